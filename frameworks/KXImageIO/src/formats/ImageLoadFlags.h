@@ -1,0 +1,29 @@
+#pragma once
+
+#include "KXRect.h"
+
+#include <filesystem>
+
+namespace KXImageIO {
+
+// How much effort a reader may spend.
+enum class ReadingQuality {
+    Thumbnail = 0,
+    Default = 2, // camera raw is served from its embedded preview
+    Full = 3,
+};
+
+// The options of one load.
+struct ImageLoadFlags {
+    std::filesystem::path path; // empty for a picture in memory
+    bool preview = false;
+    bool scaled = false; // decode to the requested size in place of the stored one
+    bool fit = true; // with scaled: keep the aspect ratio and never enlarge
+    ReadingQuality quality = ReadingQuality::Default;
+    KXSize requestedSize;
+    KXSize fullSize; // when not empty, the size that the image reports in place of the decoded one
+
+    KXSize getScaledSize(KXSize size) const;
+};
+
+} // namespace KXImageIO

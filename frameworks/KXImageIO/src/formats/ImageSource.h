@@ -1,0 +1,74 @@
+#pragma once
+
+#include "FilterWriter.h"
+#include "IOStream.h"
+#include "ImageLoadFlags.h"
+#include "Metadata.h"
+
+#include <memory>
+#include <stop_token>
+#include <string_view>
+
+namespace KXImageIO {
+
+class Frame;
+class ImageContainer;
+
+// What a reader knows of a frame before it delivers its rows.
+struct FrameDescription {
+    KXSize fullSize; // the picture as stored
+    // The frame in the pixels that the decoder delivers: smaller than the full size when it reduces by itself.
+    // Left out: the full size.
+    KXRect imageRect;
+    // The part of it whose rows are delivered. Left out: all of it.
+    KXRect regionRect;
+    LayerFormat format;
+    // Whether a load at reduced size applies to this frame.
+    bool scaled = true;
+};
+
+// The base of every reader. A reader decodes one picture once: its codec lives in its members and ends with it.
+// Failures are exceptions; an EndOfData after the first row keeps the rows that came.
+class ImageSource {
+public:
+    virtual ~ImageSource();
+
+    // Runs the hooks and leaves frames and metadata in the container.
+    void loadImage(ImageContainer &container, const ImageLoadFlags &flags, std::shared_ptr<IOStream> stream,
+        std::stop_token stop);
+
+protected:
+    virtual void loadImageHeader() {}
+    virtual void loadImageData() = 0;
+
+    const ImageLoadFlags &flags() const { return *m_flags; }
+    IOStream &stream() { return *m_stream; }
+    ImageContainer &container() { return *m_container; }
+    Metadata &metadata(); // the image's
+    Frame &frame() { return *m_frame; }
+    Metadata &frameMetadata();
+    FilterWriter &writer() { return *m_writer; }
+
+    // Throws when the load must stop. Ask once for every few rows.
+    void checkAborting() const;
+    bool isAborting() const { return m_stop.stop_requested(); }
+    const std::stop_token &stopToken() const { return m_stop; }
+
+    // Starts the next frame: its layer and writer take the place of those before.
+    void createFrame(const FrameDescription &description);
+    void setUTI(std::string_view identifier, bool overwrite = false);
+
+    // Animations. Frame -1 is every frame that has no delay of its own.
+    void setDelay(int frame, double seconds);
+    void setAnimates();
+
+private:
+    ImageContainer *m_container = nullptr;
+    const ImageLoadFlags *m_flags = nullptr;
+    std::shared_ptr<IOStream> m_stream;
+    std::stop_token m_stop;
+    std::shared_ptr<Frame> m_frame;
+    std::unique_ptr<FilterWriter> m_writer;
+};
+
+} // namespace KXImageIO

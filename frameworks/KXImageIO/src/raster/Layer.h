@@ -1,0 +1,63 @@
+#pragma once
+
+#include "KXRect.h"
+#include "LayerFormat.h"
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+
+namespace KXImageIO {
+
+class TileManager;
+
+// One set of pixels, kept in tiles that may rest in the swap file. One thread writes its rows from the top
+// down; any number of others read it meanwhile. Rows that have not arrived are zero.
+class Layer {
+public:
+    // The image rectangle is the part of the frame that the layer stands for, in the layer's own pixels.
+    Layer(const KXRect &pixelRect, const KXRect &imageRect, LayerFormat format);
+    ~Layer();
+
+    const KXRect &pixelRect() const { return m_pixelRect; }
+    const KXRect &imageRect() const { return m_imageRect; }
+    KXSize size() const { return m_pixelRect.size(); }
+    const LayerFormat &format() const { return m_format; }
+
+    // Null when the layer is not cropped.
+    KXRect cropRect() const;
+    void setCropRect(const KXRect &rect);
+    // The size of the crop, or else of the picture.
+    KXSize displayedSize() const;
+
+    int rowsWritten() const { return m_rowsWritten; }
+    bool isComplete() const { return m_rowsWritten >= m_pixelRect.height; }
+
+    // Four samples a pixel: red, green, blue and straight alpha, or the four inks of a CMYK layer. Grey is
+    // repeated; palette and converter are applied. The rectangle counts from the layer's first pixel; what
+    // lies outside is left alone.
+    void copyToRGBA(uint8_t *pixels, const KXRect &rect, size_t rowBytes) const;
+    void copyToRGBA(float *pixels, const KXRect &rect, size_t rowBytes) const;
+
+    // The samples as they are stored, plane after plane a pixel. T is uint8_t, uint16_t or float.
+    template <typename T>
+    void copyToPacked(T *samples, const KXRect &rect, size_t rowBytes) const;
+
+    // A smaller or larger copy: bytes for integer samples, floats for all others. The caller waits for it.
+    std::shared_ptr<Layer> rescale(KXSize size) const;
+
+private:
+    friend class FilterWriter;
+
+    const KXRect m_pixelRect;
+    const KXRect m_imageRect;
+    const LayerFormat m_format;
+    std::unique_ptr<TileManager> m_tiles;
+    std::atomic<int> m_rowsWritten = 0;
+    mutable std::mutex m_cropMutex;
+    KXRect m_cropRect;
+};
+
+} // namespace KXImageIO

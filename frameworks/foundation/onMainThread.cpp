@@ -1,0 +1,60 @@
+#include "onMainThread.h"
+
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+
+#include <QCoreApplication>
+#include <QThread>
+
+namespace {
+
+std::mutex mutex;
+std::condition_variable changed;
+bool quitting = false;
+
+struct Call {
+    enum State { Waiting, Running, Done, GivenUp } state = Waiting;
+};
+
+} // namespace
+
+void onMainThread(std::function<void()> work)
+{
+    QMetaObject::invokeMethod(QCoreApplication::instance(), std::move(work), Qt::QueuedConnection);
+}
+
+bool onMainThreadAndWait(std::function<void()> work)
+{
+    if (QThread::currentThread() == QCoreApplication::instance()->thread()) {
+        work();
+        return true;
+    }
+    auto call = std::make_shared<Call>();
+    onMainThread([call, work = std::move(work)] {
+        {
+            std::lock_guard lock(mutex);
+            if (call->state == Call::GivenUp)
+                return;
+            call->state = Call::Running;
+        }
+        work();
+        std::lock_guard lock(mutex);
+        call->state = Call::Done;
+        changed.notify_all();
+    });
+
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [&] { return call->state == Call::Done || (quitting && call->state == Call::Waiting); });
+    if (call->state == Call::Done)
+        return true;
+    call->state = Call::GivenUp;
+    return false;
+}
+
+void stopWaitingForMainThread()
+{
+    std::lock_guard lock(mutex);
+    quitting = true;
+    changed.notify_all();
+}

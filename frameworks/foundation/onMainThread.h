@@ -1,0 +1,13 @@
+#pragma once
+
+#include <functional>
+
+// Queues work for the main thread.
+void onMainThread(std::function<void()> work);
+
+// Runs work on the main thread and waits for its end; inline when already there. False when the program quits
+// before the work has begun.
+bool onMainThreadAndWait(std::function<void()> work);
+
+// From now on nothing waits for the main thread any more, and nobody who waits already goes on waiting.
+void stopWaitingForMainThread();

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+// A folder that lives as long as the object.
+class TempFolder {
+public:
+    TempFolder();
+    ~TempFolder();
+    TempFolder(const TempFolder &) = delete;
+    TempFolder &operator=(const TempFolder &) = delete;
+
+    const std::filesystem::path &path() const { return m_path; }
+    std::filesystem::path operator/(const std::filesystem::path &name) const { return m_path / name; }
+
+private:
+    std::filesystem::path m_path;
+};
+
+// Runs the event loop until the condition holds. False when it doesn't within ten seconds.
+bool waitFor(const std::function<bool()> &condition);
+
+void writeFile(const std::filesystem::path &path, const std::string &bytes);
+std::string readFile(const std::filesystem::path &path);
+
+// What a command prints. A command that fails ends the test program's current test with its output.
+std::string output(const std::string &command);
+// A path or text as one word of a shell command.
+std::string quoted(const std::string &word);
