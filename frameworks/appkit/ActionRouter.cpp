@@ -1,0 +1,174 @@
+#include "ActionRouter.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QMenuBar>
+
+#include "KXViewController.h"
+#include "textCommands.h"
+
+namespace {
+
+ActionRouter *living = nullptr;
+
+std::optional<Command> commandOf(QWidget *widget, const QString &name)
+{
+    if (!isShown(widget))
+        return std::nullopt;
+    if (auto command = textCommand(widget, name))
+        return command;
+    const auto *target = dynamic_cast<CommandTarget *>(widget);
+    const Command *command = target ? target->command(name) : nullptr;
+    return command ? std::optional(*command) : std::nullopt;
+}
+
+std::optional<Command> commandOfControllers(QWidget *window, const QString &name)
+{
+    for (auto *controller : window->findChildren<KXViewController *>()) {
+        if (controller->window() != window)
+            continue;
+        if (auto command = commandOf(controller, name))
+            return command;
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+ActionRouter::ActionRouter()
+{
+    living = this;
+    m_change.setSingleShot(true);
+    m_change.setInterval(0);
+    connect(&m_change, &QTimer::timeout, this, &ActionRouter::changed);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { focusChanged(now); });
+    qApp->installEventFilter(this);
+}
+
+ActionRouter::~ActionRouter()
+{
+    living = nullptr;
+}
+
+ActionRouter *ActionRouter::sharedRouter()
+{
+    return living;
+}
+
+QAction *ActionRouter::action(const QString &command)
+{
+    QAction *&action = m_actions[command];
+    if (action)
+        return action;
+    action = new QAction(this);
+    connect(action, &QAction::triggered, this, [this, command] { run(command); });
+    m_windows.removeAll(nullptr);
+    for (QWidget *window : m_windows)
+        window->addAction(action);
+    return action;
+}
+
+QAction *ActionRouter::addAction(
+    const QString &command, const QString &title, const QList<QKeySequence> &keys)
+{
+    QAction *result = action(command);
+    result->setText(title);
+    result->setShortcuts(keys);
+    return result;
+}
+
+void ActionRouter::addWindow(QWidget *window)
+{
+    m_windows.append(window);
+    for (const auto &[command, action] : m_actions)
+        window->addAction(action);
+}
+
+bool ActionRouter::canRun(const QString &command) const
+{
+    const auto found = find(command);
+    return found && found->canRun();
+}
+
+bool ActionRouter::run(const QString &command)
+{
+    // A copy: the command may close the window that it belongs to.
+    const auto found = find(command);
+    if (!found || !found->canRun())
+        return false;
+    found->run();
+    update();
+    return true;
+}
+
+void ActionRouter::validate(QAction *action, const QString &command) const
+{
+    const auto found = find(command);
+    action->setEnabled(found && found->canRun());
+    if (!found)
+        return;
+    if (found->title)
+        action->setText(found->title());
+    if (found->checked) {
+        action->setCheckable(true);
+        action->setChecked(found->checked());
+    }
+}
+
+void ActionRouter::update()
+{
+    if (!m_change.isActive())
+        m_change.start();
+}
+
+bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        if (watched->isWidgetType()
+            && keepsKey(static_cast<QWidget *>(watched), *static_cast<QKeyEvent *>(event))) {
+            event->accept();
+            return true;
+        }
+        return false;
+    case QEvent::KeyRelease:
+    case QEvent::MouseButtonRelease:
+        update();
+        return false;
+    default:
+        return false;
+    }
+}
+
+// Menus that take the focus don't change who a command is for.
+void ActionRouter::focusChanged(QWidget *now)
+{
+    if (!now || qobject_cast<QMenu *>(now) || qobject_cast<QMenuBar *>(now))
+        return;
+    m_focus = now;
+    update();
+}
+
+QWidget *ActionRouter::firstWidget() const
+{
+    QWidget *window = QApplication::activeWindow();
+    const bool isElsewhere =
+        window && window->windowType() != Qt::Popup && !(m_focus && m_focus->window() == window);
+    return isElsewhere ? window : m_focus.data();
+}
+
+std::optional<Command> ActionRouter::find(const QString &name) const
+{
+    for (QWidget *widget = firstWidget(); widget; widget = widget->parentWidget()) {
+        if (auto command = commandOf(widget, name))
+            return command;
+        if (!widget->isWindow())
+            continue;
+        if (auto command = commandOfControllers(widget, name))
+            return command;
+    }
+    const Command *own = command(name);
+    return own ? std::optional(*own) : std::nullopt;
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include <QKeySequence>
+#include <QObject>
+#include <QPointer>
+#include <QTimer>
+
+#include "CommandTarget.h"
+
+class QAction;
+class QWidget;
+
+// Brings a command to the one who takes it: the widget with the focus, its parents, the window's visible
+// controllers, then the application, whose commands are the router's own.
+class ActionRouter : public QObject, public CommandTarget {
+    Q_OBJECT
+
+public:
+    ActionRouter();
+    ~ActionRouter() override;
+
+    // The living one, if any.
+    static ActionRouter *sharedRouter();
+
+    // The one action of a command, which stands in menus and makes its keys work in all windows.
+    QAction *action(const QString &command);
+    QAction *addAction(const QString &command, const QString &title, const QList<QKeySequence> &keys = {});
+
+    // Makes the keys of all commands work in a window, also while it shows no menu bar.
+    void addWindow(QWidget *window);
+
+    bool canRun(const QString &command) const;
+    // False when nobody takes the command now.
+    bool run(const QString &command);
+
+    // Gives an action the title, the check mark and the state that its command has now.
+    void validate(QAction *action, const QString &command) const;
+
+    // What commands can do may have changed without the user's doing. Ends in one "changed".
+    void update();
+
+Q_SIGNALS:
+    // What commands can do may have changed: sent once after a key, a click, a change of focus or an update.
+    void changed();
+
+private:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void focusChanged(QWidget *now);
+    QWidget *firstWidget() const;
+    std::optional<Command> find(const QString &command) const;
+
+    std::map<QString, QAction *> m_actions;
+    QList<QPointer<QWidget>> m_windows;
+    QPointer<QWidget> m_focus;
+    QTimer m_change;
+};

@@ -1,0 +1,47 @@
+#include "CommandMenu.h"
+
+#include <QAction>
+
+#include "ActionRouter.h"
+
+CommandMenu::CommandMenu(const QString &title, QWidget *parent)
+    : QMenu(title, parent)
+{
+    connect(this, &QMenu::aboutToShow, this, &CommandMenu::validate);
+    connect(this, &QMenu::aboutToHide, this, &CommandMenu::enableAll);
+}
+
+CommandMenu::~CommandMenu()
+{
+    enableAll();
+}
+
+QAction *CommandMenu::addCommand(const QString &command)
+{
+    QAction *action = ActionRouter::sharedRouter()->action(command);
+    addAction(action);
+    m_commands.append({ command, action });
+    return action;
+}
+
+CommandMenu *CommandMenu::addSubmenu(const QString &title)
+{
+    auto *menu = new CommandMenu(title, this);
+    addMenu(menu);
+    return menu;
+}
+
+void CommandMenu::validate()
+{
+    for (const auto &[command, action] : m_commands)
+        ActionRouter::sharedRouter()->validate(action, command);
+}
+
+// A greyed action would not hear its keys. They ask for themselves when they are pressed.
+void CommandMenu::enableAll()
+{
+    for (const auto &[command, action] : m_commands) {
+        if (action)
+            action->setEnabled(true);
+    }
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QMainWindow>
+
+#include "CommandTarget.h"
+
+// A main window of the program: it takes commands, and the keys of all commands work in it.
+class KXWindowController : public QMainWindow, public CommandTarget {
+    Q_OBJECT
+
+public:
+    explicit KXWindowController(QWidget *parent = nullptr);
+};

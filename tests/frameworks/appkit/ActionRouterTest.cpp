@@ -1,0 +1,165 @@
+#include "ActionRouter.h"
+#include "CommandMenu.h"
+#include "KXViewController.h"
+#include "KXWindowController.h"
+#include "support.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QSplitter>
+#include <QTest>
+
+using testing::ElementsAre;
+
+namespace {
+
+// A window with two panes in a split view, a text field and a menu.
+struct Commands : testing::Test {
+    Commands()
+    {
+        router.addAction("zoomIn", "Zoom In", { Qt::CTRL | Qt::Key_Plus });
+        router.addAction("moveToTrash", "Move to Trash", { Qt::Key_Delete, Qt::CTRL | Qt::Key_Backspace });
+        router.addAction("preview", "Preview", { Qt::Key_Space });
+        router.addAction("rate1", "One Star", { Qt::Key_1 });
+        router.addAction("open", "Open", { Qt::Key_Return });
+        for (const char *name : { "moveToTrash", "preview", "rate1", "open" })
+            window.addCommand(name, [this, name] { ran.push_back(name); });
+        left->addCommand("zoomIn", [this] { ran.push_back("left"); });
+        right->addCommand(
+            "zoomIn", [this] { ran.push_back("right"); }, [this] { return canZoom; });
+        menu->addCommand("zoomIn");
+        window.setCentralWidget(splitter);
+        window.resize(400, 300);
+        window.show();
+        QApplication::setActiveWindow(&window);
+    }
+
+    void press(QWidget *focus, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    {
+        focus->setFocus();
+        QTest::keyClick(focus, key, modifiers);
+    }
+
+    ActionRouter router;
+    KXWindowController window;
+    QSplitter *splitter = new QSplitter;
+    KXViewController *left = new KXViewController(splitter);
+    KXViewController *right = new KXViewController(splitter);
+    QLineEdit *field = new QLineEdit(right);
+    CommandMenu *menu = new CommandMenu("View", &window);
+    bool canZoom = true;
+    std::vector<std::string> ran;
+};
+
+} // namespace
+
+TEST_F(Commands, GoToTheFocusThenToThePaneThatIsShown)
+{
+    window.setFocus();
+    router.run("zoomIn");
+    field->setFocus();
+    router.run("zoomIn");
+    window.setFocus();
+    left->hide();
+    router.run("zoomIn");
+    left->show();
+    splitter->setSizes({ 0, 400 });
+    router.run("zoomIn");
+    delete left;
+    router.run("zoomIn");
+    delete right;
+    EXPECT_FALSE(router.run("zoomIn"));
+    EXPECT_THAT(ran, ElementsAre("left", "right", "right", "right", "right"));
+
+    router.addCommand("zoomIn", [this] { ran.push_back("application"); });
+    EXPECT_TRUE(router.run("zoomIn"));
+    EXPECT_EQ(ran.back(), "application");
+}
+
+TEST_F(Commands, KeysWorkWithTheMenuBarHiddenAndAfterAMenuGreyedThem)
+{
+    window.menuBar()->addMenu(menu);
+    window.menuBar()->hide();
+    left->hide();
+    canZoom = false;
+    menu->popup({});
+    EXPECT_FALSE(router.action("zoomIn")->isEnabled());
+    menu->close();
+    press(&window, Qt::Key_Plus, Qt::ControlModifier);
+    EXPECT_TRUE(ran.empty());
+    canZoom = true;
+    press(&window, Qt::Key_Plus, Qt::ControlModifier);
+    EXPECT_THAT(ran, ElementsAre("right"));
+}
+
+TEST_F(Commands, LeaveTypingToTextFields)
+{
+    QSpinBox number(right);
+    number.show();
+    field->setText("red green");
+    press(field, Qt::Key_Backspace, Qt::ControlModifier);
+    EXPECT_EQ(field->text(), "red ");
+    press(field, Qt::Key_1);
+    press(field, Qt::Key_Space);
+    EXPECT_EQ(field->text(), "red 1 ");
+    field->home(false);
+    press(field, Qt::Key_Delete);
+    EXPECT_EQ(field->text(), "ed 1 ");
+    press(field, Qt::Key_Return);
+    press(&number, Qt::Key_1);
+    EXPECT_EQ(number.value(), 10);
+    QPushButton button(right);
+    button.show();
+    press(&button, Qt::Key_Space);
+    EXPECT_TRUE(ran.empty());
+
+    press(&window, Qt::Key_Delete);
+    press(&window, Qt::Key_Space);
+    EXPECT_THAT(ran, ElementsAre("moveToTrash", "preview"));
+}
+
+TEST_F(Commands, EditTheTextThatHasTheFocus)
+{
+    window.addCommand("undo", [this] { ran.push_back("undo"); });
+    field->setText("red");
+    field->setFocus();
+    EXPECT_FALSE(router.canRun("undo"));
+    router.run("selectAll");
+    router.run("cut");
+    EXPECT_EQ(field->text(), "");
+    router.run("undo");
+    EXPECT_EQ(field->text(), "red");
+    EXPECT_TRUE(ran.empty());
+    window.setFocus();
+    router.run("undo");
+    EXPECT_THAT(ran, ElementsAre("undo"));
+}
+
+TEST_F(Commands, MayDestroyTheirOwner)
+{
+    auto *dialog = new KXWindowController(&window);
+    dialog->addCommand("close", [dialog, this] {
+        delete dialog;
+        ran.push_back("closed");
+    });
+    dialog->show();
+    QApplication::setActiveWindow(dialog);
+    router.run("close");
+    EXPECT_THAT(ran, ElementsAre("closed"));
+}
+
+TEST_F(Commands, TellOnceATurnThatTheyMayHaveChanged)
+{
+    int changes = 0;
+    QCoreApplication::processEvents();
+    QObject::connect(&router, &ActionRouter::changed, &window, [&] { ++changes; });
+    left->addCommand("hide", [this] { left->hide(); });
+    router.run("hide");
+    router.update();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(changes, 1);
+}
