@@ -10,7 +10,7 @@ struct KXSize {
 
     bool isEmpty() const { return width <= 0 || height <= 0; }
     int64_t area() const { return int64_t(width) * height; }
-    KXSize transposed() const { return {height, width}; }
+    KXSize transposed() const { return { height, width }; }
     bool operator==(const KXSize &) const = default;
 };
 
@@ -21,10 +21,20 @@ struct KXRect {
     int height = 0;
 
     KXRect() = default;
-    KXRect(int x, int y, int width, int height) : x(x), y(y), width(width), height(height) {}
-    explicit KXRect(KXSize size) : width(size.width), height(size.height) {}
+    KXRect(int x, int y, int width, int height)
+        : x(x)
+        , y(y)
+        , width(width)
+        , height(height)
+    {
+    }
+    explicit KXRect(KXSize size)
+        : width(size.width)
+        , height(size.height)
+    {
+    }
 
-    KXSize size() const { return {width, height}; }
+    KXSize size() const { return { width, height }; }
     bool isNull() const { return *this == KXRect(); }
     bool operator==(const KXRect &) const = default;
 };

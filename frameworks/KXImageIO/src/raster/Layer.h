@@ -24,6 +24,9 @@ public:
     const KXRect &pixelRect() const { return m_pixelRect; }
     const KXRect &imageRect() const { return m_imageRect; }
     KXSize size() const { return m_pixelRect.size(); }
+    // As the layer holds its samples. A palette is replaced by its colours: the format given with one, and
+    // rows of indices written, answer bytes in one grey plane or three planes of RGB, with alpha where an
+    // entry has some. The colour model is never ByPlanes.
     const LayerFormat &format() const { return m_format; }
 
     // Null when the layer is not cropped.
@@ -36,23 +39,30 @@ public:
     bool isComplete() const { return m_rowsWritten >= m_pixelRect.height; }
 
     // Four samples a pixel: red, green, blue and straight alpha, or the four inks of a CMYK layer. Grey is
-    // repeated; palette and converter are applied. The rectangle counts from the layer's first pixel; what
-    // lies outside is left alone.
+    // repeated; a converter is applied. Rows that have not arrived are transparent. The rectangle counts from
+    // the layer's first pixel; what lies outside is left alone.
     void copyToRGBA(uint8_t *pixels, const KXRect &rect, size_t rowBytes) const;
     void copyToRGBA(float *pixels, const KXRect &rect, size_t rowBytes) const;
 
     // The samples as they are stored, plane after plane a pixel. T is uint8_t, uint16_t or float.
-    template <typename T>
-    void copyToPacked(T *samples, const KXRect &rect, size_t rowBytes) const;
+    template <typename T> void copyToPacked(T *samples, const KXRect &rect, size_t rowBytes) const;
 
     // A smaller or larger copy: bytes for integer samples, floats for all others. The caller waits for it.
     std::shared_ptr<Layer> rescale(KXSize size) const;
 
 private:
     friend class FilterWriter;
+    friend class TileWriter;
+
+    template <typename Sample>
+    void copyToRGBASamples(Sample *pixels, const KXRect &rect, size_t rowBytes) const;
+    // Calls visit(first pixel or null, x, y, count) for each run of pixels within a tile; x and y count from
+    // the rectangle's corner. Rows that have not arrived are null.
+    template <typename Visit> void visitRuns(const KXRect &rect, Visit visit) const;
 
     const KXRect m_pixelRect;
     const KXRect m_imageRect;
+    const LayerFormat m_rowFormat; // of the rows that are written
     const LayerFormat m_format;
     std::unique_ptr<TileManager> m_tiles;
     std::atomic<int> m_rowsWritten = 0;

@@ -52,12 +52,12 @@ struct LayerFormat {
     BitmapType type = BitmapType::UInt8;
     bool alpha = false; // the last plane is alpha; colours are not multiplied by it
     ColorModel colorModel = ColorModel::ByPlanes;
-    std::shared_ptr<const ICCProfile> profile;
-    std::shared_ptr<const Palette> palette; // the first plane selects its entries
-    std::shared_ptr<const BitmapConverter> converter; // makes RGB of samples that no profile describes
+    std::shared_ptr<const ICCProfile> profile = {};
+    std::shared_ptr<const Palette> palette = {}; // the first plane of the rows written selects its entries
+    std::shared_ptr<const BitmapConverter> converter = {}; // makes RGB of samples that no profile describes
     int horizontalResolution = 72; // dots an inch
     int verticalResolution = 72;
-    Color background {0, 0, 0};
+    Color background{ 0, 0, 0 };
 };
 
 } // namespace KXImageIO

@@ -1,0 +1,104 @@
+#include "FilterWriter.h"
+
+#include "RowSink.h"
+#include "Samples.h"
+
+#include <algorithm>
+#include <array>
+#include <stdexcept>
+
+namespace KXImageIO {
+
+namespace {
+
+// Which sample of a delivered pixel belongs to each of the first four planes.
+std::array<int, 4> sampleOrder(PackedScanlineType order, int planes)
+{
+    if (order == PackedScanlineType::BGR && planes >= 3)
+        return { 2, 1, 0, 3 };
+    std::array<int, 4> result{ 0, 1, 2, 3 };
+    if (order == PackedScanlineType::Reversed)
+        std::reverse(result.begin(), result.begin() + std::min(planes, 4));
+    return result;
+}
+
+} // namespace
+
+FilterWriter::FilterWriter(const Layer &layer, KXSize source, std::unique_ptr<RowSink> sink)
+    : m_source(source)
+    , m_rowFormat(layer.m_rowFormat)
+    , m_format(layer.format())
+    , m_sink(std::move(sink))
+    , m_converted(source.width * storedPixelBytes(m_format))
+{
+}
+
+FilterWriter::~FilterWriter() = default;
+
+template <typename T>
+void FilterWriter::writeLines(const T *rows, size_t rowBytes, int count, PackedScanlineType order)
+{
+    if (rowBytes < size_t(m_source.width) * m_rowFormat.planes * sizeof(T))
+        throw std::invalid_argument("a row of pixels is too short");
+    count = std::min(count, m_source.height - m_row);
+    if (count <= 0)
+        return;
+
+    const auto *bytes = reinterpret_cast<const std::byte *>(rows);
+    withStoredSample(m_format.type, [&](auto sample) {
+        using Stored = decltype(sample);
+        if (std::same_as<T, Stored> && order == PackedScanlineType::Layer && !m_rowFormat.palette) {
+            m_sink->write(bytes, rowBytes, count);
+            return;
+        }
+        for (int y = 0; y < count; ++y) {
+            const T *row = reinterpret_cast<const T *>(bytes + y * rowBytes);
+            if (m_rowFormat.palette)
+                lookUpRow(row);
+            else
+                convertRow<T, Stored>(row, order);
+            m_sink->write(m_converted.data(), m_converted.size(), 1);
+        }
+    });
+    m_row += count;
+}
+
+template <typename T, typename Stored> void FilterWriter::convertRow(const T *row, PackedScanlineType order)
+{
+    auto *to = reinterpret_cast<Stored *>(m_converted.data());
+    const int planes = m_format.planes;
+    std::transform(row, row + size_t(m_source.width) * planes, to, convertedSample<Stored, T>);
+    if (order == PackedScanlineType::Layer)
+        return;
+    const std::array<int, 4> from = sampleOrder(order, planes);
+    for (int x = 0; x < m_source.width; ++x, to += planes) {
+        std::array<Stored, 4> pixel{};
+        std::copy_n(to, std::min(planes, 4), pixel.begin());
+        for (int p = 0; p < std::min(planes, 4); ++p)
+            to[p] = pixel[from[p]];
+    }
+}
+
+// Indices become colours. Those that the palette lacks become black.
+template <typename T> void FilterWriter::lookUpRow(const T *row)
+{
+    const Palette &palette = *m_rowFormat.palette;
+    const bool alphaPlane = m_rowFormat.alpha && m_rowFormat.planes > 1;
+    const int colors = m_format.planes - m_format.alpha;
+    auto *to = reinterpret_cast<uint8_t *>(m_converted.data());
+    for (int x = 0; x < m_source.width; ++x, row += m_rowFormat.planes, to += m_format.planes) {
+        const Color color = *row >= 0 && *row < palette.size() ? palette[size_t(*row)] : Color();
+        const uint8_t samples[] = { color.red, color.green, color.blue };
+        std::copy_n(samples, colors, to);
+        if (m_format.alpha)
+            to[colors] = alphaPlane ? convertedSample<uint8_t>(row[m_rowFormat.planes - 1]) : color.alpha;
+    }
+}
+
+template void FilterWriter::writeLines(const uint8_t *, size_t, int, PackedScanlineType);
+template void FilterWriter::writeLines(const uint16_t *, size_t, int, PackedScanlineType);
+template void FilterWriter::writeLines(const uint32_t *, size_t, int, PackedScanlineType);
+template void FilterWriter::writeLines(const float *, size_t, int, PackedScanlineType);
+template void FilterWriter::writeLines(const double *, size_t, int, PackedScanlineType);
+
+} // namespace KXImageIO
