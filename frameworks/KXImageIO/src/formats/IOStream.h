@@ -6,19 +6,26 @@
 #include <memory>
 #include <span>
 #include <stdexcept>
+#include <string>
 #include <vector>
 
 namespace KXImageIO {
 
-// The data ends before the picture does. What was decoded until then is kept.
+// The data ends, or is of no more use, before the picture is complete. What was decoded until then is kept.
 class EndOfData : public std::runtime_error {
 public:
-    EndOfData() : std::runtime_error("The file ends too early") {}
+    explicit EndOfData(const std::string &reason = "The file ends too early")
+        : std::runtime_error(reason)
+    {
+    }
 };
 
 // The bytes of a picture. One thread uses it at a time.
 class IOStream {
 public:
+    IOStream() = default;
+    IOStream(const IOStream &) = delete;
+    IOStream &operator=(const IOStream &) = delete;
     virtual ~IOStream();
 
     // Fewer bytes than asked for only at the end.
@@ -45,6 +52,7 @@ public:
 
 private:
     FILE *m_file = nullptr;
+    IOStream *m_self = this; // what the C stream reads from; none once the stream is being destroyed
 };
 
 } // namespace KXImageIO

@@ -16,29 +16,32 @@ class ImageContainer;
 
 // What a reader knows of a frame before it delivers its rows.
 struct FrameDescription {
-    KXSize fullSize; // the picture as stored
-    // The frame in the pixels that the decoder delivers: smaller than the full size when it reduces by itself.
-    // Left out: the full size.
-    KXRect imageRect;
+    KXSize fullSize {}; // the picture as stored
+    // The frame in the pixels that the decoder delivers: smaller than the full size when it reduces by
+    // itself. Left out: the full size.
+    KXRect imageRect {};
     // The part of it whose rows are delivered. Left out: all of it.
-    KXRect regionRect;
-    LayerFormat format;
+    KXRect regionRect {};
+    LayerFormat format {};
     // Whether a load at reduced size applies to this frame.
     bool scaled = true;
 };
 
-// The base of every reader. A reader decodes one picture once: its codec lives in its members and ends with it.
-// Failures are exceptions; an EndOfData after the first row keeps the rows that came.
+// The base of every reader. A reader decodes one picture once: its codec lives in its members and ends with
+// it. Failures are exceptions; an EndOfData after the first row keeps the rows that came.
 class ImageSource {
 public:
+    ImageSource() = default;
+    ImageSource(const ImageSource &) = delete;
+    ImageSource &operator=(const ImageSource &) = delete;
     virtual ~ImageSource();
 
     // Runs the hooks and leaves frames and metadata in the container.
-    void loadImage(ImageContainer &container, const ImageLoadFlags &flags, std::shared_ptr<IOStream> stream,
-        std::stop_token stop);
+    void loadImage(
+        ImageContainer &container, const ImageLoadFlags &flags, IOStream &stream, std::stop_token stop = {});
 
 protected:
-    virtual void loadImageHeader() {}
+    virtual void loadImageHeader() { }
     virtual void loadImageData() = 0;
 
     const ImageLoadFlags &flags() const { return *m_flags; }
@@ -57,15 +60,21 @@ protected:
     // Starts the next frame: its layer and writer take the place of those before.
     void createFrame(const FrameDescription &description);
     void setUTI(std::string_view identifier, bool overwrite = false);
+    // For a codec that keeps a whole picture in memory. Throws when the file is far too small to hold one
+    // that large: no format packs more than a thousand bytes into one, save those that draw.
+    void checkMemory(uint64_t bytes);
 
     // Animations. Frame -1 is every frame that has no delay of its own.
     void setDelay(int frame, double seconds);
     void setAnimates();
 
 private:
+    void loadFrames();
+    void endFrame();
+
     ImageContainer *m_container = nullptr;
     const ImageLoadFlags *m_flags = nullptr;
-    std::shared_ptr<IOStream> m_stream;
+    IOStream *m_stream = nullptr;
     std::stop_token m_stop;
     std::shared_ptr<Frame> m_frame;
     std::unique_ptr<FilterWriter> m_writer;

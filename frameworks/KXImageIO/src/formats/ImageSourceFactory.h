@@ -32,7 +32,8 @@ struct Probe {
 class ImageSourceFactory {
 public:
     // Throws Unsupported_file_error, or std::runtime_error for content that nothing reads.
-    static std::unique_ptr<ImageSource> imageSourceForPath(const std::filesystem::path &path, IOStream &stream);
+    static std::unique_ptr<ImageSource> imageSourceForPath(
+        const std::filesystem::path &path, IOStream &stream);
 };
 
 } // namespace KXImageIO

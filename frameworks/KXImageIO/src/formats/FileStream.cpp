@@ -1,0 +1,93 @@
+#include "FileStream.h"
+
+#include <algorithm>
+#include <cstring>
+#include <system_error>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace KXImageIO {
+
+namespace {
+
+constexpr size_t windowSize = 64 * 1024;
+
+[[noreturn]] void throwSystemError(const char *what)
+{
+    throw std::system_error(errno, std::generic_category(), what);
+}
+
+} // namespace
+
+FileStream::FileStream(const std::filesystem::path &path)
+{
+    // A pipe or a device would block; a picture is a plain file.
+    m_descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (m_descriptor < 0)
+        throwSystemError("open");
+    struct stat status;
+    if (fstat(m_descriptor, &status) != 0 || !S_ISREG(status.st_mode)) {
+        ::close(m_descriptor);
+        throw std::runtime_error("Not a plain file");
+    }
+}
+
+FileStream::~FileStream()
+{
+    ::close(m_descriptor);
+}
+
+size_t FileStream::read(void *destination, size_t count)
+{
+    auto *target = static_cast<uint8_t *>(destination);
+    size_t done = 0;
+    while (done < count) {
+        int64_t offset = m_position - m_windowStart;
+        if (offset >= 0 && offset < int64_t(m_window.size())) {
+            size_t part = std::min(count - done, m_window.size() - size_t(offset));
+            std::memcpy(target + done, m_window.data() + offset, part);
+            done += part;
+            m_position += int64_t(part);
+        } else if (count - done >= windowSize) {
+            size_t part = readFromDisk(target + done, count - done, m_position);
+            m_position += int64_t(part);
+            return done + part;
+        } else {
+            m_window.resize(windowSize);
+            m_window.resize(readFromDisk(m_window.data(), windowSize, m_position));
+            m_windowStart = m_position;
+            if (m_window.empty())
+                break;
+        }
+    }
+    return done;
+}
+
+int64_t FileStream::size() const
+{
+    struct stat status;
+    if (fstat(m_descriptor, &status) != 0)
+        throwSystemError("fstat");
+    return status.st_size;
+}
+
+size_t FileStream::readFromDisk(void *destination, size_t count, int64_t position) const
+{
+    size_t done = 0;
+    while (done < count) {
+        ssize_t part = pread(
+            m_descriptor, static_cast<char *>(destination) + done, count - done, position + int64_t(done));
+        if (part < 0 && errno == EINTR)
+            continue;
+        if (part < 0)
+            throwSystemError("read");
+        if (part == 0)
+            break;
+        done += size_t(part);
+    }
+    return done;
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "IOStream.h"
+
+namespace KXImageIO {
+
+// A file on disk, read through a window that serves readers who take a few bytes at a time. It isn't mapped:
+// a mapped file that another program cuts short would end this one.
+class FileStream : public IOStream {
+public:
+    // Throws std::system_error when the file can't be opened.
+    explicit FileStream(const std::filesystem::path &path);
+    ~FileStream() override;
+    FileStream(const FileStream &) = delete;
+    FileStream &operator=(const FileStream &) = delete;
+
+    size_t read(void *destination, size_t count) override;
+    void seek(int64_t position) override { m_position = position; }
+    int64_t tell() const override { return m_position; }
+    int64_t size() const override;
+
+private:
+    size_t readFromDisk(void *destination, size_t count, int64_t position) const;
+
+    int m_descriptor = -1;
+    int64_t m_position = 0;
+    std::vector<uint8_t> m_window;
+    int64_t m_windowStart = 0;
+};
+
+} // namespace KXImageIO

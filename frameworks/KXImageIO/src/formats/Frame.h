@@ -1,0 +1,40 @@
+#pragma once
+
+#include "FrameContainer.h"
+#include "Layer.h"
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+namespace KXImageIO {
+
+// One page or animation frame: the same picture in one or more sizes.
+class Frame : public FrameContainer {
+public:
+    // The layers go from the smallest to the one that the reader fills.
+    Frame(std::weak_ptr<const ImageContainer> image, const KXRect &rect,
+        std::vector<std::shared_ptr<Layer>> layers);
+
+    std::shared_ptr<const ImageContainer> getImageContainer() const override { return m_image.lock(); }
+
+    // The frame in stored orientation, in pixels of its largest layer.
+    const KXRect &rect() const { return m_rect; }
+
+    // The smallest layer that shows the frame at this size without loss: equal, or larger in both sides. The
+    // largest when none suffices, and for an empty size. It may still be filling.
+    std::shared_ptr<Layer> getCompositeLayer(KXSize size) const;
+
+    bool isLoading() const { return m_loading; }
+    // Whether every row arrived. A file that ends early leaves its last frame incomplete.
+    bool isComplete() const { return m_layers.back()->isComplete(); }
+    void endLoading() { m_loading = false; }
+
+private:
+    const std::weak_ptr<const ImageContainer> m_image;
+    const KXRect m_rect;
+    const std::vector<std::shared_ptr<Layer>> m_layers;
+    std::atomic<bool> m_loading = true;
+};
+
+} // namespace KXImageIO

@@ -1,0 +1,174 @@
+#include "Image.h"
+
+#include "FileStream.h"
+#include "Frame.h"
+#include "ImageGroup.h"
+#include "ImageSource.h"
+#include "ImageSourceFactory.h"
+#include "MemoryFile.h"
+
+#include <algorithm>
+
+namespace KXImageIO {
+
+Image::Image(std::filesystem::path path)
+    : m_group(ImageGroup::forPath(path))
+{
+    m_flags.path = std::move(path);
+}
+
+std::filesystem::path Image::path() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_flags.path;
+}
+
+void Image::renamedTo(const std::filesystem::path &path)
+{
+    if (path == this->path())
+        return;
+    auto group = ImageGroup::forPath(path);
+    if (m_state == State::Loaded)
+        group->update(*this);
+    std::lock_guard lock(m_mutex);
+    m_flags.path = path;
+    m_group.swap(group);
+}
+
+std::shared_ptr<ImageGroup> Image::getImageGroup() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_group;
+}
+
+ReadingQuality Image::quality() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_flags.quality;
+}
+
+void Image::setQuality(ReadingQuality quality)
+{
+    std::lock_guard lock(m_mutex);
+    m_flags.quality = quality;
+}
+
+std::string Image::failure() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_failure;
+}
+
+bool Image::reload(std::stop_token stop)
+{
+    return load([this] { return std::make_shared<FileStream>(path()); }, std::move(stop));
+}
+
+bool Image::reload(std::span<const uint8_t> bytes, std::stop_token stop)
+{
+    return load([bytes] { return std::make_shared<MemoryFile>(bytes); }, std::move(stop));
+}
+
+void Image::abort()
+{
+    std::stop_source running;
+    {
+        std::lock_guard lock(m_mutex);
+        running = m_stop;
+    }
+    running.request_stop();
+}
+
+void Image::freeBuffers()
+{
+    std::unique_lock loading(m_loadMutex, std::try_to_lock);
+    if (!loading)
+        return;
+    clear();
+    m_state = State::NotLoaded;
+}
+
+bool Image::load(const OpenStream &open, std::stop_token stop)
+{
+    std::lock_guard loading(m_loadMutex);
+    std::stop_source running;
+    std::stop_callback forward(stop, [&running] { running.request_stop(); });
+    {
+        std::lock_guard lock(m_mutex);
+        m_stop = running;
+        m_failure.clear();
+    }
+    clear();
+    m_state = State::Loading;
+    try {
+        read(*open(), running.get_token());
+        m_state = State::Loaded;
+    } catch (const Unsupported_file_error &error) {
+        fail("This is no picture", error.what());
+    } catch (const std::exception &error) {
+        fail(error.what());
+    }
+    if (running.stop_requested() && m_state == State::Failed)
+        m_state = State::NotLoaded;
+    return m_state == State::Loaded;
+}
+
+void Image::read(IOStream &stream, const std::stop_token &stop)
+{
+    ImageLoadFlags flags;
+    std::shared_ptr<ImageGroup> group;
+    {
+        std::lock_guard lock(m_mutex);
+        flags = m_flags;
+        group = m_group;
+    }
+    ImageSourceFactory::imageSourceForPath(flags.path, stream)->loadImage(*this, flags, stream, stop);
+    group->update(*this);
+}
+
+void Image::fail(const std::string &reason, const std::string &type)
+{
+    clear();
+    if (!type.empty())
+        metadata().addTag(Metadata::ImageIO, Tag::buildTagString(Metadata::UTI, type));
+    std::lock_guard lock(m_mutex);
+    m_failure = reason;
+    m_state = State::Failed;
+}
+
+std::shared_ptr<Image> Image::thumbnailOfSize(KXSize size, ReadingQuality quality) const
+{
+    auto thumbnail = std::make_shared<Image>(path());
+    thumbnail->m_flags.quality = quality;
+    thumbnail->m_flags.scaled = true;
+    thumbnail->m_flags.requestedSize = size;
+    thumbnail->metadata() = metadata();
+    thumbnail->setSize(this->size());
+
+    auto frames = this->frames();
+    if (m_state != State::Loaded || frames.empty())
+        return thumbnail;
+    KXSize target = resize(frames.front()->rect().size(), size, false);
+    auto layer = frames.front()->getCompositeLayer(target);
+    if (layer->size() != target)
+        layer = layer->rescale(target);
+    auto frame = std::make_shared<Frame>(thumbnail, KXRect(target), std::vector{ layer });
+    frame->metadata() = frames.front()->metadata();
+    frame->endLoading();
+    thumbnail->addFrame(frame);
+    thumbnail->m_state = State::Loaded;
+    return thumbnail;
+}
+
+KXSize Image::resize(KXSize size, KXSize box, bool enlarge)
+{
+    if (size.isEmpty() || (!enlarge && size.width <= box.width && size.height <= box.height))
+        return size;
+    KXSize asWide{ box.width, int(int64_t(size.height) * box.width / size.width) };
+    KXSize asHigh{ int(int64_t(size.width) * box.height / size.height), box.height };
+    KXSize result = asWide.height <= box.height ? asWide : asHigh;
+    // A long strip keeps a row.
+    return { std::max(result.width, 1), std::max(result.height, 1) };
+}
+
+} // namespace KXImageIO

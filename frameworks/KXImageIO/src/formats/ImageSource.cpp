@@ -1,0 +1,159 @@
+#include "ImageSource.h"
+
+#include "Frame.h"
+#include "ImageContainer.h"
+#include "RescaleFactory.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+namespace KXImageIO {
+
+namespace {
+
+// Halved layers go down to about this many pixels on the longer side.
+constexpr int smallestLayer = 256;
+// Beyond these a size is damage, not a picture.
+constexpr int largestSide = 1 << 24;
+constexpr int64_t largestArea = int64_t(1) << 36;
+
+void checkSize(KXSize size)
+{
+    if (size.isEmpty())
+        throw std::runtime_error("The picture has no pixels");
+    if (std::max(size.width, size.height) > largestSide || size.area() > largestArea)
+        throw std::runtime_error("The picture is too large");
+}
+
+int scaled(int value, int from, int to)
+{
+    return int(std::llround(double(value) * to / from));
+}
+
+// A part of the image in the pixels of the target size.
+KXRect scaledRect(const KXRect &rect, KXSize image, KXSize target)
+{
+    return { scaled(rect.x, image.width, target.width), scaled(rect.y, image.height, target.height),
+        std::max(scaled(rect.width, image.width, target.width), 1),
+        std::max(scaled(rect.height, image.height, target.height), 1) };
+}
+
+} // namespace
+
+ImageSource::~ImageSource()
+{
+    endFrame();
+}
+
+void ImageSource::loadImage(
+    ImageContainer &container, const ImageLoadFlags &flags, IOStream &stream, std::stop_token stop)
+{
+    m_container = &container;
+    m_flags = &flags;
+    m_stream = &stream;
+    m_stop = std::move(stop);
+
+    loadFrames();
+    if (container.frames().empty())
+        throw std::runtime_error("The file holds no picture");
+    if (!flags.path.empty())
+        metadata().readSidecar(flags.path);
+}
+
+void ImageSource::loadFrames()
+{
+    try {
+        loadImageHeader();
+        loadImageData();
+    } catch (const EndOfData &) {
+        // What came is kept. A frame that never got a row is none.
+        if (m_frame && m_writer->row() == 0)
+            container().removeLastFrame();
+        if (container().frames().empty())
+            throw;
+    }
+    endFrame();
+}
+
+void ImageSource::endFrame()
+{
+    if (m_frame)
+        m_frame->endLoading();
+}
+
+Metadata &ImageSource::metadata()
+{
+    return m_container->metadata();
+}
+
+Metadata &ImageSource::frameMetadata()
+{
+    return m_frame->metadata();
+}
+
+void ImageSource::checkAborting() const
+{
+    if (isAborting())
+        throw std::runtime_error("The load was stopped");
+}
+
+void ImageSource::createFrame(const FrameDescription &description)
+{
+    const KXRect image =
+        description.imageRect.isNull() ? KXRect(description.fullSize) : description.imageRect;
+    const KXRect region = description.regionRect.isNull() ? image : description.regionRect;
+    for (KXSize size : { description.fullSize, image.size(), region.size() })
+        checkSize(size);
+    checkAborting();
+    endFrame();
+
+    const bool reduced = description.scaled && m_flags->scaled;
+    const KXSize target = reduced ? m_flags->getScaledSize(image.size()) : image.size();
+    const KXRect frameRect = scaledRect(image, image.size(), target);
+    const KXRect layerRect = scaledRect(region, image.size(), target);
+
+    auto layer = std::make_shared<Layer>(layerRect, frameRect, description.format);
+    std::vector<std::shared_ptr<Layer>> halved;
+    if (!reduced)
+        halved = RescaleFactory::halvedLayers(*layer, smallestLayer);
+    m_writer = RescaleFactory::buildRescaleFilter(region.size(), layer, halved);
+
+    std::vector<std::shared_ptr<Layer>> layers(halved.rbegin(), halved.rend());
+    layers.push_back(std::move(layer));
+    m_frame = std::make_shared<Frame>(
+        std::static_pointer_cast<const ImageContainer>(m_container->weak_from_this().lock()), frameRect,
+        std::move(layers));
+
+    if (m_container->frames().empty())
+        m_container->setSize(m_flags->fullSize.isEmpty() ? description.fullSize : m_flags->fullSize);
+    m_container->addFrame(m_frame);
+}
+
+void ImageSource::setUTI(std::string_view identifier, bool overwrite)
+{
+    if (overwrite || !metadata().getTag(Metadata::ImageIO, Metadata::UTI))
+        metadata().addTag(Metadata::ImageIO, Tag::buildTagString(Metadata::UTI, identifier));
+    if (m_frame)
+        frameMetadata().addTag(Metadata::ImageIO, Tag::buildTagString(Metadata::UTI, identifier));
+}
+
+void ImageSource::checkMemory(uint64_t bytes)
+{
+    constexpr uint64_t alwaysAllowed = 256 << 20;
+    constexpr uint64_t bestRatio = 1100;
+    if (bytes > alwaysAllowed && bytes / bestRatio > uint64_t(stream().size()))
+        throw std::runtime_error("The picture is larger than its file can hold");
+}
+
+void ImageSource::setDelay(int frame, double seconds)
+{
+    container().setDelay(frame, seconds);
+}
+
+void ImageSource::setAnimates()
+{
+    container().setAnimates();
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,100 @@
+#include "ImageSourceFactory.h"
+
+#include "ImageSource.h"
+#include "JPEGImageSource.h"
+
+#include <cstring>
+#include <vector>
+
+namespace KXImageIO {
+
+using namespace std::string_view_literals;
+
+namespace {
+
+struct Format {
+    bool (*checkImageFormat)(const Probe &);
+    std::unique_ptr<ImageSource> (*createImageSource)();
+};
+
+template <typename Source> constexpr Format format()
+{
+    return { Source::checkImageFormat,
+        []() -> std::unique_ptr<ImageSource> { return std::make_unique<Source>(); } };
+}
+
+// The first format that accepts a file reads it: SGI, JPEG, BMP, JPEG XL, camera raw, TIFF, PNG, portable
+// bitmaps, PFM, Radiance HDR, OpenEXR, TGA, WebP, AVIF, Koala, XBM, XPM, and what the system decodes.
+constexpr Format formats[] = {
+    format<JPEGImageSource>(),
+};
+
+// Files that are no pictures, by their first bytes.
+struct Refused {
+    std::string_view signature;
+    std::string_view type;
+    std::string_view second = {};
+    size_t offset = 0;
+};
+constexpr Refused refused[] = {
+    { "\x30\x26\xB2\x75\x8E\x66\xCF\x11\xA6\xD9\x00\xAA\x00\x62\xCE\x6C"sv, "public.wmv" },
+    { "RIFF", "public.avi", "AVI LIST", 8 },
+    { "SQLite format", "public.sqlite" },
+    { "\x1A\x45\xDF\xA3\x93\x42\x82\x88matroska"sv, "public.mkv" },
+    { "\0\0\0\x18"sv
+      "ftyp3gp",
+        "public.mpeg-4" },
+    { "\0\0\0\x20"sv
+      "ftypM4A \0\0\0\0"sv,
+        "public.mpeg" },
+    { "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv, "public.doc" },
+    { "<?xml version=", "public.xml" },
+};
+
+void refuseOtherFiles(const Probe &probe)
+{
+    for (const Refused &row : refused) {
+        if (probe.startsWith(row.signature) && probe.startsWith(row.second, row.offset))
+            throw Unsupported_file_error(std::string(row.type));
+    }
+}
+
+bool accepts(const Format &format, const Probe &probe)
+{
+    probe.stream.closeFile();
+    probe.stream.seek(0);
+    try {
+        return format.checkImageFormat(probe);
+    } catch (const std::exception &) {
+        return false;
+    }
+}
+
+} // namespace
+
+bool Probe::startsWith(std::string_view bytes, size_t offset) const
+{
+    return offset + bytes.size() <= header.size()
+        && std::memcmp(header.data() + offset, bytes.data(), bytes.size()) == 0;
+}
+
+std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForPath(
+    const std::filesystem::path &path, IOStream &stream)
+{
+    std::vector<uint8_t> header(4096);
+    stream.seek(0);
+    header.resize(stream.read(header.data(), header.size()));
+    const Probe probe{ header, stream, path };
+
+    refuseOtherFiles(probe);
+    for (const Format &format : formats) {
+        if (!accepts(format, probe))
+            continue;
+        stream.closeFile();
+        stream.seek(0);
+        return format.createImageSource();
+    }
+    throw std::runtime_error("Image format not supported");
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,256 @@
+#include "JPEGImageSource.h"
+
+#include <algorithm>
+#include <limits>
+#include <map>
+#include <string_view>
+
+#include <jerror.h>
+
+namespace KXImageIO {
+
+using namespace std::string_view_literals;
+
+namespace {
+
+constexpr int exifMarker = JPEG_APP0 + 1; // XMP too
+constexpr int profileMarker = JPEG_APP0 + 2;
+constexpr int iptcMarker = JPEG_APP0 + 13;
+
+constexpr size_t inputSize = 64 * 1024;
+constexpr int batchRows = 16;
+// A few bytes can ask for one more pass over a huge picture.
+constexpr int mostScans = 500;
+
+std::string_view text(const jpeg_marker_struct &marker)
+{
+    return { reinterpret_cast<const char *>(marker.data), marker.data_length };
+}
+
+std::span<const uint8_t> bytes(std::string_view text)
+{
+    return { reinterpret_cast<const uint8_t *>(text.data()), text.size() };
+}
+
+[[noreturn]] void throwError(j_common_ptr jpeg)
+{
+    char message[JMSG_LENGTH_MAX];
+    jpeg->err->format_message(jpeg, message);
+    throw EndOfData(message);
+}
+
+JPEGImageSource &reader(j_common_ptr jpeg)
+{
+    return *static_cast<JPEGImageSource *>(jpeg->client_data);
+}
+
+} // namespace
+
+JPEGImageSource::JPEGImageSource()
+{
+    m_jpeg.err = jpeg_std_error(&m_errors);
+    m_errors.error_exit = throwError;
+    m_errors.output_message = [](j_common_ptr) {};
+    jpeg_create_decompress(&m_jpeg);
+    m_jpeg.client_data = this;
+    m_jpeg.progress = &m_progress;
+    m_progress.progress_monitor = [](j_common_ptr jpeg) { reader(jpeg).checkProgress(); };
+}
+
+JPEGImageSource::~JPEGImageSource()
+{
+    jpeg_destroy_decompress(&m_jpeg);
+}
+
+void JPEGImageSource::openStream()
+{
+    m_source.init_source = [](j_decompress_ptr) {};
+    m_source.term_source = [](j_decompress_ptr) {};
+    m_source.resync_to_restart = jpeg_resync_to_restart;
+    m_source.fill_input_buffer = [](j_decompress_ptr jpeg) -> boolean {
+        reader(j_common_ptr(jpeg)).fillInputBuffer();
+        return TRUE;
+    };
+    m_source.skip_input_data = [](j_decompress_ptr jpeg, long count) {
+        reader(j_common_ptr(jpeg)).skipInputData(count);
+    };
+    m_jpeg.src = &m_source;
+    m_rowsWithData = std::numeric_limits<int>::max();
+}
+
+// Behind the end of a file that was cut short comes an end marker, so that the codec hands over what it has.
+void JPEGImageSource::fillInputBuffer()
+{
+    m_input.resize(inputSize);
+    m_input.resize(stream().read(m_input.data(), m_input.size()));
+    if (m_input.empty()) {
+        m_input = { 0xFF, JPEG_EOI };
+        const int decodedRows = int(m_jpeg.input_iMCU_row) + 1;
+        m_rowsWithData =
+            std::min(m_rowsWithData, decodedRows * m_jpeg.max_v_samp_factor * m_jpeg.min_DCT_scaled_size);
+    }
+    m_source.next_input_byte = m_input.data();
+    m_source.bytes_in_buffer = m_input.size();
+}
+
+void JPEGImageSource::skipInputData(long count)
+{
+    const size_t buffered = std::min(size_t(std::max(count, 0L)), m_source.bytes_in_buffer);
+    m_source.next_input_byte += buffered;
+    m_source.bytes_in_buffer -= buffered;
+    if (count > long(buffered))
+        stream().seek(stream().tell() + count - long(buffered));
+}
+
+void JPEGImageSource::checkProgress()
+{
+    checkAborting();
+    if (m_jpeg.input_scan_number > mostScans)
+        throw EndOfData("The file has too many passes");
+}
+
+void JPEGImageSource::loadImageHeader()
+{
+    openStream();
+    for (int marker : { exifMarker, profileMarker, iptcMarker, JPEG_COM })
+        jpeg_save_markers(&m_jpeg, marker, 0xFFFF);
+    jpeg_read_header(&m_jpeg, TRUE);
+
+    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
+    if (jpeg_has_multiple_scans(&m_jpeg))
+        checkMemory(uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components) * sizeof(JCOEF));
+    chooseScale();
+    chooseColors();
+    jpeg_calc_output_dimensions(&m_jpeg);
+
+    createFrame({
+        .fullSize = fullSize,
+        .imageRect = { 0, 0, int(m_jpeg.output_width), int(m_jpeg.output_height) },
+        .format = layerFormat(),
+    });
+    setUTI("public.jpeg");
+    readMarkers();
+}
+
+// The codec is fast at a half, a quarter and an eighth; the writer does the rest of a reduction.
+void JPEGImageSource::chooseScale()
+{
+    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
+    const KXSize wanted = flags().getScaledSize(fullSize);
+    m_jpeg.scale_num = 1;
+    m_jpeg.scale_denom = 1;
+    while (m_jpeg.scale_denom < 8 && wanted.width * int(m_jpeg.scale_denom) * 2 <= fullSize.width
+        && wanted.height * int(m_jpeg.scale_denom) * 2 <= fullSize.height)
+        m_jpeg.scale_denom *= 2;
+}
+
+void JPEGImageSource::chooseColors()
+{
+    m_jpeg.dct_method = JDCT_ISLOW;
+    switch (m_jpeg.jpeg_color_space) {
+    case JCS_GRAYSCALE:
+        m_jpeg.out_color_space = JCS_GRAYSCALE;
+        break;
+    case JCS_CMYK:
+    case JCS_YCCK:
+        m_jpeg.out_color_space = JCS_CMYK;
+        break;
+    default:
+        m_jpeg.out_color_space = JCS_RGB;
+    }
+}
+
+LayerFormat JPEGImageSource::layerFormat() const
+{
+    LayerFormat format;
+    format.planes = m_jpeg.out_color_components;
+    format.colorModel = m_jpeg.out_color_space == JCS_GRAYSCALE ? ColorModel::Grey
+        : m_jpeg.out_color_space == JCS_CMYK                    ? ColorModel::CMYK
+                                                                : ColorModel::RGB;
+    format.profile = readICCProfile();
+    // Unit 1 is dots an inch, 2 dots a centimetre.
+    if (m_jpeg.density_unit == 1 || m_jpeg.density_unit == 2) {
+        const double unit = m_jpeg.density_unit == 2 ? 2.54 : 1;
+        format.horizontalResolution = int(m_jpeg.X_density * unit);
+        format.verticalResolution = int(m_jpeg.Y_density * unit);
+    }
+    return format;
+}
+
+void JPEGImageSource::readMarkers()
+{
+    constexpr auto xmpNamespace = "http://ns.adobe.com/xap/1.0/\0"sv;
+    for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
+        const std::string_view data = text(*marker);
+        if (marker->marker == exifMarker && data.starts_with("Exif\0"sv))
+            metadata().readExifProfile(bytes(data));
+        else if (marker->marker == exifMarker && data.starts_with(xmpNamespace))
+            metadata().readXMPPacket(bytes(data.substr(xmpNamespace.size())));
+        else if (marker->marker == iptcMarker)
+            metadata().readIPTCProfile(bytes(data));
+        else if (marker->marker == JPEG_COM)
+            metadata().addTag(Metadata::Image, Tag::buildTagComment(data));
+    }
+}
+
+// A profile may be spread over several markers: twelve bytes of name, the part's number from 1, the count of
+// parts, the part. Parts may come in any order.
+std::shared_ptr<const ICCProfile> JPEGImageSource::readICCProfile() const
+{
+    constexpr auto name = "ICC_PROFILE\0"sv;
+    constexpr size_t headerSize = name.size() + 2;
+    std::map<int, std::string_view> parts;
+    int count = 0;
+    for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
+        const std::string_view data = text(*marker);
+        if (marker->marker != profileMarker || data.size() < headerSize || !data.starts_with(name))
+            continue;
+        const int number = uint8_t(data[name.size()]);
+        const int total = uint8_t(data[name.size() + 1]);
+        if (count != 0 && total != count)
+            return {};
+        count = total;
+        if (number < 1 || number > count || !parts.emplace(number, data.substr(headerSize)).second)
+            return {};
+    }
+    if (count == 0 || int(parts.size()) != count)
+        return {};
+    auto profile = std::make_shared<ICCProfile>();
+    for (const auto &[number, part] : parts)
+        profile->insert(profile->end(), part.begin(), part.end());
+    return profile->empty() ? nullptr : profile;
+}
+
+void JPEGImageSource::loadImageData()
+{
+    jpeg_start_decompress(&m_jpeg);
+    // In a picture of several passes every row has some data.
+    const int height = int(m_jpeg.output_height);
+    const bool sequential = !jpeg_has_multiple_scans(&m_jpeg);
+    const size_t rowBytes = size_t(m_jpeg.output_width) * size_t(m_jpeg.output_components);
+    std::vector<uint8_t> batch(rowBytes * batchRows);
+    while (int(m_jpeg.output_scanline) < height) {
+        const int first = int(m_jpeg.output_scanline);
+        const int count = std::min(batchRows, height - first);
+        readRows(batch, rowBytes, count);
+        const int useful = sequential ? std::clamp(m_rowsWithData - first, 0, count) : count;
+        writer().writeLines(batch.data(), rowBytes, useful);
+        if (useful < count)
+            throw EndOfData();
+    }
+}
+
+void JPEGImageSource::readRows(std::vector<uint8_t> &batch, size_t rowBytes, int count)
+{
+    JSAMPROW rows[batchRows];
+    for (int i = 0; i < count; ++i)
+        rows[i] = batch.data() + size_t(i) * rowBytes;
+    for (int done = 0; done < count;)
+        done += int(jpeg_read_scanlines(&m_jpeg, rows + done, JDIMENSION(count - done)));
+    // Adobe's programs store the paper that is left, not the ink.
+    if (m_jpeg.out_color_space == JCS_CMYK && m_jpeg.saw_Adobe_marker)
+        std::transform(
+            batch.begin(), batch.end(), batch.begin(), [](uint8_t ink) { return uint8_t(255 - ink); });
+}
+
+} // namespace KXImageIO
