@@ -1,5 +1,7 @@
 #include "ActionRouter.h"
 
+#include <algorithm>
+
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
@@ -24,15 +26,19 @@ std::optional<Command> commandOf(QWidget *widget, const QString &name)
     return command ? std::optional(*command) : std::nullopt;
 }
 
+// Of several panes that take a command, the leftmost gets it, and of those the topmost.
 std::optional<Command> commandOfControllers(QWidget *window, const QString &name)
 {
-    for (auto *controller : window->findChildren<KXViewController *>()) {
-        if (controller->window() != window)
-            continue;
-        if (auto command = commandOf(controller, name))
-            return command;
-    }
-    return std::nullopt;
+    QList<KXViewController *> takers = window->findChildren<KXViewController *>();
+    takers.removeIf([&](const auto *taker) {
+        return taker->window() != window || !taker->command(name) || !isShown(taker);
+    });
+    const auto place = [window](const auto *taker) {
+        const QPoint corner = taker->mapTo(window, QPoint());
+        return std::pair(corner.x(), corner.y());
+    };
+    const auto first = std::ranges::min_element(takers, {}, place);
+    return first == takers.end() ? std::nullopt : std::optional(*(*first)->command(name));
 }
 
 } // namespace

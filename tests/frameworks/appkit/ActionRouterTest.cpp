@@ -35,6 +35,7 @@ struct Commands : testing::Test {
         window.setCentralWidget(splitter);
         window.resize(400, 300);
         window.show();
+        splitter->setSizes({ 200, 200 });
         QApplication::setActiveWindow(&window);
     }
 
