@@ -45,7 +45,8 @@ bool onMainThreadAndWait(std::function<void()> work)
     });
 
     std::unique_lock lock(mutex);
-    changed.wait(lock, [&] { return call->state == Call::Done || (quitting && call->state == Call::Waiting); });
+    changed.wait(
+        lock, [&] { return call->state == Call::Done || (quitting && call->state == Call::Waiting); });
     if (call->state == Call::Done)
         return true;
     call->state = Call::GivenUp;

@@ -1,0 +1,73 @@
+#include "FileReplacement.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include "SystemAttributes.h"
+#include "fileError.h"
+#include "renameToFree.h"
+
+namespace fs = std::filesystem;
+
+FileReplacement::FileReplacement(const fs::path &file)
+    : m_file(fs::is_symlink(file) ? fs::weakly_canonical(file) : file)
+    , m_path(hiddenSibling(m_file))
+    , m_descriptor(open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666))
+{
+    if (!m_descriptor.isOpen())
+        throwFileError("Can't write", m_file);
+}
+
+FileReplacement::~FileReplacement()
+{
+    if (!m_path.empty())
+        unlink(m_path.c_str());
+}
+
+void FileReplacement::write(const QByteArray &bytes)
+{
+    for (qsizetype done = 0; done < bytes.size();) {
+        const ssize_t count = ::write(m_descriptor, bytes.data() + done, bytes.size() - done);
+        if (count < 0)
+            throwFileError("Can't write", m_file);
+        done += count;
+    }
+}
+
+void FileReplacement::replace()
+{
+    inherit();
+    flush();
+    if (rename(m_path.c_str(), m_file.c_str()))
+        throwFileError("Can't replace", m_file);
+    m_path.clear();
+}
+
+void FileReplacement::placeNew()
+{
+    flush();
+    renameToFree(m_path, m_file);
+    m_path.clear();
+}
+
+void FileReplacement::inherit()
+{
+    struct stat old;
+    if (stat(m_file.c_str(), &old))
+        return;
+    // Only the administrator can keep another owner, and some file systems know no permissions.
+    (void)!chown(m_path.c_str(), old.st_uid, old.st_gid);
+    (void)!chmod(m_path.c_str(), old.st_mode & 07777);
+    for (const auto &[name, value] : SystemAttributes::readAll(m_file)) {
+        if (!SystemAttributes::read(m_path, name))
+            SystemAttributes::write(m_path, name, value);
+    }
+}
+
+void FileReplacement::flush()
+{
+    // Who wrote by path may have put another file there.
+    m_descriptor = FileDescriptor(open(m_path.c_str(), O_RDONLY | O_CLOEXEC));
+    if (fsync(m_descriptor))
+        throwFileError("Can't write", m_file);
+}

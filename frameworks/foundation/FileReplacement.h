@@ -1,0 +1,38 @@
+#pragma once
+
+#include <filesystem>
+
+#include <QByteArray>
+
+#include "FileDescriptor.h"
+
+// A new version of a file. It is written beside the file under a hidden name and takes the file's place in
+// one step, so that at any time there is the old or the new version, never half of one. All operations throw
+// std::filesystem::filesystem_error.
+class FileReplacement {
+public:
+    // Through a symbolic link, the file that it leads to is replaced.
+    explicit FileReplacement(const std::filesystem::path &file);
+    // Removes what has not taken its place.
+    ~FileReplacement();
+    FileReplacement(const FileReplacement &) = delete;
+    FileReplacement &operator=(const FileReplacement &) = delete;
+
+    // Where to write, unless write() does.
+    const std::filesystem::path &path() const { return m_path; }
+    void write(const QByteArray &bytes);
+
+    // Takes the place of the file, together with its permissions and attributes; attributes that the new
+    // version has already stay.
+    void replace();
+    // Takes a place that must be free still: the error is std::errc::file_exists when it isn't.
+    void placeNew();
+
+private:
+    void inherit();
+    void flush();
+
+    std::filesystem::path m_file;
+    std::filesystem::path m_path;
+    FileDescriptor m_descriptor;
+};

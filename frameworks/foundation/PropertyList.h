@@ -1,0 +1,25 @@
+#pragma once
+
+#include <filesystem>
+
+#include <QVariant>
+
+// Property lists as variants: bool, integers, double, QString, QByteArray, QDateTime, QVariantList and
+// QVariantMap each come back as what they were. Anything else can't be written and throws
+// std::invalid_argument.
+namespace PropertyList {
+
+// Reads either form. An invalid variant when the bytes are no property list.
+QVariant read(const QByteArray &bytes);
+
+QByteArray toXml(const QVariant &value);
+QByteArray toBinary(const QVariant &value);
+
+// A property list file. An invalid variant when there is none. One that makes no sense is renamed to
+// "….unreadable", so that the next save can't destroy what somebody may still want to rescue. Throws
+// std::system_error when the file can't be read.
+QVariant load(const std::filesystem::path &file);
+// Replaces the file whole, as XML, and makes its folder where it is missing. Throws std::system_error.
+void save(const std::filesystem::path &file, const QVariant &value);
+
+} // namespace PropertyList

@@ -1,0 +1,71 @@
+#include "SystemAttributes.h"
+
+#include <sys/xattr.h>
+
+#include <QList>
+
+#include "fileError.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const QByteArray prefix = "user.";
+
+bool isAbsent(int error)
+{
+    return error == ENODATA || error == ENOTSUP;
+}
+
+// Asks for the size, then for the bytes; once more when they have grown in between.
+std::optional<QByteArray> sized(const fs::path &file, auto ask)
+{
+    for (;;) {
+        const ssize_t size = ask(nullptr, 0);
+        if (size >= 0) {
+            QByteArray bytes(size, Qt::Uninitialized);
+            const ssize_t read = size ? ask(bytes.data(), size) : 0;
+            if (read >= 0)
+                return bytes.first(read);
+        }
+        if (isAbsent(errno))
+            return std::nullopt;
+        if (errno != ERANGE)
+            throwFileError("Can't read the attributes", file);
+    }
+}
+
+} // namespace
+
+std::optional<QByteArray> SystemAttributes::read(const fs::path &file, const QByteArray &name)
+{
+    return sized(
+        file, [&](char *bytes, size_t size) { return getxattr(file.c_str(), prefix + name, bytes, size); });
+}
+
+std::map<QByteArray, QByteArray> SystemAttributes::readAll(const fs::path &file)
+{
+    const auto names =
+        sized(file, [&](char *bytes, size_t size) { return listxattr(file.c_str(), bytes, size); });
+    std::map<QByteArray, QByteArray> result;
+    for (const QByteArray &name : names.value_or(QByteArray()).split('\0')) {
+        if (!name.startsWith(prefix))
+            continue;
+        const QByteArray ownName = name.mid(prefix.size());
+        if (auto value = read(file, ownName))
+            result.emplace(ownName, *std::move(value));
+    }
+    return result;
+}
+
+void SystemAttributes::write(const fs::path &file, const QByteArray &name, const QByteArray &value)
+{
+    if (setxattr(file.c_str(), prefix + name, value.data(), value.size(), 0))
+        throwFileError("Can't write the attributes", file);
+}
+
+void SystemAttributes::remove(const fs::path &file, const QByteArray &name)
+{
+    if (removexattr(file.c_str(), prefix + name) && !isAbsent(errno))
+        throwFileError("Can't remove the attributes", file);
+}

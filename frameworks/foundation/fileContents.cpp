@@ -1,0 +1,24 @@
+#include "fileContents.h"
+
+#include <fcntl.h>
+
+#include "FileDescriptor.h"
+#include "fileError.h"
+
+std::optional<QByteArray> fileContents(const std::filesystem::path &file)
+{
+    const FileDescriptor descriptor(open(file.c_str(), O_RDONLY | O_CLOEXEC));
+    if (!descriptor.isOpen() && errno == ENOENT)
+        return std::nullopt;
+    if (!descriptor.isOpen())
+        throwFileError("Can't open", file);
+
+    QByteArray bytes;
+    char block[16384];
+    while (const ssize_t count = read(descriptor, block, sizeof block)) {
+        if (count < 0)
+            throwFileError("Can't read", file);
+        bytes.append(block, count);
+    }
+    return bytes;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+
+#include <QByteArray>
+
+// All bytes of a file; none when there is no such file. Throws std::filesystem::filesystem_error.
+std::optional<QByteArray> fileContents(const std::filesystem::path &file);

@@ -1,0 +1,40 @@
+#include "renameToFree.h"
+
+#include <cstdio>
+#include <fcntl.h>
+#include <random>
+#include <unistd.h>
+
+#include "fileError.h"
+
+namespace fs = std::filesystem;
+
+void renameToFree(const fs::path &from, const fs::path &to)
+{
+    if (!renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE))
+        return;
+    // Several file systems refuse the flag, and some of those know no links either.
+    if (errno == EINVAL || errno == ENOSYS) {
+        if (!link(from.c_str(), to.c_str())) {
+            if (unlink(from.c_str()))
+                throwFileError("Can't rename", from);
+            return;
+        }
+        if (errno != EEXIST && !fs::exists(fs::symlink_status(to))) {
+            fs::rename(from, to);
+            return;
+        }
+        errno = EEXIST;
+    }
+    throw fs::filesystem_error("Can't rename", from, to, std::error_code(errno, std::generic_category()));
+}
+
+fs::path hiddenSibling(const fs::path &file)
+{
+    std::random_device random;
+    for (;;) {
+        const fs::path path = file.parent_path() / (".vosk-" + std::to_string(random()));
+        if (!fs::exists(fs::symlink_status(path)))
+            return path;
+    }
+}

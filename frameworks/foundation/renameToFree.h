@@ -1,0 +1,10 @@
+#pragma once
+
+#include <filesystem>
+
+// Renames a file or folder, but never over something that stands there: the error is std::errc::file_exists
+// then. Throws std::filesystem::filesystem_error.
+void renameToFree(const std::filesystem::path &from, const std::filesystem::path &to);
+
+// A hidden name beside a file that nothing else uses.
+std::filesystem::path hiddenSibling(const std::filesystem::path &file);
