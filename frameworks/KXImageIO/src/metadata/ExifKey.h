@@ -7,22 +7,30 @@
 
 namespace KXImageIO {
 
+struct TagInfo;
+
 // A dotted key of "Exif", a group and the name of a tag: "Exif.GPS.GPSLatitude". Throws for a group that
 // doesn't exist; a key whose name isn't in its group is invalid and finds nothing.
 class ExifKey {
 public:
     explicit ExifKey(std::string_view key);
+    // The key of a tag; invalid when the library doesn't list it.
+    explicit ExifKey(const Tag &tag)
+        : m_info(tag.info)
+    {
+    }
 
-    bool isValid() const { return m_valid; }
-    Metadata::Model model() const { return m_model; }
-    uint16_t number() const { return m_number; }
-    uint16_t parent() const { return m_parent; }
+    bool isValid() const { return m_info; }
+    Metadata::Model model() const;
+    uint16_t number() const;
+    uint16_t parent() const;
+
+    std::string text() const; // empty for an invalid key
+    // What the tag is called in front of a reader; empty when the library doesn't say.
+    std::string_view description() const;
 
 private:
-    bool m_valid = false;
-    Metadata::Model m_model = Metadata::Image;
-    uint16_t m_number = 0;
-    uint16_t m_parent = 0;
+    const TagInfo *m_info = nullptr;
 };
 
 } // namespace KXImageIO

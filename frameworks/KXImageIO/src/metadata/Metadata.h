@@ -8,13 +8,13 @@
 #include <memory>
 #include <mutex>
 #include <span>
-#include <string>
-#include <utility>
 #include <vector>
 
 namespace KXImageIO {
 
 class ExifKey;
+class Makernotes;
+struct ReadTags;
 
 // The tags of an image or a frame, grouped by model. Any thread may read it while another adds tags.
 class Metadata {
@@ -42,19 +42,20 @@ public:
 
     TagPtr getTag(Model model, uint16_t number, uint16_t parent = 0) const;
     TagPtr getTag(const ExifKey &key) const;
-    std::vector<TagPtr> tags(Model model) const;
-    // Replaces the tag with the same number and parent.
+    std::vector<Model> models() const; // those that have tags
+    std::vector<TagPtr> tags(Model model) const; // by parent, then number
+    // Replaces the tag with the same number and parent. Nobody changes a tag once it is here.
     void addTag(Model model, std::shared_ptr<Tag> tag);
     void clear();
 
-    // The tag library's directory of the maker notes: 5 Canon, 51 to 53 Nikon, 55 Panasonic, 56 Pentax, 58 Sigma
-    // among others; 0 when there are none.
+    // The tag library's directory of the maker notes: 5 Canon, 51 to 53 Nikon, 55 Panasonic, 56 Pentax, 58
+    // Sigma among others; 0 when there are none.
     int makernoteDirectory() const;
 
     // The blocks that codecs hand over. What can't be read adds nothing; false tells so.
     bool readExifProfile(Bytes data); // with or without "Exif\0\0" before the TIFF header
     bool readIPTCProfile(Bytes data); // a bare IPTC block or a Photoshop resource block that holds one
-    bool readXMPPacket(Bytes packet);
+    bool readXMPPacket(Bytes packet); // adds what EXIF and IPTC don't tell, in whatever order they come
     // Whatever a whole file says of itself (TIFF and camera raw).
     bool readFile(const std::filesystem::path &path);
     bool readFile(Bytes file);
@@ -68,10 +69,23 @@ public:
     // Called after every added tag, on the thread that adds it.
     std::function<void()> changed;
 
+    // Gets the parsers ready. Call it once at the start, before any thread reads metadata.
+    static void initialize();
+
 private:
-    mutable std::recursive_mutex m_mutex;
-    std::map<Model, std::map<std::pair<uint16_t, uint16_t>, TagPtr>> m_models;
-    int m_makernoteDirectory = 0;
+    using Tags = std::vector<TagPtr>;
+
+    // What to do with a tag that is there already.
+    enum class Present { Replace, Keep };
+
+    template <typename Reader> bool read(const Reader &reader);
+    void add(Model model, TagPtr tag, Present present);
+    void setMakernotes(std::shared_ptr<const Makernotes> makernotes);
+    Tags &list(Model model) const; // call it with the lock held
+
+    mutable std::mutex m_mutex;
+    mutable std::map<Model, Tags> m_models;
+    std::shared_ptr<const Makernotes> m_makernotes; // their tags join m_models when somebody asks for them
 };
 
 } // namespace KXImageIO

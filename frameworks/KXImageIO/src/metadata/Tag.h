@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -8,7 +9,7 @@
 
 namespace KXImageIO {
 
-enum class TagType : uint32_t {
+enum class TagType : uint16_t {
     Byte = 1,
     Ascii = 2,
     Short = 3,
@@ -24,6 +25,7 @@ enum class TagType : uint32_t {
 };
 
 struct TagInfo; // a row of the tag library
+class Makernotes;
 
 // One entry of a picture's metadata. Its numbers are stored in the order of this machine.
 struct Tag {
@@ -33,13 +35,32 @@ struct Tag {
     uint32_t count = 0;
     std::vector<uint8_t> data;
     const TagInfo *info = nullptr; // names it; none for a tag that the library doesn't list
-    std::string valueText; // as a reader sees it
+    std::shared_ptr<const Makernotes> makernotes; // those it belongs to, which know its text
 
     // Element i as a number; 0 when there is none.
     int64_t integer(size_t i = 0) const;
     double real(size_t i = 0) const;
-    // The characters up to the first zero.
+    // The characters up to the first zero, as UTF-8.
     std::string text() const;
+
+    std::string_view name() const;
+    // What the tag is called in front of a reader; empty when the library doesn't say.
+    std::string_view description() const;
+    // What a reader sees as its value: "1/125", "Center-weighted average". For a user comment that is the
+    // comment itself, for keywords all of them with commas between.
+    std::string valueText() const;
+
+    // Element i of the data taken as a row of T.
+    template <typename T> T element(size_t i) const
+    {
+        T value{};
+        if (i < data.size() / sizeof(T))
+            std::memcpy(&value, data.data() + i * sizeof(T), sizeof(T));
+        return value;
+    }
+
+    // Whether both say the same.
+    bool operator==(const Tag &other) const;
 
     static std::shared_ptr<Tag> buildTag16(uint16_t number, uint16_t value, bool isSigned = false);
     static std::shared_ptr<Tag> buildTag32(uint16_t number, uint32_t value, bool isSigned = false);

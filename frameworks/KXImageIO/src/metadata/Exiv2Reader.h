@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Makernotes.h"
+#include "TagCoder.h"
+
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace KXImageIO {
+
+// What a block or a file says.
+struct ReadTags {
+    std::vector<ModelTag> tags;
+    std::vector<ModelTag> xmpTags; // the same fields and more, as XMP tells them
+    std::shared_ptr<const Makernotes> makernotes;
+};
+
+// These throw when nothing can be read. Any thread may call them at any time.
+ReadTags readExifBlock(Metadata::Bytes data);
+ReadTags readIPTCBlock(Metadata::Bytes data);
+ReadTags readXMP(Metadata::Bytes packet);
+ReadTags readPictureFile(const std::filesystem::path &path);
+ReadTags readPictureFile(Metadata::Bytes file);
+
+std::map<const TagInfo *, std::string> makernoteTexts(const std::vector<ModelTag> &tags);
+
+void startExiv2();
+
+} // namespace KXImageIO
