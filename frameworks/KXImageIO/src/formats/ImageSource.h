@@ -16,13 +16,13 @@ class ImageContainer;
 
 // What a reader knows of a frame before it delivers its rows.
 struct FrameDescription {
-    KXSize fullSize {}; // the picture as stored
+    KXSize fullSize{}; // the picture as stored
     // The frame in the pixels that the decoder delivers: smaller than the full size when it reduces by
     // itself. Left out: the full size.
-    KXRect imageRect {};
+    KXRect imageRect{};
     // The part of it whose rows are delivered. Left out: all of it.
-    KXRect regionRect {};
-    LayerFormat format {};
+    KXRect regionRect{};
+    LayerFormat format{};
     // Whether a load at reduced size applies to this frame.
     bool scaled = true;
 };

@@ -2,6 +2,7 @@
 
 #include "ImageSource.h"
 #include "JPEGImageSource.h"
+#include "PNGImageSource.h"
 
 #include <cstring>
 #include <vector>
@@ -27,6 +28,7 @@ template <typename Source> constexpr Format format()
 // bitmaps, PFM, Radiance HDR, OpenEXR, TGA, WebP, AVIF, Koala, XBM, XPM, and what the system decodes.
 constexpr Format formats[] = {
     format<JPEGImageSource>(),
+    format<PNGImageSource>(),
 };
 
 // Files that are no pictures, by their first bytes.

@@ -1,0 +1,148 @@
+#include "PNGDecoder.h"
+
+#include <cmath>
+#include <new>
+#include <string_view>
+
+namespace KXImageIO {
+
+namespace {
+
+[[noreturn]] void throwError(png_structp, png_const_charp message)
+{
+    throw EndOfData(message);
+}
+
+void readBytes(png_structp png, png_bytep destination, size_t count)
+{
+    static_cast<IOStream *>(png_get_io_ptr(png))->readExactly(destination, count);
+}
+
+std::span<const uint8_t> bytes(std::string_view text)
+{
+    return { reinterpret_cast<const uint8_t *>(text.data()), text.size() };
+}
+
+std::string fromLatin1(std::string_view text)
+{
+    std::string utf8;
+    for (unsigned char c : text) {
+        if (c < 0x80)
+            utf8 += char(c);
+        else
+            utf8 += { char(0xC0 | c >> 6), char(0x80 | (c & 0x3F)) };
+    }
+    return utf8;
+}
+
+} // namespace
+
+PNGDecoder::PNGDecoder(IOStream &stream, Alpha alpha)
+{
+    m_handle.png = png_create_read_struct(
+        PNG_LIBPNG_VER_STRING, nullptr, throwError, [](png_structp, png_const_charp) {});
+    if (!m_handle.png || !(m_handle.info = png_create_info_struct(m_handle.png)))
+        throw std::bad_alloc();
+    png_set_read_fn(m_handle.png, &stream, readBytes);
+    // Damaged pixels are shown as far as they go.
+    png_set_benign_errors(m_handle.png, 1);
+    png_set_crc_action(m_handle.png, PNG_CRC_QUIET_USE, PNG_CRC_DEFAULT);
+
+    png_read_info(m_handle.png, m_handle.info);
+    chooseSamples(alpha);
+    chooseGamma();
+    m_passes = png_set_interlace_handling(m_handle.png);
+    png_read_update_info(m_handle.png, m_handle.info);
+}
+
+void PNGDecoder::chooseSamples(Alpha alpha)
+{
+    // A palette becomes RGB, a transparent colour alpha, and few bits become eight.
+    png_set_expand(m_handle.png);
+    png_set_scale_16(m_handle.png);
+    if (alpha == Alpha::Always)
+        png_set_add_alpha(m_handle.png, 0xFF, PNG_FILLER_AFTER);
+}
+
+void PNGDecoder::chooseGamma()
+{
+    constexpr double screenGamma = 2.2;
+    double fileGamma;
+    // A colour space says more than a gamma.
+    if (!png_get_valid(m_handle.png, m_handle.info, PNG_INFO_iCCP | PNG_INFO_sRGB)
+        && png_get_gAMA(m_handle.png, m_handle.info, &fileGamma))
+        png_set_gamma(m_handle.png, screenGamma, fileGamma);
+}
+
+KXSize PNGDecoder::size() const
+{
+    return { int(png_get_image_width(m_handle.png, m_handle.info)),
+        int(png_get_image_height(m_handle.png, m_handle.info)) };
+}
+
+size_t PNGDecoder::rowBytes() const
+{
+    return png_get_rowbytes(m_handle.png, m_handle.info);
+}
+
+LayerFormat PNGDecoder::format() const
+{
+    const int type = png_get_color_type(m_handle.png, m_handle.info);
+    LayerFormat format;
+    format.planes = png_get_channels(m_handle.png, m_handle.info);
+    format.alpha = type & PNG_COLOR_MASK_ALPHA;
+    format.colorModel = type & PNG_COLOR_MASK_COLOR ? ColorModel::RGB : ColorModel::Grey;
+    format.profile = profile();
+
+    png_uint_32 horizontal, vertical;
+    int unit;
+    if (png_get_pHYs(m_handle.png, m_handle.info, &horizontal, &vertical, &unit)
+        && unit == PNG_RESOLUTION_METER) {
+        constexpr double inch = 0.0254;
+        format.horizontalResolution = int(std::lround(horizontal * inch));
+        format.verticalResolution = int(std::lround(vertical * inch));
+    }
+    return format;
+}
+
+std::shared_ptr<const ICCProfile> PNGDecoder::profile() const
+{
+    png_charp name;
+    int compression;
+    png_bytep data;
+    png_uint_32 length;
+    if (!png_get_iCCP(m_handle.png, m_handle.info, &name, &compression, &data, &length))
+        return {};
+    return std::make_shared<ICCProfile>(data, data + length);
+}
+
+void PNGDecoder::readRow(uint8_t *row)
+{
+    if (m_passes > 1)
+        png_read_row(m_handle.png, nullptr, row);
+    else
+        png_read_row(m_handle.png, row, nullptr);
+}
+
+void PNGDecoder::readMetadata(Metadata &metadata) const
+{
+    png_textp texts;
+    const int count = png_get_text(m_handle.png, m_handle.info, &texts, nullptr);
+    for (int i = 0; i < count; ++i) {
+        const png_text &text = texts[i];
+        const bool international = text.compression >= PNG_ITXT_COMPRESSION_NONE;
+        const std::string_view value(text.text, international ? text.itxt_length : text.text_length);
+        if (text.key == std::string_view("XML:com.adobe.xmp"))
+            metadata.readXMPPacket(bytes(value));
+        else
+            metadata.addTag(Metadata::Image,
+                Tag::buildTagComment(international ? std::string(value) : fromLatin1(value)));
+    }
+
+    png_uint_32 length;
+    png_bytep exif;
+    if (png_get_eXIf_1(m_handle.png, m_handle.info, &length, &exif))
+        metadata.readExifProfile({ exif, length });
+}
+
+} // namespace KXImageIO
