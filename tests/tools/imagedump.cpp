@@ -1,5 +1,7 @@
+#include "ExifKey.h"
 #include "Frame.h"
 #include "Image.h"
+#include "ImageIOInitialize.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -97,11 +99,21 @@ void writePam(const Layer &layer, const std::string &path)
         throw std::runtime_error("can't write " + path);
 }
 
+// A tag that the library doesn't list goes by its numbers.
+std::string name(const Tag &tag, Metadata::Model model)
+{
+    const ExifKey key(tag);
+    if (key.isValid())
+        return key.text();
+    return std::to_string(model) + '.' + std::to_string(tag.parent) + '.' + std::to_string(tag.number);
+}
+
 void printTags(const Metadata &metadata)
 {
-    for (int model = Metadata::Image; model <= Metadata::ImageIO; ++model) {
-        for (const auto &tag : metadata.tags(Metadata::Model(model)))
-            std::cout << model << '.' << tag->parent << '.' << tag->number << '=' << tag->valueText << '\n';
+    for (int i = Metadata::Image; i <= Metadata::ImageIO; ++i) {
+        const auto model = Metadata::Model(i);
+        for (const auto &tag : metadata.tags(model))
+            std::cout << name(*tag, model) << '=' << tag->valueText() << '\n';
     }
 }
 
@@ -131,6 +143,7 @@ int dump(const Options &options)
 
 int main(int argc, char **argv)
 try {
+    ImageIOInitialize();
     return dump(parse({ argv + 1, argv + argc }));
 } catch (const std::exception &error) {
     std::cerr << error.what() << '\n';
