@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <stdexcept>
 #include <vector>
 
@@ -135,11 +136,13 @@ template <typename Visit> void Layer::visitRuns(const KXRect &rect, Visit visit)
             const KXRect tile = m_tiles->tileRect(column, row);
             const int x = std::max(left, tile.x);
             const int count = std::min(right, tile.x + tile.width) - x;
-            const std::byte *pixels = tile.y < written ? m_tiles->tile(column, row) : nullptr;
+            std::optional<UsedTile> used;
+            if (tile.y < written)
+                used.emplace(m_tiles->tileToRead(column, row));
             for (int y = std::max(top, tile.y); y < std::min(bottom, tile.y + tile.height); ++y) {
                 const size_t offset =
                     (size_t(y - tile.y) * tile.width + (x - tile.x)) * m_tiles->pixelBytes();
-                visit(y < written ? pixels + offset : nullptr, x - rect.x, y - rect.y, count);
+                visit(y < written ? used->pixels() + offset : nullptr, x - rect.x, y - rect.y, count);
             }
         }
     }

@@ -26,13 +26,17 @@ KXRect TileManager::tileRect(int column, int row) const
     return { x, y, std::min(tileSide, m_size.width - x), std::min(tileSide, m_size.height - y) };
 }
 
-std::byte *TileManager::tile(int column, int row)
+UsedTile TileManager::tileToWrite(int column, int row)
 {
     auto &tile = m_tiles[size_t(row) * m_columns + column];
     if (!tile)
-        tile =
-            std::make_unique_for_overwrite<std::byte[]>(tileRect(column, row).size().area() * m_pixelBytes);
-    return tile.get();
+        tile = std::make_unique<Tile>(tileRect(column, row).size().area() * m_pixelBytes);
+    return { *tile, true };
+}
+
+UsedTile TileManager::tileToRead(int column, int row) const
+{
+    return { *m_tiles[size_t(row) * m_columns + column], false };
 }
 
 } // namespace KXImageIO

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KXRect.h"
+#include "TileCache.h"
 
 #include <cstddef>
 #include <memory>
@@ -21,13 +22,15 @@ public:
     KXRect tileRect(int column, int row) const;
     size_t tileRowBytes(int column, int row) const { return tileRect(column, row).width * m_pixelBytes; }
 
-    std::byte *tile(int column, int row);
+    // The first call for a tile must be one to write.
+    UsedTile tileToWrite(int column, int row);
+    UsedTile tileToRead(int column, int row) const;
 
 private:
     const KXSize m_size;
     const size_t m_pixelBytes;
     const int m_columns;
-    std::vector<std::unique_ptr<std::byte[]>> m_tiles;
+    std::vector<std::unique_ptr<Tile>> m_tiles; // row by row, made when they are first written
 };
 
 } // namespace KXImageIO

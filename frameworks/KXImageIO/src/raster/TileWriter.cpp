@@ -17,25 +17,40 @@ TileWriter::~TileWriter() = default;
 
 void TileWriter::write(const std::byte *rows, size_t rowBytes, int count)
 {
-    TileManager &tiles = *m_layer->m_tiles;
+    constexpr int side = TileManager::tileSide;
     for (int done = 0; done < count;) {
-        const int tileRow = m_row / TileManager::tileSide;
-        const int rowInTile = m_row % TileManager::tileSide;
-        const int part = std::min(count - done, TileManager::tileSide - rowInTile);
-        for (int column = 0; column < tiles.columns(); ++column) {
-            const size_t tileRowBytes = tiles.tileRowBytes(column, tileRow);
-            const std::byte *from =
-                rows + done * rowBytes + size_t(column) * TileManager::tileSide * tiles.pixelBytes();
-            std::byte *to = tiles.tile(column, tileRow) + rowInTile * tileRowBytes;
-            for (int y = 0; y < part; ++y)
-                std::memcpy(to + y * tileRowBytes, from + y * rowBytes, tileRowBytes);
-        }
+        if (m_row % side == 0)
+            useTileRow(m_row / side);
+        const int part = std::min(count - done, side - m_row % side);
+        copyToTiles(rows + done * rowBytes, rowBytes, part);
         done += part;
         m_row += part;
     }
     m_layer->m_rowsWritten = m_row;
+    if (m_row == m_layer->size().height)
+        m_tiles.clear();
     if (m_next)
         m_next->write(rows, rowBytes, count);
+}
+
+void TileWriter::useTileRow(int tileRow)
+{
+    m_tiles.clear();
+    for (int column = 0; column < m_layer->m_tiles->columns(); ++column)
+        m_tiles.push_back(m_layer->m_tiles->tileToWrite(column, tileRow));
+}
+
+void TileWriter::copyToTiles(const std::byte *rows, size_t rowBytes, int count)
+{
+    const TileManager &manager = *m_layer->m_tiles;
+    const int tileRow = m_row / TileManager::tileSide;
+    for (int column = 0; column < manager.columns(); ++column) {
+        const size_t tileRowBytes = manager.tileRowBytes(column, tileRow);
+        std::byte *to = m_tiles[column].pixels() + (m_row % TileManager::tileSide) * tileRowBytes;
+        for (int y = 0; y < count; ++y)
+            std::memcpy(to + y * tileRowBytes, rows + y * rowBytes, tileRowBytes);
+        rows += tileRowBytes;
+    }
 }
 
 } // namespace KXImageIO

@@ -2,6 +2,7 @@
 
 #include "Layer.h"
 #include "RowSink.h"
+#include "TileCache.h"
 
 #include <memory>
 #include <vector>
@@ -18,8 +19,12 @@ public:
     void write(const std::byte *rows, size_t rowBytes, int count) override;
 
 private:
+    void useTileRow(int tileRow);
+    void copyToTiles(const std::byte *rows, size_t rowBytes, int count);
+
     const std::shared_ptr<Layer> m_layer;
     const std::unique_ptr<RowSink> m_next;
+    std::vector<UsedTile> m_tiles; // those that the present row crosses
     int m_row = 0;
 };
 
