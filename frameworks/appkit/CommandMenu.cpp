@@ -20,7 +20,7 @@ QAction *CommandMenu::addCommand(const QString &command)
 {
     QAction *action = ActionRouter::sharedRouter()->action(command);
     addAction(action);
-    m_commands.append({ command, action });
+    m_commands.append({command, action});
     return action;
 }
 

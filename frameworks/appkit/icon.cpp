@@ -1,6 +1,91 @@
 #include "icon.h"
 
+#include <QGuiApplication>
+#include <QIconEngine>
+#include <QPainter>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+namespace {
+
+const QPalette *present = nullptr;
+
+QColor colorFor(QIcon::Mode mode)
+{
+    const QPalette palette = present ? *present : QGuiApplication::palette();
+    switch (mode) {
+    case QIcon::Disabled:
+        return palette.color(QPalette::Disabled, QPalette::WindowText);
+    case QIcon::Selected:
+        return palette.color(QPalette::Active, QPalette::HighlightedText);
+    default:
+        // A little softer than text, since its lines are thicker.
+        QColor color = palette.color(QPalette::Active, QPalette::WindowText);
+        color.setAlphaF(0.85F);
+        return color;
+    }
+}
+
+// The file is a stencil: only its coverage counts.
+QPixmap drawn(const QString &file, const QSize &size, const QColor &color)
+{
+    QPixmap pixmap(size);
+    pixmap.fill(Qt::transparent);
+    QSvgRenderer renderer(file);
+    renderer.setAspectRatioMode(Qt::KeepAspectRatio);
+    QPainter painter(&pixmap);
+    renderer.render(&painter);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(pixmap.rect(), color);
+    return pixmap;
+}
+
+class StencilEngine : public QIconEngine {
+public:
+    explicit StencilEngine(const QString &file)
+        : m_file(file)
+    {
+    }
+
+    QIconEngine *clone() const override { return new StencilEngine(m_file); }
+
+    void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State state) override
+    {
+        const qreal scale = painter->device()->devicePixelRatio();
+        painter->drawPixmap(rect, pixmap((QSizeF(rect.size()) * scale).toSize(), mode, state));
+    }
+
+    QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State) override
+    {
+        const QColor color = colorFor(mode);
+        const QString key =
+            QStringLiteral("%1 %2 %3 %4").arg(m_file).arg(size.width()).arg(size.height()).arg(color.rgba());
+        QPixmap result;
+        if (!QPixmapCache::find(key, &result)) {
+            result = drawn(m_file, size, color);
+            QPixmapCache::insert(key, result);
+        }
+        return result;
+    }
+
+private:
+    QString m_file;
+};
+
+} // namespace
+
 QIcon icon(const QString &name)
 {
-    return QIcon(QStringLiteral(":/icons/%1.svg").arg(name));
+    return QIcon(new StencilEngine(QStringLiteral(":/icons/%1.svg").arg(name)));
+}
+
+IconPalette::IconPalette(const QPalette &palette)
+    : m_palette(palette)
+    , m_outer(std::exchange(present, &m_palette))
+{
+}
+
+IconPalette::~IconPalette()
+{
+    present = m_outer;
 }

@@ -1,7 +1,22 @@
 #pragma once
 
 #include <QIcon>
+#include <QPalette>
 #include <QString>
 
-// A picture of the program's own family, drawn in the text colour of the present palette.
+// A picture of the program's own family, drawn in the text colour of the palette that it is painted with.
 QIcon icon(const QString &name);
+
+// While it lives, icons take the colours of this palette and not the program's. The program's style sets it
+// for all controls; views that paint icons themselves on a palette of their own do the same.
+class IconPalette {
+public:
+    explicit IconPalette(const QPalette &palette);
+    ~IconPalette();
+    IconPalette(const IconPalette &) = delete;
+    IconPalette &operator=(const IconPalette &) = delete;
+
+private:
+    QPalette m_palette;
+    const QPalette *m_outer;
+};

@@ -43,14 +43,14 @@ template <class Field> std::optional<Command> commandOf(Field *field, const QStr
 {
     const auto writable = [field] { return !field->isReadOnly(); };
     const std::map<QString, Command> commands = {
-        { "undo", { [field] { field->undo(); }, [=] { return writable() && canUndo(field); } } },
-        { "redo", { [field] { field->redo(); }, [=] { return writable() && canRedo(field); } } },
-        { "cut", { [field] { field->cut(); }, [=] { return writable() && hasSelection(field); } } },
-        { "copy", { [field] { field->copy(); }, [field] { return hasSelection(field); } } },
-        { "paste",
-            { [field] { field->paste(); },
-                [=] { return writable() && !QApplication::clipboard()->text().isEmpty(); } } },
-        { "selectAll", { [field] { field->selectAll(); } } },
+        {"undo", {[field] { field->undo(); }, [=] { return writable() && canUndo(field); }}},
+        {"redo", {[field] { field->redo(); }, [=] { return writable() && canRedo(field); }}},
+        {"cut", {[field] { field->cut(); }, [=] { return writable() && hasSelection(field); }}},
+        {"copy", {[field] { field->copy(); }, [field] { return hasSelection(field); }}},
+        {"paste",
+            {[field] { field->paste(); },
+                [=] { return writable() && !QApplication::clipboard()->text().isEmpty(); }}},
+        {"selectAll", {[field] { field->selectAll(); }}},
     };
     const auto found = commands.find(name);
     return found == commands.end() ? std::nullopt : std::optional(found->second);
@@ -94,8 +94,8 @@ bool keepsKey(QWidget *focus, const QKeyEvent &key)
         return isPlain && key.key() == Qt::Key_Space;
     if (!takesText(focus) || key.key() == Qt::Key_Escape)
         return false;
-    static const QSet<int> editingKeys = { Qt::Key_Backspace, Qt::Key_Delete, Qt::Key_Left, Qt::Key_Right,
-        Qt::Key_Home, Qt::Key_End };
+    static const QSet<int> editingKeys = {
+        Qt::Key_Backspace, Qt::Key_Delete, Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End};
     const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
     return editingKeys.contains(key.key()) || (isPlain && !isFunctionKey);
 }

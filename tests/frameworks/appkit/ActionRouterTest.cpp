@@ -21,12 +21,12 @@ namespace {
 struct Commands : testing::Test {
     Commands()
     {
-        router.addAction("zoomIn", "Zoom In", { Qt::CTRL | Qt::Key_Plus });
-        router.addAction("moveToTrash", "Move to Trash", { Qt::Key_Delete, Qt::CTRL | Qt::Key_Backspace });
-        router.addAction("preview", "Preview", { Qt::Key_Space });
-        router.addAction("rate1", "One Star", { Qt::Key_1 });
-        router.addAction("open", "Open", { Qt::Key_Return });
-        for (const char *name : { "moveToTrash", "preview", "rate1", "open" })
+        router.addAction("zoomIn", "Zoom In", {Qt::CTRL | Qt::Key_Plus});
+        router.addAction("moveToTrash", "Move to Trash", {Qt::Key_Delete, Qt::CTRL | Qt::Key_Backspace});
+        router.addAction("preview", "Preview", {Qt::Key_Space});
+        router.addAction("rate1", "One Star", {Qt::Key_1});
+        router.addAction("open", "Open", {Qt::Key_Return});
+        for (const char *name : {"moveToTrash", "preview", "rate1", "open"})
             window.addCommand(name, [this, name] { ran.push_back(name); });
         left->addCommand("zoomIn", [this] { ran.push_back("left"); });
         right->addCommand(
@@ -35,7 +35,7 @@ struct Commands : testing::Test {
         window.setCentralWidget(splitter);
         window.resize(400, 300);
         window.show();
-        splitter->setSizes({ 200, 200 });
+        splitter->setSizes({200, 200});
         QApplication::setActiveWindow(&window);
     }
 
@@ -68,7 +68,7 @@ TEST_F(Commands, GoToTheFocusThenToThePaneThatIsShown)
     left->hide();
     router.run("zoomIn");
     left->show();
-    splitter->setSizes({ 0, 400 });
+    splitter->setSizes({0, 400});
     router.run("zoomIn");
     delete left;
     router.run("zoomIn");

@@ -1,0 +1,148 @@
+#include "theme.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QDBusVariant>
+#include <QEventLoop>
+#include <QTimer>
+
+#include "ThemeStyle.h"
+
+namespace {
+
+const QString portal = QStringLiteral("org.freedesktop.portal.Desktop");
+const QString portalPath = QStringLiteral("/org/freedesktop/portal/desktop");
+const QString portalSettings = QStringLiteral("org.freedesktop.portal.Settings");
+const QString appearance = QStringLiteral("org.freedesktop.appearance");
+const QString colorScheme = QStringLiteral("color-scheme");
+
+struct Colors {
+    QRgb window, text, base, alternateBase, button, highlight, disabled, placeholder, link;
+};
+
+// Neutral greys, so that nothing beside a picture changes how its colours look.
+constexpr Colors lightColors = {.window = 0xfff3f3f3,
+    .text = 0xff262626,
+    .base = 0xffffffff,
+    .alternateBase = 0xfff8f8f8,
+    .button = 0xfffcfcfc,
+    .highlight = 0xff2f6fd6,
+    .disabled = 0xffa6a6a6,
+    .placeholder = 0xff8a8a8a,
+    .link = 0xff1f5fc4};
+constexpr Colors darkColors = {.window = 0xff2c2c2c,
+    .text = 0xffe2e2e2,
+    .base = 0xff212121,
+    .alternateBase = 0xff272727,
+    .button = 0xff3c3c3c,
+    .highlight = 0xff2f66bf,
+    .disabled = 0xff6e6e6e,
+    .placeholder = 0xff8c8c8c,
+    .link = 0xff7fb0ff};
+
+QPalette paletteOf(const Colors &colors)
+{
+    QPalette palette(QColor(colors.button), QColor(colors.window));
+    const std::pair<QPalette::ColorRole, QRgb> roles[] = {
+        {QPalette::WindowText, colors.text},
+        {QPalette::Text, colors.text},
+        {QPalette::ButtonText, colors.text},
+        {QPalette::BrightText, 0xffffffff},
+        {QPalette::Base, colors.base},
+        {QPalette::AlternateBase, colors.alternateBase},
+        {QPalette::ToolTipBase, colors.base},
+        {QPalette::ToolTipText, colors.text},
+        {QPalette::Highlight, colors.highlight},
+        {QPalette::HighlightedText, 0xffffffff},
+        {QPalette::PlaceholderText, colors.placeholder},
+        {QPalette::Link, colors.link},
+        {QPalette::LinkVisited, colors.link},
+    };
+    for (const auto &[role, color] : roles)
+        palette.setColor(role, QColor(color));
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, QColor(colors.disabled));
+    return palette;
+}
+
+} // namespace
+
+QPalette lightPalette()
+{
+    return paletteOf(lightColors);
+}
+
+QPalette darkPalette()
+{
+    return paletteOf(darkColors);
+}
+
+bool appearanceIsDark(const QPalette &palette)
+{
+    return palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
+}
+
+QColor separatorColor(const QPalette &palette)
+{
+    return appearanceIsDark(palette) ? QColor(0x16, 0x16, 0x16) : QColor(0xd2, 0xd2, 0xd2);
+}
+
+QFont smallFont()
+{
+    QFont font = QApplication::font();
+    font.setPointSizeF(font.pointSizeF() * 0.85);
+    return font;
+}
+
+Theme::Theme()
+    : m_isDarkByDefault(appearanceIsDark())
+{
+    QApplication::setStyle(new ThemeStyle);
+    setColorScheme({});
+    askDesktop();
+}
+
+// Waits a moment for the answer, so that no window shows up in the wrong colours first. A slow desktop may
+// answer later.
+void Theme::askDesktop()
+{
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected())
+        return;
+    bus.connect(portal, portalPath, portalSettings, QStringLiteral("SettingChanged"), this,
+        SLOT(desktopSettingChanged(QString, QString, QDBusVariant)));
+
+    auto question =
+        QDBusMessage::createMethodCall(portal, portalPath, portalSettings, QStringLiteral("Read"));
+    question << appearance << colorScheme;
+    auto *answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
+    QEventLoop moment;
+    connect(answer, &QDBusPendingCallWatcher::finished, &moment, &QEventLoop::quit);
+    connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
+        const QDBusPendingReply<QDBusVariant> reply = *answer;
+        if (reply.isValid())
+            setColorScheme(reply.value().variant());
+        answer->deleteLater();
+    });
+    QTimer::singleShot(100, &moment, &QEventLoop::quit);
+    moment.exec(QEventLoop::ExcludeUserInputEvents);
+}
+
+void Theme::desktopSettingChanged(const QString &group, const QString &key, const QDBusVariant &value)
+{
+    if (group == appearance && key == colorScheme)
+        setColorScheme(value.variant());
+}
+
+// 1 asks for dark and 2 for light; with anything else the desktop has no wish. Some desktops wrap the number
+// twice.
+void Theme::setColorScheme(const QVariant &scheme)
+{
+    const QVariant inner =
+        scheme.canConvert<QDBusVariant>() ? scheme.value<QDBusVariant>().variant() : scheme;
+    const uint wish = inner.toUInt();
+    const bool isDark = wish == 1 || (wish != 2 && m_isDarkByDefault);
+    QApplication::setPalette(isDark ? darkPalette() : lightPalette());
+}

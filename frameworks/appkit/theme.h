@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QApplication>
+#include <QFont>
+#include <QObject>
+#include <QPalette>
+
+// The measures of the program's look, in points. Layouts have them by themselves.
+namespace look {
+inline constexpr int margin = 12;
+inline constexpr int spacing = 8;
+inline constexpr int radius = 4;
+inline constexpr int rowHeight = 24;
+} // namespace look
+
+QPalette lightPalette();
+QPalette darkPalette();
+bool appearanceIsDark(const QPalette &palette = QApplication::palette());
+
+// For thin lines between parts of a window.
+QColor separatorColor(const QPalette &palette);
+// For captions, status lines and dense panels.
+QFont smallFont();
+
+// Gives the whole program its look, light or dark as the desktop says, also when that changes.
+class Theme : public QObject {
+    Q_OBJECT
+
+public:
+    Theme();
+
+private Q_SLOTS:
+    void desktopSettingChanged(const QString &group, const QString &key, const class QDBusVariant &value);
+
+private:
+    void askDesktop();
+    void setColorScheme(const QVariant &scheme);
+
+    bool m_isDarkByDefault;
+};
