@@ -2,6 +2,7 @@
 #include "Frame.h"
 #include "Image.h"
 #include "ImageIOInitialize.h"
+#include "systemImages.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -144,6 +145,7 @@ int dump(const Options &options)
 int main(int argc, char **argv)
 try {
     ImageIOInitialize();
+    installSystemImages();
     return dump(parse({ argv + 1, argv + argc }));
 } catch (const std::exception &error) {
     std::cerr << error.what() << '\n';

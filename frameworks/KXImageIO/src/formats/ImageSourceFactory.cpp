@@ -1,8 +1,13 @@
 #include "ImageSourceFactory.h"
 
+#include "AVIFImageSource.h"
+#include "CGImageSource.h"
 #include "ImageSource.h"
 #include "JPEGImageSource.h"
+#include "JXLImageSource.h"
 #include "PNGImageSource.h"
+#include "SVGImageSource.h"
+#include "WebPImageSource.h"
 
 #include <cstring>
 #include <vector>
@@ -25,10 +30,15 @@ template <typename Source> constexpr Format format()
 }
 
 // The first format that accepts a file reads it: SGI, JPEG, BMP, JPEG XL, camera raw, TIFF, PNG, portable
-// bitmaps, PFM, Radiance HDR, OpenEXR, TGA, WebP, AVIF, Koala, XBM, XPM, and what the system decodes.
+// bitmaps, PFM, Radiance HDR, OpenEXR, TGA, WebP, AVIF, Koala, XBM, XPM, SVG, and what the system decodes.
 constexpr Format formats[] = {
     format<JPEGImageSource>(),
+    format<JXLImageSource>(),
     format<PNGImageSource>(),
+    format<WebPImageSource>(),
+    format<AVIFImageSource>(),
+    format<SVGImageSource>(),
+    format<CGImageSource>(),
 };
 
 // Files that are no pictures, by their first bytes.
@@ -88,7 +98,9 @@ std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForPath(
     header.resize(stream.read(header.data(), header.size()));
     const Probe probe{ header, stream, path };
 
-    refuseOtherFiles(probe);
+    // Drawings are XML, which is refused otherwise.
+    if (!SVGImageSource::checkImageFormat(probe))
+        refuseOtherFiles(probe);
     for (const Format &format : formats) {
         if (!accepts(format, probe))
             continue;

@@ -7,7 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <span>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -22,27 +22,32 @@ public:
         KXSize fullSize;
         KXSize size; // of the pixels
         LayerFormat format; // bytes, 16-bit samples or floats; alpha is straight
-        std::vector<uint8_t> pixels; // rows without padding
+        // Rows without padding, samples in this machine's order. A damaged file may give fewer rows than the
+        // picture has.
+        std::vector<uint8_t> pixels = {};
+        std::optional<double> delay = {}; // seconds; none for pictures that don't move
     };
     // Blocks as they stand in the file.
     struct Blocks {
         std::vector<uint8_t> exif;
         std::vector<uint8_t> iptc;
         std::vector<uint8_t> xmp;
+        bool upright = false; // the decoder has turned the pixels already
     };
 
     virtual ~SystemImageSource() = default;
 
     virtual std::string type() const = 0; // "com.compuserve.gif"
     virtual int count() const = 0;
-    // The picture at its own size, or about as large as wanted when that is cheaper.
-    virtual Picture picture(int index, std::optional<KXSize> wanted) = 0;
-    // Seconds; none for pictures that don't move.
-    virtual std::optional<double> delay(int) const { return {}; }
-    virtual Blocks blocks(int) const { return {}; }
+    virtual Blocks blocks() { return {}; }
+    // The picture at its own size, or at least as large as wanted when that is cheaper. Pictures are asked
+    // for in ascending order, each once. Throws when there is nothing to show.
+    virtual Picture picture(int index, std::optional<KXSize> wanted, const std::stop_token &stop) = 0;
 
-    // Answers none for content that it doesn't know.
-    using Opener = std::function<std::unique_ptr<SystemImageSource>(const std::filesystem::path &, IOStream &)>;
+    // Answers none for content that it doesn't know. The stream outlives what is opened on it.
+    using Opener =
+        std::function<std::unique_ptr<SystemImageSource>(const std::filesystem::path &, IOStream &)>;
+    // Called once, before the first load.
     static void setOpener(Opener opener);
     static std::unique_ptr<SystemImageSource> open(const std::filesystem::path &path, IOStream &stream);
 };

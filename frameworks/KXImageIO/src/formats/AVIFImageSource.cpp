@@ -1,0 +1,90 @@
+#include "AVIFImageSource.h"
+
+#include "DecoderThreads.h"
+#include "ImageSourceFactory.h"
+#include "WholeFile.h"
+
+namespace KXImageIO {
+
+static void require(avifResult result)
+{
+    if (result != AVIF_RESULT_OK)
+        throw std::runtime_error(avifResultToString(result));
+}
+
+bool AVIFImageSource::checkImageFormat(const Probe &probe)
+{
+    const avifROData header{probe.header.data(), probe.header.size()};
+    return avifPeekCompatibleFileType(&header);
+}
+
+void AVIFImageSource::loadImageData()
+{
+    const DecoderThreads threads;
+    const WholeFile file(stream());
+    m_decoder.reset(avifDecoderCreate());
+    m_decoder->maxThreads = threads.count();
+    // Encoders of the first years left out boxes that the standard asks for.
+    m_decoder->strictFlags = AVIF_STRICT_DISABLED;
+    require(avifDecoderSetIOMemory(m_decoder.get(), file.data(), file.size()));
+    require(avifDecoderParse(m_decoder.get()));
+
+    readMetadata();
+    if (m_decoder->imageCount > 1)
+        setAnimates();
+    for (int i = 0; i < m_decoder->imageCount; ++i) {
+        checkAborting();
+        require(avifDecoderNextImage(m_decoder.get()));
+        loadFrame();
+        if (m_decoder->imageCount > 1)
+            setDelay(i, m_decoder->imageTiming.duration);
+    }
+}
+
+// The orientation that a turn against the clock and a mirroring after it amount to.
+static uint16_t orientation(const avifImage &image)
+{
+    static constexpr uint16_t orientations[4][3] = {{1, 4, 2}, {8, 5, 7}, {3, 2, 4}, {6, 7, 5}};
+    const int turns = image.transformFlags & AVIF_TRANSFORM_IROT ? image.irot.angle & 3 : 0;
+    const int mirror = image.transformFlags & AVIF_TRANSFORM_IMIR ? 1 + (image.imir.mode & 1) : 0;
+    return orientations[turns][mirror];
+}
+
+void AVIFImageSource::readMetadata()
+{
+    const avifImage &image = *m_decoder->image;
+    if (image.exif.size)
+        metadata().readExifProfile({image.exif.data, image.exif.size});
+    if (image.xmp.size)
+        metadata().readXMPPacket({image.xmp.data, image.xmp.size});
+    // The container's word counts, not the camera's.
+    metadata().addTag(Metadata::Image, Tag::buildTag16(274, orientation(image)));
+}
+
+void AVIFImageSource::loadFrame()
+{
+    const avifImage &image = *m_decoder->image;
+    LayerFormat format{.colorModel = ColorModel::RGB};
+    format.alpha = image.alphaPlane != nullptr;
+    format.planes = format.alpha ? 4 : 3;
+    format.type = image.depth > 8 ? BitmapType::UInt16 : BitmapType::UInt8;
+    if (image.icc.size)
+        format.profile = std::make_shared<ICCProfile>(image.icc.data, image.icc.data + image.icc.size);
+
+    avifRGBImage rgb;
+    avifRGBImageSetDefaults(&rgb, &image);
+    rgb.format = format.alpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
+    rgb.depth = image.depth > 8 ? 16 : 8;
+    const std::unique_ptr<avifRGBImage, HandleDeleter<avifRGBImageFreePixels>> pixels(&rgb);
+    avifRGBImageAllocatePixels(&rgb);
+    require(avifImageYUVToRGB(&image, &rgb));
+
+    createFrame({.fullSize = {int(image.width), int(image.height)}, .format = format});
+    setUTI("public.avif");
+    if (rgb.depth == 16)
+        writer().writeLines(reinterpret_cast<const uint16_t *>(rgb.pixels), rgb.rowBytes, rgb.height);
+    else
+        writer().writeLines(rgb.pixels, rgb.rowBytes, rgb.height);
+}
+
+} // namespace KXImageIO

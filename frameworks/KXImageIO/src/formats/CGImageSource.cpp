@@ -1,0 +1,73 @@
+#include "CGImageSource.h"
+
+#include "ImageSourceFactory.h"
+
+namespace KXImageIO {
+
+// Many animations leave the delay out; browsers agreed on this one.
+static constexpr double DefaultDelay = 0.1;
+static constexpr double ShortestDelay = 0.0001;
+
+bool CGImageSource::checkImageFormat(const Probe &probe)
+{
+    return !probe.startsWith("%PDF-") && !probe.startsWith("%!PS-Adobe-");
+}
+
+void CGImageSource::loadImageData()
+{
+    const auto source = SystemImageSource::open(flags().path, stream());
+    if (!source)
+        throw std::runtime_error("Image format not supported");
+    readMetadata(source->blocks());
+
+    const std::optional<KXSize> wanted = flags().scaled ? std::optional(flags().requestedSize) : std::nullopt;
+    for (int i = 0; i < source->count(); ++i) {
+        checkAborting();
+        const auto picture = source->picture(i, wanted, stopToken());
+        createFrame(
+            {.fullSize = picture.fullSize, .imageRect = KXRect(picture.size), .format = picture.format});
+        setUTI(source->type());
+        if (picture.delay) {
+            setAnimates();
+            setDelay(i, *picture.delay < ShortestDelay ? DefaultDelay : *picture.delay);
+        }
+        writePicture(picture);
+    }
+}
+
+void CGImageSource::readMetadata(const SystemImageSource::Blocks &blocks)
+{
+    if (!blocks.exif.empty())
+        metadata().readExifProfile(blocks.exif);
+    if (!blocks.iptc.empty())
+        metadata().readIPTCProfile(blocks.iptc);
+    if (!blocks.xmp.empty())
+        metadata().readXMPPacket(blocks.xmp);
+    if (blocks.upright)
+        metadata().addTag(Metadata::Image, Tag::buildTag16(274, 1));
+}
+
+void CGImageSource::writePicture(const SystemImageSource::Picture &picture)
+{
+    switch (picture.format.type) {
+    case BitmapType::UInt8:
+        return writeRows<uint8_t>(picture);
+    case BitmapType::UInt16:
+        return writeRows<uint16_t>(picture);
+    case BitmapType::Float:
+        return writeRows<float>(picture);
+    default:
+        throw std::logic_error("The system's decoder delivers samples of an unknown type");
+    }
+}
+
+template <typename T> void CGImageSource::writeRows(const SystemImageSource::Picture &picture)
+{
+    const size_t rowBytes = size_t(picture.size.width) * picture.format.planes * sizeof(T);
+    const int rows = int(picture.pixels.size() / rowBytes);
+    writer().writeLines(reinterpret_cast<const T *>(picture.pixels.data()), rowBytes, rows);
+    if (rows < picture.size.height)
+        throw EndOfData();
+}
+
+} // namespace KXImageIO

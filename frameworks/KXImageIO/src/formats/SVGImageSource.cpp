@@ -1,0 +1,145 @@
+#include "SVGImageSource.h"
+
+#include "Handle.h"
+#include "ImageSourceFactory.h"
+#include "WholeFile.h"
+
+#include <algorithm>
+#include <cairo.h>
+#include <cmath>
+#include <librsvg/rsvg.h>
+
+namespace KXImageIO {
+
+// The longest side that cairo draws, and the most memory that a drawing may take: a few bytes of text can ask
+// for any size.
+static constexpr double LargestSide = 32767;
+static constexpr double LargestArea = 1 << 28;
+
+// Where the text goes on after a declaration, comment or document type that starts it.
+static size_t endOfProlog(std::string_view text)
+{
+    const auto after = [&](std::string_view end, size_t from = 0) {
+        const size_t position = text.find(end, from);
+        return position == text.npos ? text.size() : position + end.size();
+    };
+    if (text.starts_with("<?"))
+        return after("?>");
+    if (text.starts_with("<!--"))
+        return after("-->");
+    if (!text.starts_with("<!DOCTYPE"))
+        return 0;
+    // Entities stand in brackets within the document type.
+    const size_t brackets = text.find('[');
+    return brackets < text.find('>') ? after(">", after("]", brackets)) : after(">");
+}
+
+bool SVGImageSource::checkImageFormat(const Probe &probe)
+{
+    std::string_view text(reinterpret_cast<const char *>(probe.header.data()), probe.header.size());
+    if (text.starts_with("\xEF\xBB\xBF"))
+        text.remove_prefix(3);
+    for (;;) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+        const size_t end = endOfProlog(text);
+        if (end == 0)
+            return text.starts_with("<svg") || text.starts_with("<svg:svg");
+        text.remove_prefix(end);
+    }
+}
+
+namespace {
+
+struct DrawingSize {
+    double width = 32;
+    double height = 32;
+};
+
+using Drawing = std::unique_ptr<RsvgHandle, HandleDeleter<g_object_unref>>;
+
+} // namespace
+
+// Without a base address the renderer loads nothing from outside the file.
+static Drawing parse(IOStream &stream)
+{
+    const WholeFile file(stream);
+    Drawing drawing(rsvg_handle_new_from_data(file.data(), file.size(), nullptr));
+    if (!drawing)
+        throw std::runtime_error("Damaged SVG drawing");
+    rsvg_handle_set_dpi(drawing.get(), 96);
+    return drawing;
+}
+
+static DrawingSize naturalSize(RsvgHandle *drawing)
+{
+    DrawingSize size;
+    if (rsvg_handle_get_intrinsic_size_in_pixels(drawing, &size.width, &size.height) && size.width >= 1
+        && size.height >= 1)
+        return size;
+    gboolean hasViewBox = false;
+    RsvgRectangle viewBox;
+    rsvg_handle_get_intrinsic_dimensions(drawing, nullptr, nullptr, nullptr, nullptr, &hasViewBox, &viewBox);
+    if (hasViewBox && viewBox.width >= 1 && viewBox.height >= 1)
+        return {viewBox.width, viewBox.height};
+    return {};
+}
+
+static KXSize drawableSize(DrawingSize size)
+{
+    const double scale = std::min({1.0, LargestSide / std::max(size.width, size.height),
+        std::sqrt(LargestArea / (size.width * size.height))});
+    return {std::max(1, int(size.width * scale)), std::max(1, int(size.height * scale))};
+}
+
+static Handle<cairo_surface_t, cairo_surface_destroy> draw(
+    RsvgHandle *drawing, DrawingSize natural, KXSize size)
+{
+    Handle<cairo_surface_t, cairo_surface_destroy> surface(
+        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, size.width, size.height));
+    const Handle<cairo_t, cairo_destroy> context(cairo_create(surface.get()));
+    cairo_scale(context.get(), size.width / natural.width, size.height / natural.height);
+    const RsvgRectangle viewport{0, 0, natural.width, natural.height};
+    if (!rsvg_handle_render_document(drawing, context.get(), &viewport, nullptr)
+        || cairo_status(context.get()) != CAIRO_STATUS_SUCCESS)
+        throw std::runtime_error("The SVG drawing can't be drawn");
+    cairo_surface_flush(surface.get());
+    return surface;
+}
+
+// Cairo's colours are multiplied by alpha, which has the highest bits.
+static void makeStraight(const uint32_t *pixels, std::span<uint8_t> row)
+{
+    for (size_t i = 0; i < row.size(); i += 4) {
+        const uint32_t pixel = *pixels++;
+        const uint32_t alpha = pixel >> 24;
+        for (int sample = 0; sample < 3; ++sample) {
+            const uint32_t value = pixel >> (16 - 8 * sample) & 255;
+            row[i + sample] = alpha ? (value * 255 + alpha / 2) / alpha : 0;
+        }
+        row[i + 3] = alpha;
+    }
+}
+
+void SVGImageSource::loadImageData()
+{
+    const Drawing drawing = parse(stream());
+    const DrawingSize natural = naturalSize(drawing.get());
+    const KXSize fullSize = drawableSize(natural);
+    const KXSize size = flags().scaled ? flags().getScaledSize(fullSize) : fullSize;
+    checkAborting();
+    const auto surface = draw(drawing.get(), natural, size);
+
+    createFrame({.fullSize = fullSize,
+        .imageRect = KXRect(size),
+        .format = {.planes = 4, .alpha = true, .colorModel = ColorModel::RGB}});
+    setUTI("public.svg-image");
+    const uint8_t *pixels = cairo_image_surface_get_data(surface.get());
+    const int rowBytes = cairo_image_surface_get_stride(surface.get());
+    std::vector<uint8_t> row(size_t(size.width) * 4);
+    for (int y = 0; y < size.height; ++y) {
+        makeStraight(reinterpret_cast<const uint32_t *>(pixels + size_t(y) * rowBytes), row);
+        writer().writeLine<uint8_t>(row);
+    }
+}
+
+} // namespace KXImageIO

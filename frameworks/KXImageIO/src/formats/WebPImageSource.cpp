@@ -1,0 +1,128 @@
+#include "WebPImageSource.h"
+
+#include "DecoderThreads.h"
+#include "ImageSourceFactory.h"
+#include "WholeFile.h"
+
+#include <algorithm>
+#include <webp/decode.h>
+
+namespace KXImageIO {
+
+// The decoder sees this much more of a picture between two looks at whether the load must stop.
+static constexpr size_t InputStep = 64 * 1024;
+
+bool WebPImageSource::checkImageFormat(const Probe &probe)
+{
+    return probe.startsWith("RIFF") && probe.startsWith("WEBP", 8);
+}
+
+void WebPImageSource::loadImageData()
+{
+    const WholeFile file(stream());
+    const WebPData data{file.data(), file.size()};
+    WebPDemuxState state;
+    m_demuxer.reset(WebPDemuxPartial(&data, &state));
+    if (!m_demuxer)
+        throw std::runtime_error("Damaged WebP picture");
+
+    m_canvas = {int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_WIDTH)),
+        int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_HEIGHT))};
+    readMetadata();
+    if (WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FRAME_COUNT) > 1)
+        loadAnimation(data);
+    else
+        loadPicture();
+}
+
+void WebPImageSource::readMetadata()
+{
+    if (const auto profile = chunk("ICCP"); !profile.empty())
+        m_profile = std::make_shared<ICCProfile>(profile.begin(), profile.end());
+    if (const auto exif = chunk("EXIF"); !exif.empty())
+        metadata().readExifProfile(exif);
+    if (const auto xmp = chunk("XMP "); !xmp.empty())
+        metadata().readXMPPacket(xmp);
+}
+
+std::span<const uint8_t> WebPImageSource::chunk(const char *name) const
+{
+    WebPChunkIterator chunk;
+    std::span<const uint8_t> bytes;
+    if (WebPDemuxGetChunk(m_demuxer.get(), name, 1, &chunk))
+        bytes = {chunk.chunk.bytes, chunk.chunk.size}; // they lie in the file
+    WebPDemuxReleaseChunkIterator(&chunk);
+    return bytes;
+}
+
+// Rows are written as they are decoded, so that a file cut short shows what it has.
+void WebPImageSource::loadPicture()
+{
+    WebPIterator frame;
+    if (!WebPDemuxGetFrame(m_demuxer.get(), 1, &frame))
+        throw EndOfData();
+    const std::unique_ptr<WebPIterator, HandleDeleter<WebPDemuxReleaseIterator>> release(&frame);
+
+    const LayerFormat format{
+        .planes = frame.has_alpha ? 4 : 3, .alpha = frame.has_alpha != 0, .profile = m_profile};
+    createFrame({.fullSize = m_canvas,
+        .regionRect = {frame.x_offset, frame.y_offset, frame.width, frame.height},
+        .format = format});
+    setUTI("com.google.webp");
+    if (WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FORMAT_FLAGS) & ANIMATION_FLAG) {
+        setAnimates();
+        setDelay(0, frame.duration / 1000.0);
+    }
+
+    const DecoderThreads threads;
+    WebPDecoderConfig config;
+    if (!WebPInitDecoderConfig(&config))
+        throw std::runtime_error("The WebP library has another version");
+    config.output.colorspace = frame.has_alpha ? MODE_RGBA : MODE_RGB;
+    config.options.use_threads = threads.count() > 1;
+    const std::unique_ptr<WebPDecBuffer, HandleDeleter<WebPFreeDecBuffer>> buffer(&config.output);
+    const Handle<WebPIDecoder, WebPIDelete> decoder(WebPIDecode(nullptr, 0, &config));
+
+    VP8StatusCode status = VP8_STATUS_SUSPENDED;
+    for (size_t given = 0; status == VP8_STATUS_SUSPENDED && given < frame.fragment.size;) {
+        checkAborting();
+        given = std::min(given + InputStep, frame.fragment.size);
+        status = WebPIUpdate(decoder.get(), frame.fragment.bytes, given);
+        int rows = 0;
+        int rowBytes = 0;
+        if (const uint8_t *pixels = WebPIDecGetRGB(decoder.get(), &rows, nullptr, nullptr, &rowBytes))
+            writer().writeLines(pixels + size_t(writer().row()) * rowBytes, rowBytes, rows - writer().row());
+    }
+    if (status == VP8_STATUS_SUSPENDED)
+        throw EndOfData();
+    if (status != VP8_STATUS_OK)
+        throw std::runtime_error("Damaged WebP picture");
+}
+
+void WebPImageSource::loadAnimation(const WebPData &file)
+{
+    const DecoderThreads threads;
+    WebPAnimDecoderOptions options;
+    WebPAnimDecoderOptionsInit(&options);
+    options.use_threads = threads.count() > 1;
+    const Handle<WebPAnimDecoder, WebPAnimDecoderDelete> decoder(WebPAnimDecoderNew(&file, &options));
+    if (!decoder)
+        throw std::runtime_error("Damaged WebP animation");
+
+    setAnimates();
+    int shownUntil = 0;
+    for (int frame = 0; WebPAnimDecoderHasMoreFrames(decoder.get()); ++frame) {
+        checkAborting();
+        uint8_t *pixels = nullptr;
+        int end = 0;
+        if (!WebPAnimDecoderGetNext(decoder.get(), &pixels, &end))
+            throw EndOfData();
+        createFrame({.fullSize = m_canvas, .format = {.planes = 4, .alpha = true, .profile = m_profile}});
+        setUTI("com.google.webp");
+        writer().writeLines(pixels, size_t(m_canvas.width) * 4, m_canvas.height);
+        setDelay(frame, (end - shownUntil) / 1000.0);
+        shownUntil = end;
+    }
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "IOStream.h"
+
+namespace KXImageIO {
+
+// All bytes of a picture, for codecs that want them at once: where the stream holds them, or else read from
+// it. Lives no longer than the stream.
+class WholeFile {
+public:
+    explicit WholeFile(IOStream &stream);
+    WholeFile(const WholeFile &) = delete;
+    WholeFile &operator=(const WholeFile &) = delete;
+
+    const uint8_t *data() const { return m_bytes.data(); }
+    size_t size() const { return m_bytes.size(); }
+    std::span<const uint8_t> bytes() const { return m_bytes; }
+
+private:
+    std::vector<uint8_t> m_read;
+    std::span<const uint8_t> m_bytes;
+};
+
+} // namespace KXImageIO

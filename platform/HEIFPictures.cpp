@@ -1,0 +1,171 @@
+#include "HEIFPictures.h"
+
+#include "DecoderThreads.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+using namespace KXImageIO;
+
+static void require(const heif_error &error)
+{
+    if (error.code != heif_error_Ok)
+        throw std::runtime_error(error.message);
+}
+
+bool HEIFPictures::check(std::string_view header)
+{
+    return heif_check_filetype(reinterpret_cast<const uint8_t *>(header.data()), int(header.size()))
+        == heif_filetype_yes_supported;
+}
+
+// The library fetches each tile of a picture when it decodes it: refusing to read ends the decoding soon.
+const heif_reader HEIFPictures::reader{
+    .reader_api_version = 1,
+    .get_position = [](void *self) { return static_cast<HEIFPictures *>(self)->m_stream.tell(); },
+    .read =
+        [](void *data, size_t size, void *self) {
+            auto &pictures = *static_cast<HEIFPictures *>(self);
+            const bool read = !pictures.m_stop.stop_requested() && pictures.m_stream.read(data, size) == size;
+            return read ? 0 : 1;
+        },
+    .seek =
+        [](int64_t position, void *self) {
+            static_cast<HEIFPictures *>(self)->m_stream.seek(position);
+            return 0;
+        },
+    .wait_for_file_size =
+        [](int64_t size, void *self) {
+            return size <= static_cast<HEIFPictures *>(self)->m_stream.size()
+                ? heif_reader_grow_status_size_reached
+                : heif_reader_grow_status_size_beyond_eof;
+        },
+};
+
+HEIFPictures::HEIFPictures(IOStream &stream)
+    : m_stream(stream)
+    , m_context(heif_context_alloc())
+{
+    char brand[12] = {};
+    stream.read(brand, sizeof brand);
+    stream.seek(0);
+    m_type = std::string_view(brand + 8, 2) == "he" ? "public.heic" : "public.heif";
+
+    require(heif_context_read_from_reader(m_context.get(), &reader, this, nullptr));
+    m_pictures.resize(heif_context_get_number_of_top_level_images(m_context.get()));
+    heif_context_get_list_of_top_level_image_IDs(m_context.get(), m_pictures.data(), count());
+    heif_item_id primary = 0;
+    require(heif_context_get_primary_image_ID(m_context.get(), &primary));
+    std::ranges::stable_partition(m_pictures, [&](heif_item_id id) { return id == primary; });
+}
+
+HEIFPictures::Image HEIFPictures::image(int index) const
+{
+    heif_image_handle *handle = nullptr;
+    require(heif_context_get_image_handle(m_context.get(), m_pictures.at(index), &handle));
+    return Image(handle);
+}
+
+static std::vector<uint8_t> metadata(const heif_image_handle *image, heif_item_id id)
+{
+    std::vector<uint8_t> block(heif_image_handle_get_metadata_size(image, id));
+    require(heif_image_handle_get_metadata(image, id, block.data()));
+    return block;
+}
+
+SystemImageSource::Blocks HEIFPictures::blocks()
+{
+    Blocks blocks;
+    blocks.upright = true;
+    const Image picture = image(0);
+    std::vector<heif_item_id> ids(heif_image_handle_get_number_of_metadata_blocks(picture.get(), nullptr));
+    heif_image_handle_get_list_of_metadata_block_IDs(picture.get(), nullptr, ids.data(), int(ids.size()));
+    for (const heif_item_id id : ids) {
+        const std::string_view type = heif_image_handle_get_metadata_type(picture.get(), id);
+        const std::string_view content = heif_image_handle_get_metadata_content_type(picture.get(), id);
+        if (type == "Exif") {
+            // It starts with the distance of the TIFF header from the field's end.
+            const auto block = metadata(picture.get(), id);
+            blocks.exif.assign(block.begin() + std::min<size_t>(4, block.size()), block.end());
+        } else if (type == "mime" && content == "application/rdf+xml") {
+            blocks.xmp = metadata(picture.get(), id);
+        }
+    }
+    return blocks;
+}
+
+static std::shared_ptr<const ICCProfile> profile(const heif_image_handle *image)
+{
+    const auto type = heif_image_handle_get_color_profile_type(image);
+    if (type != heif_color_profile_type_rICC && type != heif_color_profile_type_prof)
+        return nullptr;
+    auto profile = std::make_shared<ICCProfile>(heif_image_handle_get_raw_color_profile_size(image));
+    require(heif_image_handle_get_raw_color_profile(image, profile->data()));
+    return profile;
+}
+
+static heif_chroma chroma(const LayerFormat &format)
+{
+    if (format.type == BitmapType::UInt8)
+        return format.alpha ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB;
+    return format.alpha ? heif_chroma_interleaved_RRGGBBAA_LE : heif_chroma_interleaved_RRGGBB_LE;
+}
+
+// From 10 or 12 bits to the whole range of 16.
+static void widen(std::span<uint16_t> samples, int bits)
+{
+    const uint32_t largest = (1u << bits) - 1;
+    for (uint16_t &sample : samples)
+        sample = (std::min<uint32_t>(sample, largest) * 65535 + largest / 2) / largest;
+}
+
+template <typename T> static void divideByAlpha(std::span<T> pixels)
+{
+    constexpr uint32_t opaque = std::numeric_limits<T>::max();
+    for (size_t i = 0; i + 3 < pixels.size(); i += 4) {
+        const uint32_t alpha = pixels[i + 3];
+        for (size_t sample = i; alpha && sample < i + 3; ++sample)
+            pixels[sample] = std::min(opaque, (pixels[sample] * opaque + alpha / 2) / alpha);
+    }
+}
+
+SystemImageSource::Picture HEIFPictures::picture(
+    int index, std::optional<KXSize>, const std::stop_token &stop)
+{
+    m_stop = stop;
+    const DecoderThreads threads;
+    heif_context_set_max_decoding_threads(m_context.get(), threads.count() > 1 ? threads.count() : 0);
+
+    const Image handle = image(index);
+    Picture picture;
+    picture.format.profile = profile(handle.get());
+    picture.format.colorModel = ColorModel::RGB;
+    picture.format.alpha = heif_image_handle_has_alpha_channel(handle.get());
+    picture.format.planes = picture.format.alpha ? 4 : 3;
+    const bool deep = heif_image_handle_get_luma_bits_per_pixel(handle.get()) > 8;
+    picture.format.type = deep ? BitmapType::UInt16 : BitmapType::UInt8;
+
+    heif_image *decoded = nullptr;
+    require(heif_decode_image(handle.get(), &decoded, heif_colorspace_RGB, chroma(picture.format), nullptr));
+    const Handle<heif_image, heif_image_release> image(decoded);
+    picture.size = {heif_image_get_width(decoded, heif_channel_interleaved),
+        heif_image_get_height(decoded, heif_channel_interleaved)};
+    picture.fullSize = picture.size;
+
+    int stride = 0;
+    const uint8_t *rows = heif_image_get_plane_readonly(decoded, heif_channel_interleaved, &stride);
+    if (!rows)
+        throw std::runtime_error("Damaged HEIF picture");
+    const size_t rowBytes = size_t(picture.size.width) * picture.format.planes * (deep ? 2 : 1);
+    picture.pixels.resize(rowBytes * picture.size.height);
+    for (int y = 0; y < picture.size.height; ++y)
+        std::memcpy(picture.pixels.data() + y * rowBytes, rows + size_t(y) * stride, rowBytes);
+
+    const std::span samples(
+        reinterpret_cast<uint16_t *>(picture.pixels.data()), deep ? picture.pixels.size() / 2 : 0);
+    widen(samples, heif_image_get_bits_per_pixel_range(decoded, heif_channel_interleaved));
+    if (picture.format.alpha && heif_image_handle_is_premultiplied_alpha(handle.get()))
+        deep ? divideByAlpha(samples) : divideByAlpha(std::span(picture.pixels));
+    return picture;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Handle.h"
+#include "IOStream.h"
+#include "SystemImageSource.h"
+
+#include <libheif/heif.h>
+#include <string_view>
+
+// HEIF and HEIC: the primary picture first, then the others that stand beside it.
+class HEIFPictures : public KXImageIO::SystemImageSource {
+public:
+    explicit HEIFPictures(KXImageIO::IOStream &stream);
+
+    static bool check(std::string_view header);
+
+    std::string type() const override { return m_type; }
+    int count() const override { return int(m_pictures.size()); }
+    Blocks blocks() override;
+    Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
+
+private:
+    using Image = KXImageIO::Handle<heif_image_handle, heif_image_handle_release>;
+
+    static const heif_reader reader;
+
+    Image image(int index) const;
+
+    KXImageIO::IOStream &m_stream;
+    std::stop_token m_stop;
+    KXImageIO::Handle<heif_context, heif_context_free> m_context;
+    std::string m_type;
+    std::vector<heif_item_id> m_pictures;
+};

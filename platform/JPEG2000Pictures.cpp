@@ -1,0 +1,238 @@
+#include "JPEG2000Pictures.h"
+
+#include "DecoderThreads.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+using namespace KXImageIO;
+using namespace std::string_view_literals;
+
+static constexpr auto ContainerSignature = "\0\0\0\x0CjP  \r\n\x87\n"sv;
+
+bool JPEG2000Pictures::check(std::string_view header)
+{
+    return header.starts_with(ContainerSignature) || header.starts_with("\xFF\x4F\xFF\x51");
+}
+
+JPEG2000Pictures::JPEG2000Pictures(IOStream &stream)
+    : m_file(stream)
+{
+}
+
+// Metadata stands in boxes that begin with an identifier of 16 bytes.
+SystemImageSource::Blocks JPEG2000Pictures::blocks()
+{
+    Blocks blocks;
+    const std::pair<std::string_view, std::vector<uint8_t> *> kinds[] = {
+        {"JpgTiffExif->JP2", &blocks.exif},
+        {"\x33\xC7\xA4\xD2\xB8\x1D\x47\x23\xA0\xBA\xF1\xA3\xE0\x97\xAD\x38", &blocks.iptc},
+        {"\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC", &blocks.xmp},
+    };
+    std::string_view file(reinterpret_cast<const char *>(m_file.data()), m_file.size());
+    if (!file.starts_with(ContainerSignature))
+        return blocks;
+    while (file.size() >= 8) {
+        size_t size = 0;
+        for (const char byte : file.substr(0, 4))
+            size = size << 8 | uint8_t(byte);
+        // 0 means up to the end, 1 a longer size that only code streams need.
+        size = size < 8 ? file.size() : std::min(size, file.size());
+        const std::string_view box = file.substr(0, size);
+        if (box.substr(4, 4) == "uuid" && size >= 24) {
+            for (const auto &[identifier, block] : kinds) {
+                if (box.substr(8, 16) == identifier)
+                    block->assign(box.begin() + 24, box.end());
+            }
+        }
+        file.remove_prefix(size);
+    }
+    return blocks;
+}
+
+namespace {
+
+struct Input {
+    std::span<const uint8_t> bytes;
+    size_t position = 0;
+    const std::stop_token &stop;
+};
+
+using Stream = Handle<opj_stream_t, opj_stream_destroy>;
+using Codec = Handle<opj_codec_t, opj_destroy_codec>;
+using Image = Handle<opj_image_t, opj_image_destroy>;
+
+Stream openStream(Input &input)
+{
+    Stream stream(opj_stream_default_create(OPJ_TRUE));
+    opj_stream_set_user_data(stream.get(), &input, nullptr);
+    opj_stream_set_user_data_length(stream.get(), input.bytes.size());
+    opj_stream_set_read_function(stream.get(), [](void *buffer, OPJ_SIZE_T count, void *data) {
+        auto &input = *static_cast<Input *>(data);
+        count = std::min(count, input.bytes.size() - input.position);
+        if (count == 0 || input.stop.stop_requested())
+            return OPJ_SIZE_T(-1);
+        std::memcpy(buffer, input.bytes.data() + input.position, count);
+        input.position += count;
+        return count;
+    });
+    opj_stream_set_seek_function(stream.get(), [](OPJ_OFF_T position, void *data) {
+        auto &input = *static_cast<Input *>(data);
+        input.position = std::clamp<int64_t>(position, 0, int64_t(input.bytes.size()));
+        return OPJ_BOOL(int64_t(input.position) == position);
+    });
+    opj_stream_set_skip_function(stream.get(), [](OPJ_OFF_T count, void *data) {
+        auto &input = *static_cast<Input *>(data);
+        count = std::min<int64_t>(count, int64_t(input.bytes.size() - input.position));
+        input.position += count;
+        return count;
+    });
+    return stream;
+}
+
+KXSize sizeOf(const opj_image_t &image)
+{
+    return {int(image.comps[0].w), int(image.comps[0].h)};
+}
+
+// How often the picture may be halved and still be as large as wanted.
+int reduction(opj_codec_t *codec, KXSize size, KXSize wanted)
+{
+    opj_codestream_info_v2_t *info = opj_get_cstr_info(codec);
+    const int most = int(info->m_default_tile_info.tccp_info->numresolutions) - 1;
+    opj_destroy_cstr_info(&info);
+    int factor = 0;
+    while (factor < most && size.width >> (factor + 1) >= wanted.width
+        && size.height >> (factor + 1) >= wanted.height)
+        ++factor;
+    return factor;
+}
+
+// One component as numbers from 0 to 1, and the pixel that a sample stands for where it has fewer of them.
+class Component {
+public:
+    Component(const opj_image_comp_t &component, KXSize size)
+        : m_component(component)
+        , m_size(size)
+        , m_offset(component.sgnd ? std::exp2(component.prec - 1.0) : 0)
+        , m_scale(1 / (std::exp2(component.prec) - 1))
+    {
+    }
+
+    float at(int x, int y) const
+    {
+        const size_t column = int64_t(x) * m_component.w / m_size.width;
+        const size_t row = int64_t(y) * m_component.h / m_size.height;
+        return (m_component.data[row * m_component.w + column] + m_offset) * m_scale;
+    }
+
+private:
+    const opj_image_comp_t &m_component;
+    KXSize m_size;
+    double m_offset;
+    double m_scale;
+};
+
+// No colour is the middle one of the whole numbers: 128 of 255.
+void makeRGB(float *pixel, float middle)
+{
+    const float luma = pixel[0], blue = pixel[1] - middle, red = pixel[2] - middle;
+    pixel[0] = luma + 1.402f * red;
+    pixel[1] = luma - 0.344136f * blue - 0.714136f * red;
+    pixel[2] = luma + 1.772f * blue;
+}
+
+// Smaller colour planes mean luma and chroma even where the file doesn't say so.
+bool isLumaAndChroma(const opj_image_t &image)
+{
+    return image.color_space == OPJ_CLRSPC_SYCC
+        || (image.color_space != OPJ_CLRSPC_SRGB && image.numcomps >= 3
+            && image.comps[1].w < image.comps[0].w);
+}
+
+template <typename T> void interleave(const opj_image_t &image, int planes, std::vector<uint8_t> &pixels)
+{
+    const KXSize size = sizeOf(image);
+    pixels.resize(size.area() * planes * sizeof(T));
+    T *sample = reinterpret_cast<T *>(pixels.data());
+    std::vector<Component> components;
+    for (int plane = 0; plane < planes; ++plane)
+        components.emplace_back(image.comps[plane], size);
+
+    const bool convert = planes >= 3 && isLumaAndChroma(image);
+    const float middle = 1 / (2 - std::exp2(1.0f - image.comps[0].prec));
+    float pixel[5];
+    for (int y = 0; y < size.height; ++y) {
+        for (int x = 0; x < size.width; ++x) {
+            for (int plane = 0; plane < planes; ++plane)
+                pixel[plane] = components[plane].at(x, y);
+            if (convert)
+                makeRGB(pixel, middle);
+            for (int plane = 0; plane < planes; ++plane)
+                *sample++ = T(std::clamp(pixel[plane], 0.0f, 1.0f) * std::numeric_limits<T>::max() + 0.5f);
+        }
+    }
+}
+
+LayerFormat formatOf(const opj_image_t &image)
+{
+    LayerFormat format;
+    const bool isCMYK = image.color_space == OPJ_CLRSPC_CMYK && image.numcomps >= 4;
+    const int colors = isCMYK ? 4 : image.numcomps >= 3 ? 3 : 1;
+    format.colorModel = isCMYK ? ColorModel::CMYK : colors == 3 ? ColorModel::RGB : ColorModel::Grey;
+    format.alpha = int(image.numcomps) > colors;
+    format.planes = colors + format.alpha;
+    format.type = image.comps[0].prec > 8 ? BitmapType::UInt16 : BitmapType::UInt8;
+    if (image.icc_profile_buf && image.icc_profile_len)
+        format.profile = std::make_shared<ICCProfile>(
+            image.icc_profile_buf, image.icc_profile_buf + image.icc_profile_len);
+    return format;
+}
+
+void require(bool done)
+{
+    if (!done)
+        throw std::runtime_error("Damaged JPEG 2000 picture");
+}
+
+} // namespace
+
+SystemImageSource::Picture JPEG2000Pictures::picture(
+    int, std::optional<KXSize> wanted, const std::stop_token &stop)
+{
+    const DecoderThreads threads;
+    Input input{.bytes = m_file.bytes(), .stop = stop};
+    const Stream stream = openStream(input);
+    const bool isContainer = m_file.data()[0] == 0;
+    const Codec codec(opj_create_decompress(isContainer ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K));
+    opj_dparameters_t parameters;
+    opj_set_default_decoder_parameters(&parameters);
+    require(opj_setup_decoder(codec.get(), &parameters));
+    // Shows what there is of a file that was cut short.
+    require(opj_decoder_set_strict_mode(codec.get(), OPJ_FALSE));
+    if (threads.count() > 1)
+        opj_codec_set_threads(codec.get(), threads.count());
+
+    opj_image_t *header = nullptr;
+    const bool hasHeader = opj_read_header(stream.get(), codec.get(), &header);
+    const Image image(header);
+    require(hasHeader && header->numcomps > 0);
+
+    Picture picture;
+    picture.fullSize = sizeOf(*image);
+    if (wanted)
+        require(opj_set_decoded_resolution_factor(
+            codec.get(), reduction(codec.get(), picture.fullSize, *wanted)));
+    require(opj_decode(codec.get(), stream.get(), image.get()));
+    for (uint32_t i = 0; i < image->numcomps; ++i)
+        require(image->comps[i].data && image->comps[i].w > 0 && image->comps[i].h > 0);
+
+    picture.size = sizeOf(*image);
+    picture.format = formatOf(*image);
+    if (picture.format.type == BitmapType::UInt16)
+        interleave<uint16_t>(*image, picture.format.planes, picture.pixels);
+    else
+        interleave<uint8_t>(*image, picture.format.planes, picture.pixels);
+    return picture;
+}

@@ -1,0 +1,347 @@
+#include "PhotoshopPicture.h"
+
+#include <algorithm>
+#include <bit>
+#include <limits>
+
+using namespace KXImageIO;
+
+namespace {
+
+enum Mode { Bitmap = 0, Grey = 1, Indexed = 2, RGB = 3, CMYK = 4, Duotone = 8 };
+enum Compression { Raw = 0, PackBits = 1 };
+enum Resource { Resolution = 1005, IPTC = 1028, Profile = 1039, Exif = 1058, XMP = 1060 };
+
+// Two bytes of a run stand for up to 128.
+constexpr uint64_t LargestExpansion = 64;
+
+std::runtime_error damaged()
+{
+    return std::runtime_error("Damaged Photoshop document");
+}
+
+} // namespace
+
+bool PhotoshopPicture::check(std::string_view header)
+{
+    return header.starts_with("8BPS");
+}
+
+PhotoshopPicture::Bytes PhotoshopPicture::take(Bytes &from, uint64_t count) const
+{
+    if (count > from.size())
+        throw damaged();
+    const Bytes taken = from.first(count);
+    from = from.subspan(count);
+    return taken;
+}
+
+uint64_t PhotoshopPicture::number(Bytes &from, int bytes) const
+{
+    uint64_t value = 0;
+    for (const uint8_t byte : take(from, bytes))
+        value = value << 8 | byte;
+    return value;
+}
+
+PhotoshopPicture::PhotoshopPicture(IOStream &stream)
+    : m_file(stream)
+{
+    Bytes file = m_file.bytes();
+    readHeader(file);
+    m_format = colorFormat();
+    readPalette(block(file, 4));
+    readResources(block(file, 4));
+    readLayers(block(file, m_large ? 8 : 4));
+    m_pixels = file;
+
+    m_format.alpha = m_transparent && m_channels > m_format.planes;
+    m_format.planes += m_format.alpha;
+    if (m_channels < m_format.planes || m_size.isEmpty())
+        throw damaged();
+}
+
+void PhotoshopPicture::readHeader(Bytes &file)
+{
+    take(file, 4);
+    m_large = number(file, 2) == 2;
+    take(file, 6);
+    m_channels = int(number(file, 2));
+    m_size.height = int(number(file, 4));
+    m_size.width = int(number(file, 4));
+    m_depth = int(number(file, 2));
+    m_mode = int(number(file, 2));
+}
+
+LayerFormat PhotoshopPicture::colorFormat() const
+{
+    LayerFormat format;
+    switch (m_mode) {
+    case Bitmap:
+    case Grey:
+    case Duotone: // its inks are known to Photoshop alone
+        format.planes = 1;
+        format.colorModel = ColorModel::Grey;
+        break;
+    case Indexed:
+        format.planes = 1;
+        format.colorModel = ColorModel::Indexed;
+        break;
+    case RGB:
+        format.planes = 3;
+        format.colorModel = ColorModel::RGB;
+        break;
+    case CMYK:
+        format.planes = 4;
+        format.colorModel = ColorModel::CMYK;
+        break;
+    default:
+        throw std::runtime_error("A Photoshop document of unknown colours");
+    }
+    switch (m_depth) {
+    case 1:
+    case 8:
+        format.type = BitmapType::UInt8;
+        break;
+    case 16:
+        format.type = BitmapType::UInt16;
+        break;
+    case 32:
+        format.type = BitmapType::Float;
+        break;
+    default:
+        throw damaged();
+    }
+    return format;
+}
+
+// 256 reds, then as many greens and blues.
+void PhotoshopPicture::readPalette(Bytes colors)
+{
+    if (m_mode != Indexed)
+        return;
+    if (colors.size() < 768)
+        throw damaged();
+    auto palette = std::make_shared<Palette>(256);
+    for (int i = 0; i < 256; ++i)
+        (*palette)[i] = {colors[i], colors[256 + i], colors[512 + i]};
+    m_format.palette = palette;
+}
+
+void PhotoshopPicture::readResources(Bytes resources)
+{
+    while (resources.size() >= 12) {
+        take(resources, 4);
+        const uint64_t kind = number(resources, 2);
+        const uint64_t nameLength = number(resources, 1);
+        take(resources, nameLength | 1); // the name and its length fill an even number of bytes
+        Bytes data = block(resources, 4);
+        take(resources, std::min<size_t>(data.size() & 1, resources.size()));
+
+        if (kind == IPTC)
+            m_blocks.iptc.assign(data.begin(), data.end());
+        else if (kind == Exif)
+            m_blocks.exif.assign(data.begin(), data.end());
+        else if (kind == XMP)
+            m_blocks.xmp.assign(data.begin(), data.end());
+        else if (kind == Profile)
+            m_format.profile = std::make_shared<ICCProfile>(data.begin(), data.end());
+        else if (kind == Resolution && data.size() >= 16) {
+            m_format.horizontalResolution = int(number(data, 2));
+            take(data, 6);
+            m_format.verticalResolution = int(number(data, 2));
+        }
+    }
+}
+
+// A negative number of layers tells that the flat picture has an alpha channel. Documents with deep samples
+// keep their layers in a block of their own behind the others.
+void PhotoshopPicture::readLayers(Bytes layers)
+{
+    if (layers.empty())
+        return;
+    Bytes info = block(layers, m_large ? 8 : 4);
+    if (info.size() >= 2)
+        m_transparent = info[0] & 0x80;
+    if (layers.size() < 4)
+        return;
+    block(layers, 4); // the mask
+    while (layers.size() >= 12) {
+        take(layers, 4);
+        const Bytes name = take(layers, 4);
+        const std::string_view key(reinterpret_cast<const char *>(name.data()), 4);
+        const bool isLayers = key == "Lr16" || key == "Lr32";
+        const bool isLong = isLayers || key == "Mt16" || key == "Mt32" || key == "Mtrn" || key == "LMsk";
+        const uint64_t length = number(layers, m_large && isLong ? 8 : 4);
+        const Bytes data = take(layers, std::min<uint64_t>((length + 3) & ~3ull, layers.size()));
+        if (isLayers && !data.empty())
+            m_transparent = data[0] & 0x80;
+    }
+}
+
+namespace {
+
+// Fills what it can of a row. Damaged runs end where the row does.
+void unpackBits(std::span<const uint8_t> packed, std::span<uint8_t> row)
+{
+    while (!packed.empty() && !row.empty()) {
+        const int code = int8_t(packed[0]);
+        packed = packed.subspan(1);
+        if (code >= 0) {
+            const size_t count = std::min({size_t(code) + 1, packed.size(), row.size()});
+            std::ranges::copy(packed.first(count), row.begin());
+            packed = packed.subspan(count);
+            row = row.subspan(count);
+        } else if (code > -128 && !packed.empty()) {
+            const size_t count = std::min(size_t(1 - code), row.size());
+            std::ranges::fill(row.first(count), packed[0]);
+            packed = packed.subspan(1);
+            row = row.subspan(count);
+        }
+    }
+}
+
+// The rows of all channels, one channel after the other.
+class Rows {
+public:
+    Rows(std::span<const uint8_t> file, size_t rowBytes, size_t rows, int lengthBytes)
+        : m_compression(file.size() < 2 ? throw EndOfData() : file[0] << 8 | file[1])
+        , m_row(rowBytes)
+    {
+        file = file.subspan(2);
+        if (m_compression == PackBits) {
+            const size_t tableSize = rows * lengthBytes;
+            if (tableSize > file.size())
+                throw EndOfData();
+            m_lengths = file.first(tableSize);
+            file = file.subspan(tableSize);
+        } else if (m_compression != Raw) {
+            throw std::runtime_error("A Photoshop document of unknown compression");
+        }
+        m_lengthBytes = lengthBytes;
+        m_data = file;
+    }
+
+    bool atEnd() const { return m_data.empty(); }
+
+    std::span<const uint8_t> next()
+    {
+        std::ranges::fill(m_row, 0);
+        const size_t length = std::min(m_compression == Raw ? m_row.size() : nextLength(), m_data.size());
+        const auto data = m_data.first(length);
+        m_data = m_data.subspan(length);
+        if (m_compression == PackBits)
+            unpackBits(data, m_row);
+        else
+            std::ranges::copy(data, m_row.begin());
+        return m_row;
+    }
+
+private:
+    size_t nextLength()
+    {
+        size_t length = 0;
+        for (const uint8_t byte : m_lengths.first(m_lengthBytes))
+            length = length << 8 | byte;
+        m_lengths = m_lengths.subspan(m_lengthBytes);
+        return length;
+    }
+
+    int m_compression;
+    int m_lengthBytes = 0;
+    std::span<const uint8_t> m_lengths;
+    std::span<const uint8_t> m_data;
+    std::vector<uint8_t> m_row;
+};
+
+// Samples stand with their highest byte first.
+template <typename T> T sampleAt(const uint8_t *bytes);
+template <> uint8_t sampleAt(const uint8_t *bytes)
+{
+    return *bytes;
+}
+template <> uint16_t sampleAt(const uint8_t *bytes)
+{
+    return bytes[0] << 8 | bytes[1];
+}
+template <> float sampleAt(const uint8_t *bytes)
+{
+    return std::bit_cast<float>(uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
+}
+
+// A set bit is black.
+void expandBits(std::span<const uint8_t> bits, std::span<uint8_t> row)
+{
+    for (size_t x = 0; x < row.size(); ++x)
+        row[x] = bits[x / 8] << (x % 8) & 0x80 ? 0 : 255;
+}
+
+template <typename T> constexpr T opaque = std::numeric_limits<T>::max();
+template <> constexpr float opaque<float> = 1;
+
+// Photoshop lays transparent pictures on white.
+template <typename T> void removeWhite(std::span<T> pixels, int planes)
+{
+    for (size_t i = 0; i < pixels.size(); i += planes) {
+        const double alpha = double(pixels[i + planes - 1]) / opaque<T>;
+        for (int plane = 0; alpha > 0 && plane < planes - 1; ++plane) {
+            const double color = (pixels[i + plane] - (1 - alpha) * opaque<T>) / alpha;
+            pixels[i + plane] =
+                T(std::clamp<double>(color, 0, opaque<T>) + (std::is_integral_v<T> ? 0.5 : 0));
+        }
+    }
+}
+
+// Inks are stored as the light that they leave.
+template <typename T> void invertInks(std::span<T> pixels, int planes)
+{
+    for (size_t i = 0; i < pixels.size(); i += planes) {
+        for (int ink = 0; ink < 4; ++ink)
+            pixels[i + ink] = opaque<T> - pixels[i + ink];
+    }
+}
+
+template <typename T>
+std::vector<uint8_t> interleave(
+    Rows &rows, KXSize size, const LayerFormat &format, int depth, const std::stop_token &stop)
+{
+    std::vector<uint8_t> bytes(size.area() * format.planes * sizeof(T));
+    const std::span pixels(reinterpret_cast<T *>(bytes.data()), bytes.size() / sizeof(T));
+    std::vector<uint8_t> expanded(depth == 1 ? size.width : 0);
+    for (int plane = 0; plane < format.planes; ++plane) {
+        T *sample = pixels.data() + plane;
+        for (int y = 0; y < size.height && !rows.atEnd() && !stop.stop_requested(); ++y) {
+            std::span<const uint8_t> row = rows.next();
+            if (depth == 1) {
+                expandBits(row, expanded);
+                row = expanded;
+            }
+            for (int x = 0; x < size.width; ++x, sample += format.planes)
+                *sample = sampleAt<T>(row.data() + x * sizeof(T));
+        }
+    }
+    if (format.alpha)
+        removeWhite(pixels, format.planes);
+    if (format.colorModel == ColorModel::CMYK)
+        invertInks(pixels, format.planes);
+    return bytes;
+}
+
+} // namespace
+
+SystemImageSource::Picture PhotoshopPicture::picture(int, std::optional<KXSize>, const std::stop_token &stop)
+{
+    const size_t rowBytes = (uint64_t(m_size.width) * m_depth + 7) / 8;
+    if (uint64_t(m_size.height) * rowBytes > m_pixels.size() * LargestExpansion)
+        throw damaged();
+    Rows rows(m_pixels, rowBytes, size_t(m_size.height) * m_channels, m_large ? 4 : 2);
+
+    Picture picture{.fullSize = m_size, .size = m_size, .format = m_format};
+    if (m_format.type == BitmapType::UInt8)
+        picture.pixels = interleave<uint8_t>(rows, m_size, m_format, m_depth, stop);
+    else if (m_format.type == BitmapType::UInt16)
+        picture.pixels = interleave<uint16_t>(rows, m_size, m_format, m_depth, stop);
+    else
+        picture.pixels = interleave<float>(rows, m_size, m_format, m_depth, stop);
+    return picture;
+}

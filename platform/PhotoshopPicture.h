@@ -1,0 +1,45 @@
+#pragma once
+
+#include "SystemImageSource.h"
+#include "WholeFile.h"
+
+#include <array>
+#include <string_view>
+
+// The flat picture that Photoshop keeps beside the layers of a document.
+class PhotoshopPicture : public KXImageIO::SystemImageSource {
+public:
+    explicit PhotoshopPicture(KXImageIO::IOStream &stream);
+
+    static bool check(std::string_view header);
+
+    std::string type() const override { return "com.adobe.photoshop-image"; }
+    int count() const override { return 1; }
+    Blocks blocks() override { return m_blocks; }
+    Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
+
+private:
+    using Bytes = std::span<const uint8_t>;
+
+    // Takes bytes from the front of what is left.
+    Bytes take(Bytes &from, uint64_t count) const;
+    uint64_t number(Bytes &from, int bytes) const;
+    Bytes block(Bytes &from, int lengthBytes) const { return take(from, number(from, lengthBytes)); }
+
+    void readHeader(Bytes &file);
+    void readPalette(Bytes colors);
+    void readResources(Bytes resources);
+    void readLayers(Bytes layers);
+    KXImageIO::LayerFormat colorFormat() const;
+
+    KXImageIO::WholeFile m_file;
+    bool m_large = false; // documents above 30,000 pixels have longer lengths
+    int m_channels = 0;
+    int m_depth = 0; // bits a sample
+    int m_mode = 0;
+    KXImageIO::KXSize m_size;
+    bool m_transparent = false; // the first channel after the colours is the picture's alpha
+    KXImageIO::LayerFormat m_format;
+    Blocks m_blocks;
+    Bytes m_pixels; // from the kind of compression on
+};

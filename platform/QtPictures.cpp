@@ -1,0 +1,81 @@
+#include "QtPictures.h"
+
+#include <QColorSpace>
+#include <algorithm>
+
+using namespace KXImageIO;
+
+namespace {
+
+struct Format {
+    std::string_view signature;
+    const char *name;
+    const char *type;
+};
+
+constexpr Format formats[] = {
+    {"GIF8", "gif", "com.compuserve.gif"},
+    {{"\0\0\1\0", 4}, "ico", "com.microsoft.ico"},
+    {"icns", "icns", "com.apple.icns"},
+};
+
+const Format *formatOf(std::string_view header)
+{
+    const auto format =
+        std::ranges::find_if(formats, [&](auto &f) { return header.starts_with(f.signature); });
+    return format == std::end(formats) ? nullptr : format;
+}
+
+} // namespace
+
+bool QtPictures::check(std::string_view header)
+{
+    return formatOf(header) != nullptr;
+}
+
+void QtPictures::liftSizeLimit()
+{
+    QImageReader::setAllocationLimit(4096);
+}
+
+static QByteArray wrapped(const WholeFile &file)
+{
+    return QByteArray::fromRawData(reinterpret_cast<const char *>(file.data()), qsizetype(file.size()));
+}
+
+QtPictures::QtPictures(IOStream &stream)
+    : m_file(stream)
+    , m_bytes(wrapped(m_file))
+    , m_buffer(&m_bytes)
+{
+    m_buffer.open(QIODevice::ReadOnly);
+    m_reader.setDevice(&m_buffer);
+    m_reader.setFormat(formatOf({m_bytes.constData(), size_t(m_bytes.size())})->name);
+    m_reader.setAutoDetectImageFormat(false);
+    m_count = std::max(1, m_reader.imageCount());
+}
+
+std::string QtPictures::type() const
+{
+    return formatOf({m_bytes.constData(), size_t(m_bytes.size())})->type;
+}
+
+SystemImageSource::Picture QtPictures::picture(int index, std::optional<KXSize>, const std::stop_token &)
+{
+    // An animation's reader goes on by itself and can't jump.
+    const bool animates = m_reader.supportsAnimation();
+    if (!animates)
+        m_reader.jumpToImage(index);
+    QImage image = m_reader.read();
+    if (image.isNull())
+        throw std::runtime_error(m_reader.errorString().toStdString());
+    image.convertTo(QImage::Format_RGBA8888);
+
+    Picture picture;
+    picture.fullSize = picture.size = {image.width(), image.height()};
+    picture.format = {.planes = 4, .alpha = true, .colorModel = ColorModel::RGB};
+    picture.pixels.assign(image.constBits(), image.constBits() + image.sizeInBytes());
+    if (animates && m_count > 1)
+        picture.delay = m_reader.nextImageDelay() / 1000.0;
+    return picture;
+}
