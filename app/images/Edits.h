@@ -1,0 +1,43 @@
+#pragma once
+
+#include "KXColorTag.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+
+#include <QRect>
+#include <QStringList>
+#include <QVariantMap>
+
+class IVImageStandardFilters;
+
+struct GeoLocation {
+    double latitude = 0; // degrees
+    double longitude = 0;
+    bool operator==(const GeoLocation &) const = default;
+};
+
+// Everything that a user changes about a picture without touching its pixels. A value: undo keeps old ones, and
+// whoever draws or saves takes a copy.
+struct Edits {
+    struct Frame {
+        std::optional<int> orientation; // 1 to 8
+        std::optional<QRect> crop; // image pixels, in stored orientation
+        double angle = 0; // degrees, clockwise
+        bool operator==(const Frame &) const = default;
+    };
+    static constexpr int AllFrames = -1;
+
+    std::map<int, Frame> frames; // by index; AllFrames holds for every frame without an entry of its own
+    std::shared_ptr<const IVImageStandardFilters> filters; // none: no adjustments
+    QVariantMap iptc; // by key ("Exif.IPTC.Headline"); "UserComment" is the comment
+    std::optional<GeoLocation> location;
+    int rating = 0; // 0 to 5
+    bool flagged = false;
+    QStringList keywords;
+    QList<KXColorTag> tags;
+
+    Frame frame(int index) const; // its own entry completed by that for all frames
+    bool operator==(const Edits &) const;
+};
