@@ -1,6 +1,5 @@
 #pragma once
 
-#include <compare>
 #include <cstdint>
 #include <filesystem>
 #include <memory>
@@ -8,7 +7,8 @@
 #include <QObject>
 #include <QString>
 
-// Which file a name stands for. ext4 hands a freed inode to the next file at once, so the birth time counts too.
+// Which file a name stands for. ext4 hands a freed inode to the next file at once, so the birth time counts
+// too.
 struct FileIdentity {
     uint64_t device = 0;
     uint64_t inode = 0;
@@ -16,8 +16,8 @@ struct FileIdentity {
     auto operator<=>(const FileIdentity &) const = default;
 };
 
-// A file or folder, wherever it moves while the program runs. All references to one file share what is known of
-// it: when it was renamed or replaced, all of them know. Safe to use from any thread.
+// A file or folder, wherever it moves while the program runs. All references to one file share what is known
+// of it: when it was renamed or replaced, all of them know. Safe to use from any thread.
 class KXFSRef {
 public:
     KXFSRef() = default; // refers to nothing
@@ -36,19 +36,23 @@ public:
 
     // To be told by whoever renames or moves a file or folder, or learns that somebody did.
     static void moved(const std::filesystem::path &from, const std::filesystem::path &to);
-    // To be told by whoever puts a new file in the place of an old one: references to the old one then mean the new.
+    // To be told by whoever puts a new file in the place of an old one: references to the old one then mean
+    // the new.
     static void replaced(const std::filesystem::path &path);
 
 private:
     struct File;
-    explicit KXFSRef(std::shared_ptr<File> file) : m_file(std::move(file)) {}
+    explicit KXFSRef(std::shared_ptr<File> file)
+        : m_file(std::move(file))
+    {
+    }
     std::shared_ptr<File> m_file;
 };
 
-template <>
-struct std::hash<KXFSRef> {
-    size_t operator()(const KXFSRef &ref) const { return ref.hash(); }
-};
+inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
+{
+    return ref.hash() ^ seed;
+}
 
 // Sent on the main thread.
 class FileReferenceNews : public QObject {

@@ -9,8 +9,8 @@
 #include <QIcon>
 #include <QObject>
 
-// A folder, or what the sidebar shows like one: volumes, places. IVDirectoryRoot makes and keeps them. Scanning and
-// listing run on workers; everything here is called and told on the main thread.
+// A folder, or what the sidebar shows like one: volumes, places. IVDirectoryRoot makes and keeps them.
+// Scanning and listing run on workers; everything here is called and told on the main thread.
 class IVDirectory : public QObject, public std::enable_shared_from_this<IVDirectory> {
     Q_OBJECT
 public:
@@ -21,7 +21,8 @@ public:
     virtual QIcon icon() const;
     const KXFSRef &fsRef() const;
 
-    // The images found so far. Whoever shows them holds a scan; the folder is read and watched while one lives.
+    // The images found so far. Whoever shows them holds a scan; the folder is read and watched while one
+    // lives.
     class Scan;
     std::shared_ptr<Scan> scan();
     const ImageList &images() const;

@@ -17,8 +17,8 @@ struct SortOrder {
     bool operator==(const SortOrder &) const = default;
 };
 
-// The list of images behind every browser, viewer, slideshow and job: sorted, filtered, with a selection that never holds
-// an image that nobody chose. Main thread only.
+// The list of images behind every browser, viewer, slideshow and job: sorted, filtered, with a selection that
+// never holds an image that nobody chose. Main thread only.
 class IVObjectsController : public QObject {
     Q_OBJECT
 public:
@@ -56,7 +56,8 @@ public:
     // Navigation. The current image is the one that a viewer shows; its neighbours are loaded ahead.
     std::shared_ptr<IVImage> currentImage() const;
     void setCurrentImage(const std::shared_ptr<IVImage> &image);
-    std::shared_ptr<IVImage> neighbourOf(const std::shared_ptr<IVImage> &image, int steps) const; // none past an end
+    std::shared_ptr<IVImage> neighbourOf(
+        const std::shared_ptr<IVImage> &image, int steps) const; // none past an end
     void setLoop(bool loop);
     bool isLoop() const;
 

@@ -18,8 +18,8 @@ struct GeoLocation {
     bool operator==(const GeoLocation &) const = default;
 };
 
-// Everything that a user changes about a picture without touching its pixels. A value: undo keeps old ones, and
-// whoever draws or saves takes a copy.
+// Everything that a user changes about a picture without touching its pixels. A value: undo keeps old ones,
+// and whoever draws or saves takes a copy.
 struct Edits {
     struct Frame {
         std::optional<int> orientation; // 1 to 8

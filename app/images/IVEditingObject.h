@@ -6,8 +6,8 @@
 #include <functional>
 #include <mutex>
 
-// The edits of one file: those of now and those that the file holds. All image objects of a file share it. Safe to use
-// from any thread.
+// The edits of one file: those of now and those that the file holds. All image objects of a file share it.
+// Safe to use from any thread.
 class IVEditingObject {
 public:
     // A snapshot. The first call reads the file's attributes.

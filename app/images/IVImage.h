@@ -12,8 +12,8 @@
 #include <QString>
 #include <QVariant>
 
-// One entry of a folder that may be a picture. Making one reads nothing of the file's content. Lists, windows and workers
-// share it; it is safe to use from any thread.
+// One entry of a folder that may be a picture. Making one reads nothing of the file's content. Lists, windows
+// and workers share it; it is safe to use from any thread.
 class IVImage : public std::enable_shared_from_this<IVImage> {
 public:
     enum class Kind { Picture, Movie, PDF, Other };
@@ -35,8 +35,8 @@ public:
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
     State state() const;
-    // Decodes the file on the calling thread, reduced when a box (device pixels) is given. None when that fails or is
-    // stopped. Windows ask the ImageManager instead.
+    // Decodes the file on the calling thread, reduced when a box (device pixels) is given. None when that
+    // fails or is stopped. Windows ask the ImageManager instead.
     std::shared_ptr<Picture> load(std::optional<QSize> box, std::stop_token stop);
 
     // As displayed: straightened, cropped and upright, in image pixels. Empty while unknown.
@@ -44,9 +44,11 @@ public:
     int numberOfFrames() const;
 
     // How a frame looks with the edits of now.
-    RenderImage renderImage(const Picture &picture, int frame, double scale, FilterKind kind = FilterKind::Full) const;
+    RenderImage renderImage(
+        const Picture &picture, int frame, double scale, FilterKind kind = FilterKind::Full) const;
 
-    // A fact by its key: one of the property names, or a dotted metadata key ("Exif.Exif.FNumber"). Edited values first.
+    // A fact by its key: one of the property names, or a dotted metadata key ("Exif.Exif.FNumber"). Edited
+    // values first.
     QVariant propertyForName(const QString &key) const;
     QDateTime fileDate() const;
     QDateTime exifDate() const;

@@ -9,7 +9,8 @@
 class QPainter;
 class PictureTiles;
 
-// Draws one image in one view: any part at any scale, at once, from the tiles that are ready. Main thread only.
+// Draws one image in one view: any part at any scale, at once, from the tiles that are ready. Main thread
+// only.
 class IVImageDrawable : public QObject {
     Q_OBJECT
 public:

@@ -4,8 +4,8 @@
 
 #include <QObject>
 
-// Loads whole pictures for windows, the last one asked for first. A picture stays in memory as long as its request, or
-// anybody who draws it, lives.
+// Loads whole pictures for windows, the last one asked for first. A picture stays in memory as long as its
+// request, or anybody who draws it, lives.
 class ImageManager : public QObject {
     Q_OBJECT
 public:

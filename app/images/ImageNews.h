@@ -4,10 +4,12 @@
 
 #include <QList>
 #include <QObject>
+#include <QSet>
 
 using ImageList = QList<std::shared_ptr<IVImage>>;
 
-// All that happens to images, told on the main thread and merged for one turn of the event loop. Any thread may report.
+// All that happens to images, told on the main thread and merged for one turn of the event loop. Any thread
+// may report.
 class ImageNews : public QObject {
     Q_OBJECT
 public:

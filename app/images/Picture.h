@@ -9,8 +9,9 @@ namespace KXImageIO {
 class Image;
 }
 
-// What a loaded image can draw: the frames of a picture, the pages of a document, the poster of a movie. It lives as long
-// as somebody holds it, and may still be loading: then more of it can be drawn from moment to moment.
+// What a loaded image can draw: the frames of a picture, the pages of a document, the poster of a movie. It
+// lives as long as somebody holds it, and may still be loading: then more of it can be drawn from moment to
+// moment.
 class Picture {
 public:
     virtual ~Picture() = default;

@@ -32,7 +32,8 @@ enum class FilterKind {
     BeforeCurve = 3,
 };
 
-// How a picture shall look: pixels and what happens to them, in this order. A value; drawing happens in a Renderer.
+// How a picture shall look: pixels and what happens to them, in this order. A value; drawing happens in a
+// Renderer.
 struct RenderImage {
     std::shared_ptr<const PixelSource> source; // may be smaller than the frame: it is enlarged to its size
     PictureGeometry geometry;

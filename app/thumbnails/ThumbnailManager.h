@@ -11,8 +11,8 @@ class ThumbnailManager : public QObject {
 public:
     static ThumbnailManager &shared();
 
-    // The images a view wants, most urgent first; it takes the place of what the view wanted before. The box is in device
-    // pixels. An owner that is destroyed wants nothing.
+    // The images a view wants, most urgent first; it takes the place of what the view wanted before. The box
+    // is in device pixels. An owner that is destroyed wants nothing.
     void setWanted(const QObject *owner, const QList<std::shared_ptr<IVImage>> &images, QSize box);
 
     // The thumbnail at about that size, if it is in memory; perhaps one of another size or of an older look.
