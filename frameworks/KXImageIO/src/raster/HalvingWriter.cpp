@@ -2,22 +2,87 @@
 
 #include "Samples.h"
 
+#include <algorithm>
 #include <vector>
+
+#ifdef __x86_64__
+#include <immintrin.h>
+#endif
 
 namespace KXImageIO {
 
 namespace {
 
-// Sums of four samples, and of four samples times alpha.
-template <typename Sample> using Sum = std::conditional_t<std::floating_point<Sample>, float, uint32_t>;
-
-template <typename Sample> Sample quarter(Sum<Sample> sum)
+// Averages pairs of pixels with those below them. In a pair, the second pixel follows after so many samples:
+// as many as there are planes, or none for a last pixel without neighbour.
+template <typename Sample, typename Planes, typename Second>
+void averagePairs(
+    const Sample *upper, const Sample *lower, Sample *to, int pairs, Planes planes, Second second)
 {
-    if constexpr (std::floating_point<Sample>)
-        return sum / 4;
-    else
-        return Sample((sum + 2) / 4);
+    for (int i = 0; i < pairs; ++i, upper += 2 * planes, lower += 2 * planes, to += planes) {
+        for (int p = 0; p < planes; ++p) {
+            if constexpr (std::floating_point<Sample>)
+                to[p] = (upper[p] + upper[p + second] + lower[p] + lower[p + second]) / 4;
+            else
+                to[p] =
+                    Sample((uint32_t(upper[p]) + upper[p + second] + lower[p] + lower[p + second] + 2) / 4);
+        }
+    }
 }
+
+// The same where the last plane is alpha.
+template <typename Sample, typename Planes, typename Second>
+void averagePairsByAlpha(
+    const Sample *upper, const Sample *lower, Sample *to, int pairs, Planes planes, Second second)
+{
+    constexpr float rounding = std::floating_point<Sample> ? 0 : 0.5f;
+    const int alpha = planes - 1;
+    for (int i = 0; i < pairs; ++i, upper += 2 * planes, lower += 2 * planes, to += planes) {
+        averagePairs(upper, lower, to, 1, planes, second);
+        const Sample *const pixels[] = { upper, upper + second, lower, lower + second };
+        const auto hasFirstAlpha = [&](const Sample *pixel) { return pixel[alpha] == upper[alpha]; };
+        if (std::ranges::all_of(pixels, hasFirstAlpha))
+            continue;
+        for (int p = 0; p < alpha; ++p) {
+            float sum = 0;
+            float weights = 0;
+            for (const Sample *pixel : pixels) {
+                sum += float(pixel[p]) * pixel[alpha];
+                weights += pixel[alpha];
+            }
+            to[p] = Sample(sum / weights + rounding);
+        }
+    }
+}
+
+// Most pictures are RGB in bytes, for which compilers find no quick code. Answers how many pairs are done:
+// the last ones are left, since reading them would go beyond the row.
+#ifdef __x86_64__
+__attribute__((target("ssse3"))) int averagePairsOfRGB(
+    const uint8_t *upper, const uint8_t *lower, uint8_t *to, int pairs)
+{
+    const __m128i neighbours = _mm_setr_epi8(0, 3, 1, 4, 2, 5, 6, 9, 7, 10, 8, 11, -1, -1, -1, -1);
+    int done = 0;
+    for (; done + 4 <= pairs; done += 2, upper += 12, lower += 12, to += 6) {
+        const __m128i above =
+            _mm_shuffle_epi8(_mm_loadu_si128(reinterpret_cast<const __m128i *>(upper)), neighbours);
+        const __m128i below =
+            _mm_shuffle_epi8(_mm_loadu_si128(reinterpret_cast<const __m128i *>(lower)), neighbours);
+        const __m128i ones = _mm_set1_epi8(1);
+        const __m128i sums = _mm_add_epi16(_mm_maddubs_epi16(above, ones), _mm_maddubs_epi16(below, ones));
+        const __m128i averages = _mm_srli_epi16(_mm_add_epi16(sums, _mm_set1_epi16(2)), 2);
+        _mm_storel_epi64(reinterpret_cast<__m128i *>(to), _mm_packus_epi16(averages, averages));
+    }
+    return done;
+}
+const bool hasQuickRGB = __builtin_cpu_supports("ssse3");
+#else
+int averagePairsOfRGB(const uint8_t *, const uint8_t *, uint8_t *, int)
+{
+    return 0;
+}
+constexpr bool hasQuickRGB = false;
+#endif
 
 template <typename Sample> class HalvingWriter : public RowSink {
 public:
@@ -59,37 +124,29 @@ private:
 
     void halve(const Sample *upper, const Sample *lower, Sample *to) const
     {
-        for (int x = 0; x < m_source.width; x += 2, to += m_planes) {
-            const size_t left = size_t(x) * m_planes;
-            const size_t right = x + 1 < m_source.width ? left + m_planes : left;
-            const Sample *const pixels[] = { upper + left, upper + right, lower + left, lower + right };
-            if (m_alpha)
-                averageByAlpha(pixels, to);
-            else
-                average(pixels, to, m_planes);
-        }
+        const int pairs = m_source.width / 2;
+        const bool hasLast = m_source.width % 2 == 1;
+        withPlanes(m_planes, [&](auto planes) {
+            const size_t last = size_t(pairs) * 2 * planes;
+            Sample *const toLast = to + size_t(pairs) * planes;
+            if (m_alpha) {
+                averagePairsByAlpha(upper, lower, to, pairs, planes, planes);
+                averagePairsByAlpha(upper + last, lower + last, toLast, hasLast, planes, 0);
+            } else {
+                const size_t done = averageQuickly(upper, lower, to, pairs);
+                averagePairs(upper + done * 2 * planes, lower + done * 2 * planes, to + done * planes,
+                    pairs - int(done), planes, planes);
+                averagePairs(upper + last, lower + last, toLast, hasLast, planes, 0);
+            }
+        });
     }
 
-    static void average(const Sample *const (&pixels)[4], Sample *to, int planes)
+    int averageQuickly(const Sample *upper, const Sample *lower, Sample *to, int pairs) const
     {
-        for (int p = 0; p < planes; ++p)
-            to[p] = quarter<Sample>(Sum<Sample>(pixels[0][p]) + pixels[1][p] + pixels[2][p] + pixels[3][p]);
-    }
-
-    void averageByAlpha(const Sample *const (&pixels)[4], Sample *to) const
-    {
-        const int colors = m_planes - 1;
-        float weights = 0;
-        for (const Sample *pixel : pixels)
-            weights += pixel[colors];
-        to[colors] = quarter<Sample>(Sum<Sample>(weights));
-        for (int p = 0; p < colors; ++p) {
-            float sum = 0;
-            for (const Sample *pixel : pixels)
-                sum += float(pixel[p]) * pixel[colors];
-            to[p] =
-                weights > 0 ? Sample(sum / weights + (std::floating_point<Sample> ? 0.0f : 0.5f)) : Sample(0);
-        }
+        if constexpr (std::same_as<Sample, uint8_t>)
+            return m_planes == 3 && hasQuickRGB ? averagePairsOfRGB(upper, lower, to, pairs) : 0;
+        else
+            return 0;
     }
 
     const KXSize m_source;

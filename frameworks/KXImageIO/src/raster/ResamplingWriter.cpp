@@ -65,7 +65,6 @@ public:
         , m_columnTaps(tapsFor(source.width, target.width))
         , m_next(std::move(next))
         , m_source(size_t(source.width) * format.planes)
-        , m_pixel(format.planes)
         , m_target(size_t(target.width) * format.planes)
     {
     }
@@ -85,10 +84,12 @@ private:
         std::copy_n(row, m_source.size(), m_source.begin());
         if (!m_alpha)
             return;
-        for (float *pixel = m_source.data(); pixel != m_source.data() + m_source.size(); pixel += m_planes) {
-            for (int p = 0; p < m_planes - 1; ++p)
-                pixel[p] *= pixel[m_planes - 1];
-        }
+        withPlanes(m_planes, [this](auto planes) {
+            for (size_t i = 0; i < m_source.size(); i += planes) {
+                for (int p = 0; p < planes - 1; ++p)
+                    m_source[i + p] *= m_source[i + planes - 1];
+            }
+        });
     }
 
     void addRow()
@@ -117,26 +118,28 @@ private:
 
     void narrow(const float *row)
     {
-        Sample *to = m_target.data();
-        for (const Taps &taps : m_columnTaps) {
-            std::ranges::fill(m_pixel, 0.0f);
-            const float *from = row + size_t(taps.first) * m_planes;
-            for (const float weight : taps.weights) {
-                for (int p = 0; p < m_planes; ++p)
-                    m_pixel[p] += weight * from[p];
-                from += m_planes;
+        withPlanes(m_planes, [&](auto planes) {
+            Sample *to = m_target.data();
+            for (const Taps &taps : m_columnTaps) {
+                const float *from = row + size_t(taps.first) * planes;
+                const float alpha = m_alpha ? weightedSum(taps, from + planes - 1, planes) : 1;
+                const float scale = alpha > 0 ? 1 / alpha : 0;
+                for (int p = 0; p < planes; ++p)
+                    *to++ = stored(weightedSum(taps, from + p, planes) * scale);
+                if (m_alpha)
+                    to[-1] = stored(alpha);
             }
-            if (m_alpha)
-                divideByAlpha();
-            to = std::ranges::transform(m_pixel, to, stored).out;
-        }
+        });
     }
 
-    void divideByAlpha()
+    template <typename Planes> static float weightedSum(const Taps &taps, const float *from, Planes planes)
     {
-        const float alpha = m_pixel.back();
-        for (int p = 0; p < m_planes - 1; ++p)
-            m_pixel[p] = alpha > 0 ? m_pixel[p] / alpha : 0;
+        float sum = 0;
+        for (const float weight : taps.weights) {
+            sum += weight * *from;
+            from += planes;
+        }
+        return sum;
     }
 
     static Sample stored(float value)
@@ -153,7 +156,6 @@ private:
     const std::vector<Taps> m_columnTaps;
     const std::unique_ptr<RowSink> m_next;
     std::vector<float> m_source; // one row, colours multiplied by alpha
-    std::vector<float> m_pixel;
     std::vector<Sample> m_target;
     std::vector<std::vector<float>> m_open; // the sums of the target rows from m_firstOpen on
     size_t m_firstOpen = 0;

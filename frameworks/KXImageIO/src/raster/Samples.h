@@ -48,6 +48,21 @@ template <typename Function> decltype(auto) withStoredSample(BitmapType type, Fu
     }
 }
 
+// Calls the function with the number of planes, as a constant for the common ones: their loops become quick.
+template <typename Function> void withPlanes(int planes, Function function)
+{
+    switch (planes) {
+    case 1:
+        return function(std::integral_constant<int, 1>());
+    case 3:
+        return function(std::integral_constant<int, 3>());
+    case 4:
+        return function(std::integral_constant<int, 4>());
+    default:
+        return function(planes);
+    }
+}
+
 inline size_t storedPixelBytes(const LayerFormat &format)
 {
     return format.planes * withStoredSample(format.type, [](auto sample) { return sizeof(sample); });
