@@ -1,6 +1,7 @@
 #include "JPEGImageSource.h"
 
 #include <algorithm>
+#include <future>
 #include <limits>
 #include <map>
 #include <string_view>
@@ -18,18 +19,18 @@ constexpr int profileMarker = JPEG_APP0 + 2;
 constexpr int iptcMarker = JPEG_APP0 + 13;
 
 constexpr size_t inputSize = 64 * 1024;
-constexpr int batchRows = 16;
+constexpr int batchRows = 64;
 // A few bytes can ask for one more pass over a huge picture.
 constexpr int mostScans = 500;
 
 std::string_view text(const jpeg_marker_struct &marker)
 {
-    return { reinterpret_cast<const char *>(marker.data), marker.data_length };
+    return {reinterpret_cast<const char *>(marker.data), marker.data_length};
 }
 
 std::span<const uint8_t> bytes(std::string_view text)
 {
-    return { reinterpret_cast<const uint8_t *>(text.data()), text.size() };
+    return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
 }
 
 [[noreturn]] void throwError(j_common_ptr jpeg)
@@ -84,7 +85,7 @@ void JPEGImageSource::fillInputBuffer()
     m_input.resize(inputSize);
     m_input.resize(stream().read(m_input.data(), m_input.size()));
     if (m_input.empty()) {
-        m_input = { 0xFF, JPEG_EOI };
+        m_input = {0xFF, JPEG_EOI};
         const int decodedRows = int(m_jpeg.input_iMCU_row) + 1;
         m_rowsWithData =
             std::min(m_rowsWithData, decodedRows * m_jpeg.max_v_samp_factor * m_jpeg.min_DCT_scaled_size);
@@ -112,11 +113,11 @@ void JPEGImageSource::checkProgress()
 void JPEGImageSource::loadImageHeader()
 {
     openStream();
-    for (int marker : { exifMarker, profileMarker, iptcMarker, JPEG_COM })
+    for (int marker : {exifMarker, profileMarker, iptcMarker, JPEG_COM})
         jpeg_save_markers(&m_jpeg, marker, 0xFFFF);
     jpeg_read_header(&m_jpeg, TRUE);
 
-    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
+    const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
     if (jpeg_has_multiple_scans(&m_jpeg))
         checkMemory(uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components) * sizeof(JCOEF));
     chooseScale();
@@ -125,7 +126,7 @@ void JPEGImageSource::loadImageHeader()
 
     createFrame({
         .fullSize = fullSize,
-        .imageRect = { 0, 0, int(m_jpeg.output_width), int(m_jpeg.output_height) },
+        .imageRect = {0, 0, int(m_jpeg.output_width), int(m_jpeg.output_height)},
         .format = layerFormat(),
     });
     setUTI("public.jpeg");
@@ -135,7 +136,7 @@ void JPEGImageSource::loadImageHeader()
 // The codec is fast at a half, a quarter and an eighth; the writer does the rest of a reduction.
 void JPEGImageSource::chooseScale()
 {
-    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
+    const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
     const KXSize wanted = flags().getScaledSize(fullSize);
     m_jpeg.scale_num = 1;
     m_jpeg.scale_denom = 1;
@@ -224,24 +225,33 @@ std::shared_ptr<const ICCProfile> JPEGImageSource::readICCProfile() const
 void JPEGImageSource::loadImageData()
 {
     jpeg_start_decompress(&m_jpeg);
-    // In a picture of several passes every row has some data.
     const int height = int(m_jpeg.output_height);
-    const bool sequential = !jpeg_has_multiple_scans(&m_jpeg);
     const size_t rowBytes = size_t(m_jpeg.output_width) * size_t(m_jpeg.output_components);
-    std::vector<uint8_t> batch(rowBytes * batchRows);
+    // A large picture is stored by a second thread while this one decodes. Thumbnails come many at a time and
+    // keep all processors busy anyway.
+    const auto policy = flags().scaled ? std::launch::deferred : std::launch::async;
+    std::vector<uint8_t> decoded(rowBytes * batchRows);
+    std::vector<uint8_t> stored(decoded.size());
+    std::future<void> storing;
     while (int(m_jpeg.output_scanline) < height) {
-        const int first = int(m_jpeg.output_scanline);
-        const int count = std::min(batchRows, height - first);
-        readRows(batch, rowBytes, count);
-        const int useful = sequential ? std::clamp(m_rowsWithData - first, 0, count) : count;
-        writer().writeLines(batch.data(), rowBytes, useful);
-        if (useful < count)
+        const int count = std::min(batchRows, height - int(m_jpeg.output_scanline));
+        const int useful = readRows(decoded, rowBytes, count);
+        if (storing.valid())
+            storing.get();
+        decoded.swap(stored);
+        storing = std::async(policy, [&, useful] { writer().writeLines(stored.data(), rowBytes, useful); });
+        if (useful < count) {
+            storing.get();
             throw EndOfData();
+        }
     }
+    storing.get();
 }
 
-void JPEGImageSource::readRows(std::vector<uint8_t> &batch, size_t rowBytes, int count)
+// Answers how many of them the file had data for.
+int JPEGImageSource::readRows(std::vector<uint8_t> &batch, size_t rowBytes, int count)
 {
+    const int first = int(m_jpeg.output_scanline);
     JSAMPROW rows[batchRows];
     for (int i = 0; i < count; ++i)
         rows[i] = batch.data() + size_t(i) * rowBytes;
@@ -251,6 +261,8 @@ void JPEGImageSource::readRows(std::vector<uint8_t> &batch, size_t rowBytes, int
     if (m_jpeg.out_color_space == JCS_CMYK && m_jpeg.saw_Adobe_marker)
         std::transform(
             batch.begin(), batch.end(), batch.begin(), [](uint8_t ink) { return uint8_t(255 - ink); });
+    // In a picture of several passes every row has some.
+    return jpeg_has_multiple_scans(&m_jpeg) ? count : std::clamp(m_rowsWithData - first, 0, count);
 }
 
 } // namespace KXImageIO

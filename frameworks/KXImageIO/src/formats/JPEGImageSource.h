@@ -33,7 +33,7 @@ private:
     LayerFormat layerFormat() const;
     void readMarkers();
     std::shared_ptr<const ICCProfile> readICCProfile() const;
-    void readRows(std::vector<uint8_t> &batch, size_t rowBytes, int count);
+    int readRows(std::vector<uint8_t> &batch, size_t rowBytes, int count);
 
     jpeg_decompress_struct m_jpeg{};
     jpeg_error_mgr m_errors{};

@@ -3,21 +3,13 @@
 #include "MemoryFile.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace KXImageIO {
 
 namespace {
 
 constexpr int batchRows = 16;
-
-// The picture as the frames so far have left it: bytes, the last plane alpha.
-struct Canvas {
-    int planes;
-    size_t rowBytes;
-    std::vector<uint8_t> pixels;
-
-    uint8_t *pixel(int x, int y) { return pixels.data() + size_t(y) * rowBytes + size_t(x) * size_t(planes); }
-};
 
 void blendPixel(uint8_t *below, const uint8_t *above, int planes)
 {
@@ -32,26 +24,60 @@ void blendPixel(uint8_t *below, const uint8_t *above, int planes)
     below[colors] = uint8_t(weight / 255);
 }
 
-void draw(Canvas &canvas, const PNGAnimation::Frame &frame, const std::vector<uint8_t> &pixels)
+// The picture as the frames so far have left it: bytes, the last plane alpha.
+class Canvas {
+public:
+    Canvas(KXSize size, int planes)
+        : m_planes(planes)
+        , m_rowBytes(size_t(size.width) * size_t(planes))
+        , m_pixels(m_rowBytes * size_t(size.height))
+    {
+    }
+
+    size_t rowBytes() const { return m_rowBytes; }
+    const std::vector<uint8_t> &pixels() const { return m_pixels; }
+
+    void draw(const PNGAnimation::Frame &frame, const std::vector<uint8_t> &pixels);
+    // Makes room for the next frame.
+    void dispose(const PNGAnimation::Frame &frame);
+
+private:
+    uint8_t *row(const KXRect &region, int y)
+    {
+        return m_pixels.data() + size_t(region.y + y) * m_rowBytes + size_t(region.x) * size_t(m_planes);
+    }
+
+    int m_planes;
+    size_t m_rowBytes;
+    std::vector<uint8_t> m_pixels;
+    std::vector<uint8_t> m_before; // for a frame that leaves no trace
+};
+
+void Canvas::draw(const PNGAnimation::Frame &frame, const std::vector<uint8_t> &pixels)
 {
-    const KXRect &region = frame.region;
-    const size_t rowBytes = size_t(region.width) * size_t(canvas.planes);
-    for (int y = 0; y < region.height; ++y) {
-        const uint8_t *from = pixels.data() + size_t(y) * rowBytes;
-        uint8_t *to = canvas.pixel(region.x, region.y + y);
+    if (frame.dispose == PNGAnimation::Dispose::Restore)
+        m_before = m_pixels;
+    const size_t frameRowBytes = size_t(frame.region.width) * size_t(m_planes);
+    for (int y = 0; y < frame.region.height; ++y) {
+        const uint8_t *from = pixels.data() + size_t(y) * frameRowBytes;
+        uint8_t *to = row(frame.region, y);
         if (!frame.blend) {
-            std::copy_n(from, rowBytes, to);
+            std::copy_n(from, frameRowBytes, to);
             continue;
         }
-        for (size_t i = 0; i < rowBytes; i += size_t(canvas.planes))
-            blendPixel(to + i, from + i, canvas.planes);
+        for (size_t i = 0; i < frameRowBytes; i += size_t(m_planes))
+            blendPixel(to + i, from + i, m_planes);
     }
 }
 
-void clear(Canvas &canvas, const KXRect &region)
+void Canvas::dispose(const PNGAnimation::Frame &frame)
 {
-    for (int y = 0; y < region.height; ++y)
-        std::fill_n(canvas.pixel(region.x, region.y + y), region.width * canvas.planes, uint8_t(0));
+    if (frame.dispose == PNGAnimation::Dispose::Restore)
+        m_pixels.swap(m_before);
+    if (frame.dispose != PNGAnimation::Dispose::Clear)
+        return;
+    for (int y = 0; y < frame.region.height; ++y)
+        std::fill_n(row(frame.region, y), frame.region.width * m_planes, uint8_t(0));
 }
 
 } // namespace
@@ -60,16 +86,18 @@ void PNGImageSource::loadImageData()
 {
     const PNGAnimation animation(stream());
     stream().seek(0);
-    if (animation.frames().size() > 1)
+    if (animation.frames().size() > 1) {
+        setAnimates();
         loadAnimation(animation);
-    else
+    } else {
         loadPicture();
+    }
 }
 
 void PNGImageSource::loadPicture()
 {
     PNGDecoder decoder(stream(), PNGDecoder::Alpha::AsStored);
-    createFrame({ .fullSize = decoder.size(), .format = decoder.format() });
+    createFrame({.fullSize = decoder.size(), .format = decoder.format()});
     setUTI("public.png");
     decoder.readMetadata(metadata());
     if (decoder.passes() > 1)
@@ -124,10 +152,9 @@ void PNGImageSource::readPixels(PNGDecoder &decoder, std::vector<uint8_t> &pixel
 void PNGImageSource::loadAnimation(const PNGAnimation &animation)
 {
     const KXSize size = animation.size();
-    Canvas canvas;
-    uint64_t totalBytes = 0;
-    for (size_t i = 0; i < animation.frames().size(); ++i) {
-        const PNGAnimation::Frame &frame = animation.frames()[i];
+    std::optional<Canvas> canvas;
+    int count = 0;
+    for (const PNGAnimation::Frame &frame : animation.frames()) {
         const std::vector<uint8_t> file = animation.file(frame);
         MemoryFile frameStream(file);
         PNGDecoder decoder(frameStream, PNGDecoder::Alpha::Always);
@@ -135,27 +162,18 @@ void PNGImageSource::loadAnimation(const PNGAnimation &animation)
         readPixels(decoder, pixels);
 
         const LayerFormat format = decoder.format();
-        const size_t rowBytes = size_t(size.width) * size_t(format.planes);
-        totalBytes += rowBytes * size_t(size.height);
-        checkMemory(totalBytes);
-        createFrame({ .fullSize = size, .format = format });
+        // Small frames may claim a huge picture again and again.
+        checkMemory(uint64_t(size.area()) * uint64_t(format.planes) * uint64_t(count + 1));
+        createFrame({.fullSize = size, .format = format});
         setUTI("public.png");
-        if (i == 0) {
-            canvas = { format.planes, rowBytes, std::vector<uint8_t>(rowBytes * size_t(size.height)) };
+        if (!canvas) {
+            canvas.emplace(size, format.planes);
             decoder.readMetadata(metadata());
         }
-
-        const std::vector<uint8_t> before =
-            frame.dispose == PNGAnimation::Dispose::Restore ? canvas.pixels : std::vector<uint8_t>();
-        draw(canvas, frame, pixels);
-        writer().writeLines(canvas.pixels.data(), rowBytes, size.height);
-        setDelay(int(i), frame.delay);
-        if (i > 0)
-            setAnimates();
-        if (frame.dispose == PNGAnimation::Dispose::Clear)
-            clear(canvas, frame.region);
-        else if (frame.dispose == PNGAnimation::Dispose::Restore)
-            canvas.pixels = before;
+        canvas->draw(frame, pixels);
+        writer().writeLines(canvas->pixels().data(), canvas->rowBytes(), size.height);
+        canvas->dispose(frame);
+        setDelay(count++, frame.delay);
     }
 }
 
