@@ -2,11 +2,14 @@
 
 #include "AVIFImageSource.h"
 #include "CGImageSource.h"
+#include "EXRImageSource.h"
 #include "ImageSource.h"
 #include "JPEGImageSource.h"
 #include "JXLImageSource.h"
+#include "LRAWImageSource.h"
 #include "PNGImageSource.h"
 #include "SVGImageSource.h"
+#include "TIFFImageSource.h"
 #include "WebPImageSource.h"
 
 #include <cstring>
@@ -34,7 +37,10 @@ template <typename Source> constexpr Format format()
 constexpr Format formats[] = {
     format<JPEGImageSource>(),
     format<JXLImageSource>(),
+    format<LRAWImageSource>(),
+    format<TIFFImageSource>(),
     format<PNGImageSource>(),
+    format<EXRImageSource>(),
     format<WebPImageSource>(),
     format<AVIFImageSource>(),
     format<SVGImageSource>(),

@@ -1,0 +1,194 @@
+#include "LRAWImageSource.h"
+
+#include "ImageContainer.h"
+#include "ImageSourceFactory.h"
+#include "MemoryFile.h"
+#include "TIFFHandle.h"
+
+#include <algorithm>
+#include <string>
+#include <thread>
+
+#include <libraw.h>
+#include <omp.h>
+
+namespace KXImageIO {
+
+using namespace std::string_view_literals;
+
+namespace {
+
+std::unique_ptr<LibRaw> makeDecoder()
+{
+    return std::make_unique<LibRaw>(LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK);
+}
+
+bool open(LibRaw &raw, IOStream &stream, const std::filesystem::path &path)
+{
+    const std::span<const uint8_t> bytes = stream.buffer();
+    const int result = bytes.empty() ? raw.open_file(path.c_str())
+                                     : raw.open_buffer(const_cast<uint8_t *>(bytes.data()), bytes.size());
+    return result == LIBRAW_SUCCESS && raw.imgdata.idata.raw_count > 0;
+}
+
+// What raw files begin with. LibRaw would also take files for raw that only have the size of one.
+bool startsLikeRaw(const Probe &probe)
+{
+    struct Start {
+        std::string_view bytes;
+        size_t offset = 0;
+    };
+    constexpr Start starts[] = {
+        { "II" }, // TIFF and its kin: most makers
+        { "MM" }, { "ftypcrx ", 4 }, // Canon CR3
+        { "FUJIFILM" }, { "\0MRM"sv }, // Minolta
+        { "FOVb" }, // Sigma
+        { "ARECOYK", 25 }, // Contax
+    };
+    return std::ranges::any_of(
+        starts, [&](const Start &start) { return probe.startsWith(start.bytes, start.offset); });
+}
+
+// Scanners and microscopes write grey TIFF files that name a camera's maker.
+bool isGreyScan(IOStream &stream)
+{
+    const TIFFHandle tiff = openTIFF(stream);
+    if (!tiff)
+        return false;
+    const auto has = [&](uint32_t tag) {
+        uint16_t count = 0;
+        const void *values = nullptr;
+        return TIFFGetField(tiff.get(), tag, &count, &values) == 1;
+    };
+    return tiffField<uint16_t>(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_CFA) <= PHOTOMETRIC_MINISBLACK
+        && !has(TIFFTAG_DNGVERSION) && !has(TIFFTAG_SUBIFD);
+}
+
+} // namespace
+
+LRAWImageSource::LRAWImageSource()
+    : m_raw(makeDecoder())
+{
+}
+
+LRAWImageSource::~LRAWImageSource() = default;
+
+bool LRAWImageSource::checkImageFormat(const Probe &probe)
+{
+    return startsLikeRaw(probe) && !isGreyScan(probe.stream)
+        && open(*makeDecoder(), probe.stream, probe.path);
+}
+
+void LRAWImageSource::loadImageHeader()
+{
+    if (!open(*m_raw, stream(), flags().path))
+        throw std::runtime_error("The raw file can't be read");
+    m_visibleSize = { m_raw->imgdata.sizes.width, m_raw->imgdata.sizes.height };
+    readMetadata();
+}
+
+void LRAWImageSource::readMetadata()
+{
+    const std::span<const uint8_t> file = stream().buffer();
+    file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
+    if (FrameContainer::orientationForMetadata(metadata()) == 0) {
+        // By the decoder's numbers for how the camera was held.
+        constexpr uint16_t orientations[] = { 1, 2, 4, 3, 5, 8, 6, 7 };
+        const int flip = m_raw->imgdata.sizes.flip & 7;
+        metadata().addTag(Metadata::Image, Tag::buildTag16(TIFFTAG_ORIENTATION, orientations[flip]));
+    }
+}
+
+void LRAWImageSource::setRawUTI()
+{
+    std::string identifier = "public.camera-raw-image";
+    if (const std::string_view make = m_raw->imgdata.idata.make; !make.empty())
+        identifier.append(".").append(make);
+    std::ranges::transform(
+        identifier, identifier.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    setUTI(identifier, true);
+}
+
+void LRAWImageSource::loadImageData()
+{
+    if (flags().quality >= ReadingQuality::Full || !loadThumbnail())
+        develop();
+    setRawUTI();
+}
+
+// The metadata of the raw file are better than what its preview says.
+bool LRAWImageSource::loadThumbnail()
+{
+    const libraw_thumbnail_t &thumbnail = m_raw->imgdata.thumbnail;
+    if (m_raw->unpack_thumb() != LIBRAW_SUCCESS || thumbnail.tformat != LIBRAW_THUMBNAIL_JPEG)
+        return false;
+    MemoryFile preview({ reinterpret_cast<const uint8_t *>(thumbnail.thumb), thumbnail.tlength });
+    ImageLoadFlags previewFlags = flags();
+    previewFlags.path.clear();
+    previewFlags.fullSize = m_visibleSize;
+    const Metadata ofRaw = metadata();
+    bool loaded = true;
+    try {
+        ImageSourceFactory::imageSourceForPath({}, preview)
+            ->loadImage(container(), previewFlags, preview, stopToken());
+    } catch (const std::exception &) {
+        checkAborting();
+        loaded = false;
+        container().clear();
+    }
+    metadata() = ofRaw;
+    return loaded;
+}
+
+void LRAWImageSource::develop()
+{
+    const std::stop_callback cancel(stopToken(), [this] { m_raw->setCancelFlag(); });
+    setUpDevelopment();
+    checkResult(m_raw->unpack());
+    checkResult(m_raw->dcraw_process());
+
+    KXSize size;
+    int colors = 0;
+    int bits = 0;
+    m_raw->get_mem_image_format(&size.width, &size.height, &colors, &bits);
+    createFrame({ .fullSize = m_raw->imgdata.params.half_size ? m_visibleSize : size,
+        .imageRect = KXRect(size),
+        .format = { .planes = colors } });
+    const size_t rowBytes = size_t(size.width) * size_t(colors);
+    std::vector<uint8_t> pixels(rowBytes * size_t(size.height));
+    checkResult(m_raw->copy_mem_image(pixels.data(), int(rowBytes), 0));
+    writer().writeLines(pixels.data(), rowBytes, size.height);
+}
+
+void LRAWImageSource::setUpDevelopment()
+{
+    m_raw->set_progress_handler(
+        [](void *source, LibRaw_progress, int, int) {
+            return int(static_cast<const LRAWImageSource *>(source)->isAborting());
+        },
+        this);
+    // Each thread that develops has helpers of its own. The program needs the other processors.
+    omp_set_num_threads(std::max(1, int(std::thread::hardware_concurrency()) / 2));
+
+    libraw_output_params_t &params = m_raw->imgdata.params;
+    const KXSize wanted = flags().requestedSize;
+    const int longerSide = std::max(m_visibleSize.width, m_visibleSize.height);
+    params.half_size =
+        flags().scaled && !wanted.isEmpty() && 2 * std::max(wanted.width, wanted.height) < longerSide;
+    params.user_flip = 0; // whoever draws turns the picture
+    params.user_qual = 4;
+    params.output_bps = 8;
+    params.no_auto_bright = 1;
+    params.use_auto_wb = 0;
+    params.use_camera_wb = 1;
+    params.use_camera_matrix = 1;
+}
+
+void LRAWImageSource::checkResult(int result)
+{
+    checkAborting();
+    if (result != LIBRAW_SUCCESS)
+        throw std::runtime_error(libraw_strerror(result));
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include <tiffio.h>
+
+namespace KXImageIO {
+
+class IOStream;
+
+struct TIFFCloser {
+    void operator()(TIFF *tiff) const { TIFFClose(tiff); }
+};
+using TIFFHandle = std::unique_ptr<TIFF, TIFFCloser>;
+
+// libtiff over a stream, which must outlive the handle. Empty when the stream holds no TIFF file.
+TIFFHandle openTIFF(IOStream &stream);
+
+// The value of a tag that holds one number. A missing one has the format's default, or else the fallback.
+template <typename T> T tiffField(TIFF *tiff, uint32_t tag, T fallback)
+{
+    T value = fallback;
+    return TIFFGetFieldDefaulted(tiff, tag, &value) ? value : fallback;
+}
+
+} // namespace KXImageIO

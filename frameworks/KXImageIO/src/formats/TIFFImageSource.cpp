@@ -1,0 +1,236 @@
+#include "TIFFImageSource.h"
+
+#include "ImageContainer.h"
+#include "ImageSourceFactory.h"
+#include "Samples.h"
+#include "TIFFPage.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace KXImageIO {
+
+using namespace std::string_view_literals;
+
+namespace {
+
+// Reads what exiv2 doesn't: pages after the first, and big files.
+void readTags(TIFF *tiff, Metadata &metadata)
+{
+    constexpr uint16_t texts[] = { TIFFTAG_DOCUMENTNAME, TIFFTAG_IMAGEDESCRIPTION, TIFFTAG_MAKE,
+        TIFFTAG_MODEL, TIFFTAG_PAGENAME, TIFFTAG_SOFTWARE, TIFFTAG_DATETIME, TIFFTAG_ARTIST,
+        TIFFTAG_COPYRIGHT };
+    for (const uint16_t tag : texts) {
+        const char *text = nullptr;
+        if (TIFFGetField(tiff, tag, &text) && text)
+            metadata.addTag(Metadata::Image, Tag::buildTagString(tag, text));
+    }
+    // Without its own, a page would take the first one's.
+    const auto orientation = tiffField<uint16_t>(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+    metadata.addTag(Metadata::Image, Tag::buildTag16(TIFFTAG_ORIENTATION, orientation));
+
+    uint32_t count = 0;
+    const uint8_t *packet = nullptr;
+    if (TIFFGetField(tiff, TIFFTAG_XMLPACKET, &count, &packet))
+        metadata.readXMPPacket({ packet, count });
+}
+
+// Puts a row of a strip or tile where its pixels belong.
+template <typename T>
+void placeSamples(const TIFFPage &page, const uint8_t *row, int width, size_t pass, T *pixels)
+{
+    const size_t planes = page.shown.size();
+    const size_t count = size_t(width);
+    if (page.separate)
+        return expandBuffer(row, count, page.type, pixels + pass, planes);
+    const size_t samples = size_t(page.samples);
+    if (samples == planes)
+        return expandBuffer(row, count * samples, page.type, pixels);
+    std::vector<T> all(count * samples);
+    expandBuffer(row, all.size(), page.type, all.data());
+    for (size_t i = 0; i < count; ++i) {
+        for (const int sample : page.shown)
+            *pixels++ = all[i * samples + size_t(sample)];
+    }
+}
+
+template <typename T> void finishPixels(const TIFFPage &page, T *pixels, size_t count)
+{
+    const int planes = page.format.planes;
+    if (page.invertsColors)
+        invertColors(pixels, count, planes, planes - page.format.alpha);
+    if (page.multipliedByAlpha && !page.type.isIndex)
+        makeAlphaStraight(pixels, count, planes);
+    if constexpr (!std::is_same_v<T, uint16_t>) {
+        if (page.format.colorModel == ColorModel::Lab)
+            convertLab(pixels, count, planes, page.signedLab);
+    }
+}
+
+} // namespace
+
+bool TIFFImageSource::checkImageFormat(const Probe &probe)
+{
+    constexpr std::string_view starts[] = { "II*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv };
+    return std::ranges::any_of(starts, [&](std::string_view start) { return probe.startsWith(start); });
+}
+
+void TIFFImageSource::loadImageHeader()
+{
+    m_tiff = openTIFF(stream());
+    if (!m_tiff)
+        throw std::runtime_error("The TIFF file has no page");
+}
+
+void TIFFImageSource::loadImageData()
+{
+    const std::vector<uint64_t> pages = findPages();
+    for (const uint64_t page : pages) {
+        try {
+            loadPage(page);
+        } catch (const TIFFPage::Unsupported &) {
+            // The others may be pictures.
+            if (page == pages.back() && container().frames().empty())
+                throw;
+        }
+    }
+    if (m_endsEarly)
+        throw EndOfData();
+}
+
+// Masks and reduced copies are no pages, unless there is nothing else.
+std::vector<uint64_t> TIFFImageSource::findPages()
+{
+    TIFF *tiff = m_tiff.get();
+    const uint64_t first = TIFFCurrentDirOffset(tiff);
+    std::vector<uint64_t> pages;
+    do {
+        const auto kind = tiffField<uint32_t>(tiff, TIFFTAG_SUBFILETYPE, 0);
+        if (!(kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)))
+            pages.push_back(TIFFCurrentDirOffset(tiff));
+        checkAborting();
+    } while (TIFFReadDirectory(tiff));
+    if (pages.empty())
+        pages.push_back(first);
+    return pages;
+}
+
+void TIFFImageSource::loadPage(uint64_t directory)
+{
+    if (!TIFFSetSubDirectory(m_tiff.get(), directory))
+        throw EndOfData();
+    const TIFFPage page(m_tiff.get());
+    const bool first = container().frames().empty();
+    createFrame({ .fullSize = page.size, .format = page.format });
+    setUTI("public.tiff");
+    readMetadata(first);
+
+    if (page.throughRGBA)
+        loadRGBA(page);
+    else
+        withStoredSample(page.format.type, [&](auto sample) { loadSamples<decltype(sample)>(page); });
+}
+
+void TIFFImageSource::readMetadata(bool first)
+{
+    if (!first) {
+        readTags(m_tiff.get(), frameMetadata());
+        return;
+    }
+    const std::span<const uint8_t> file = stream().buffer();
+    if (!(file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file)))
+        readTags(m_tiff.get(), metadata());
+}
+
+void TIFFImageSource::loadRGBA(const TIFFPage &page)
+{
+    struct Image : TIFFRGBAImage {
+        ~Image() { TIFFRGBAImageEnd(this); }
+    } image{};
+    char message[1024];
+    if (!TIFFRGBAImageBegin(&image, m_tiff.get(), 1, message))
+        throw EndOfData(message);
+    // Whoever draws the frame turns it.
+    image.orientation = image.req_orientation = ORIENTATION_TOPLEFT;
+
+    loadBands<uint8_t>(page, [&](int top, int rows, uint8_t *pixels) {
+        image.row_offset = top;
+        return TIFFRGBAImageGet(
+                   &image, reinterpret_cast<uint32_t *>(pixels), uint32_t(page.size.width), uint32_t(rows))
+            == 1;
+    });
+}
+
+template <typename T> void TIFFImageSource::loadSamples(const TIFFPage &page)
+{
+    TIFF *tiff = m_tiff.get();
+    const tmsize_t blockBytes = page.tiled ? TIFFTileSize(tiff) : TIFFStripSize(tiff);
+    if (blockBytes <= 0)
+        throw EndOfData();
+    checkMemory(uint64_t(blockBytes));
+    std::vector<uint8_t> block(static_cast<size_t>(blockBytes));
+    loadBands<T>(page, [&](int top, int rows, T *pixels) {
+        if (!readBlocks(page, top, rows, block, pixels))
+            return false;
+        finishPixels(page, pixels, size_t(rows) * size_t(page.size.width));
+        return true;
+    });
+}
+
+// Each band is as high as the strips or tiles of the page. Bands that can't be read are zero; those at the
+// end are left out, and the picture stays incomplete.
+template <typename T, typename Read> void TIFFImageSource::loadBands(const TIFFPage &page, Read read)
+{
+    const size_t rowSamples = size_t(page.size.width) * size_t(page.format.planes);
+    checkMemory(uint64_t(rowSamples) * uint64_t(page.blockRows) * sizeof(T));
+    std::vector<T> pixels;
+    int missingRows = 0;
+    for (int top = 0; top < page.size.height; top += page.blockRows) {
+        checkAborting();
+        const int rows = std::min(page.blockRows, page.size.height - top);
+        pixels.assign(rowSamples * size_t(rows), 0);
+        if (!read(top, rows, pixels.data())) {
+            missingRows += rows;
+            continue;
+        }
+        const std::vector<T> empty(missingRows ? rowSamples : 0);
+        for (; missingRows; --missingRows)
+            writer().writeLine(empty);
+        writer().writeLines(pixels.data(), rowSamples * sizeof(T), rows);
+    }
+    m_endsEarly |= missingRows > 0;
+}
+
+// Puts the strips or tiles of all planes that make up these rows side by side. False when none can be read.
+template <typename T>
+bool TIFFImageSource::readBlocks(
+    const TIFFPage &page, int top, int rows, std::vector<uint8_t> &block, T *pixels)
+{
+    TIFF *tiff = m_tiff.get();
+    const size_t blockRowBytes = size_t(page.tiled ? TIFFTileRowSize(tiff) : TIFFScanlineSize(tiff));
+    const size_t planes = page.shown.size();
+    const size_t passes = page.separate ? planes : 1;
+    bool arrived = false;
+    for (size_t pass = 0; pass < passes; ++pass) {
+        const auto plane = uint16_t(page.separate ? page.shown[pass] : 0);
+        for (int left = 0; left < page.size.width; left += page.blockWidth) {
+            const auto x = uint32_t(left);
+            const auto y = uint32_t(top);
+            const tmsize_t read = page.tiled
+                ? TIFFReadTile(tiff, block.data(), x, y, 0, plane)
+                : TIFFReadEncodedStrip(tiff, TIFFComputeStrip(tiff, y, plane), block.data(), -1);
+            if (read < 0)
+                continue;
+            arrived = true;
+            const int columns = std::min(page.blockWidth, page.size.width - left);
+            for (int row = 0; row < rows; ++row) {
+                const size_t pixel = size_t(row) * size_t(page.size.width) + size_t(left);
+                placeSamples(
+                    page, &block[size_t(row) * blockRowBytes], columns, pass, pixels + pixel * planes);
+            }
+        }
+    }
+    return arrived;
+}
+
+} // namespace KXImageIO

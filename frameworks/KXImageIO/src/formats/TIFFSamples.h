@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace KXImageIO {
+
+// How a TIFF file stores its samples.
+struct TIFFSampleType {
+    int bits = 1;
+    bool isSigned = false;
+    bool isFloat = false;
+    bool isIndex = false; // of a palette, and so no amount of anything
+};
+
+// In the functions below T is the sample of a layer: uint8_t, uint16_t or float. Integers stand for 0 to 1.
+
+// Turns samples, as libtiff delivers them, into those of the layer. Sample i goes to destination[i * step].
+template <typename T>
+void expandBuffer(
+    const uint8_t *samples, size_t count, const TIFFSampleType &type, T *destination, size_t step = 1);
+
+// These change whole pixels, whose planes stand side by side.
+template <typename T> void invertColors(T *pixels, size_t count, int planes, int colors);
+// Divides the colours by the alpha in the last plane, by which the file has multiplied them.
+template <typename T> void makeAlphaStraight(T *pixels, size_t count, int planes);
+
+// L*a*b* as the layer's converter wants it. Some files store a and b as signed numbers, others add half of
+// the range.
+void convertLab(uint8_t *pixels, size_t count, int planes, bool isSigned);
+void convertLab(float *pixels, size_t count, int planes, bool isSigned);
+
+} // namespace KXImageIO
