@@ -25,7 +25,7 @@ void CGImageSource::loadImageData()
         checkAborting();
         const auto picture = source->picture(i, wanted, stopToken());
         createFrame(
-            {.fullSize = picture.fullSize, .imageRect = KXRect(picture.size), .format = picture.format});
+            {.fullSize = picture.fullSize, .imageSize = picture.size, .format = picture.format});
         setUTI(source->type());
         if (picture.delay) {
             setAnimates();

@@ -4,10 +4,8 @@
 
 namespace KXImageIO {
 
-Frame::Frame(
-    std::weak_ptr<const ImageContainer> image, const KXRect &rect, std::vector<std::shared_ptr<Layer>> layers)
+Frame::Frame(std::weak_ptr<const ImageContainer> image, std::vector<std::shared_ptr<Layer>> layers)
     : m_image(std::move(image))
-    , m_rect(rect)
     , m_layers(std::move(layers))
 {
 }

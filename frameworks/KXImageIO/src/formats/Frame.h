@@ -13,13 +13,12 @@ namespace KXImageIO {
 class Frame : public FrameContainer {
 public:
     // The layers go from the smallest to the one that the reader fills.
-    Frame(std::weak_ptr<const ImageContainer> image, const KXRect &rect,
-        std::vector<std::shared_ptr<Layer>> layers);
+    Frame(std::weak_ptr<const ImageContainer> image, std::vector<std::shared_ptr<Layer>> layers);
 
     std::shared_ptr<const ImageContainer> getImageContainer() const override { return m_image.lock(); }
 
-    // The frame in stored orientation, in pixels of its largest layer.
-    const KXRect &rect() const { return m_rect; }
+    // The pixels there are, in stored orientation.
+    KXSize size() const { return m_layers.back()->size(); }
 
     // The smallest layer that shows the frame at this size without loss: equal, or larger in both sides. The
     // largest when none suffices, and for an empty size. It may still be filling.
@@ -32,7 +31,6 @@ public:
 
 private:
     const std::weak_ptr<const ImageContainer> m_image;
-    const KXRect m_rect;
     const std::vector<std::shared_ptr<Layer>> m_layers;
     std::atomic<bool> m_loading = true;
 };

@@ -148,11 +148,11 @@ std::shared_ptr<Image> Image::thumbnailOfSize(KXSize size, ReadingQuality qualit
     auto frames = this->frames();
     if (m_state != State::Loaded || frames.empty())
         return thumbnail;
-    KXSize target = resize(frames.front()->rect().size(), size, false);
+    KXSize target = resize(frames.front()->size(), size, false);
     auto layer = frames.front()->getCompositeLayer(target);
     if (layer->size() != target)
         layer = layer->rescale(target);
-    auto frame = std::make_shared<Frame>(thumbnail, KXRect(target), std::vector{ layer });
+    auto frame = std::make_shared<Frame>(thumbnail, std::vector{ layer });
     frame->metadata() = frames.front()->metadata();
     frame->endLoading();
     thumbnail->addFrame(frame);

@@ -8,7 +8,7 @@ namespace KXImageIO {
 
 std::shared_ptr<const ImageContainer> ImageContainer::getImageContainer() const
 {
-    return std::static_pointer_cast<const ImageContainer>(shared_from_this());
+    return std::static_pointer_cast<const ImageContainer>(weak_from_this().lock());
 }
 
 KXSize ImageContainer::size() const

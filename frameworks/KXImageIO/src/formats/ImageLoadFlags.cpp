@@ -6,9 +6,7 @@ namespace KXImageIO {
 
 KXSize ImageLoadFlags::getScaledSize(KXSize size) const
 {
-    if (!scaled || requestedSize.isEmpty())
-        return size;
-    return fit ? Image::resize(size, requestedSize, false) : requestedSize;
+    return scaled && !requestedSize.isEmpty() ? Image::resize(size, requestedSize, false) : size;
 }
 
 } // namespace KXImageIO

@@ -16,13 +16,12 @@ enum class ReadingQuality {
 // The options of one load.
 struct ImageLoadFlags {
     std::filesystem::path path; // empty for a picture in memory
-    bool preview = false;
-    bool scaled = false; // decode to the requested size in place of the stored one
-    bool fit = true; // with scaled: keep the aspect ratio and never enlarge
+    bool scaled = false; // fit the picture into the requested size; small ones stay as they are
     ReadingQuality quality = ReadingQuality::Default;
     KXSize requestedSize;
     KXSize fullSize; // when not empty, the size that the image reports in place of the decoded one
 
+    // What becomes of a picture of this size.
     KXSize getScaledSize(KXSize size) const;
 };
 

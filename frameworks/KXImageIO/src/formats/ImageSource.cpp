@@ -5,7 +5,6 @@
 #include "RescaleFactory.h"
 
 #include <algorithm>
-#include <cmath>
 #include <stdexcept>
 
 namespace KXImageIO {
@@ -26,17 +25,11 @@ void checkSize(KXSize size)
         throw std::runtime_error("The picture is too large");
 }
 
-int scaled(int value, int from, int to)
+// The size of a picture whose preview was decoded: that may be turned.
+KXSize turnedLike(KXSize size, KXSize decoded)
 {
-    return int(std::llround(double(value) * to / from));
-}
-
-// A part of the image in the pixels of the target size.
-KXRect scaledRect(const KXRect &rect, KXSize image, KXSize target)
-{
-    return { scaled(rect.x, image.width, target.width), scaled(rect.y, image.height, target.height),
-        std::max(scaled(rect.width, image.width, target.width), 1),
-        std::max(scaled(rect.height, image.height, target.height), 1) };
+    const bool turned = (size.width > size.height) != (decoded.width > decoded.height);
+    return turned ? size.transposed() : size;
 }
 
 } // namespace
@@ -100,33 +93,26 @@ void ImageSource::checkAborting() const
 
 void ImageSource::createFrame(const FrameDescription &description)
 {
-    const KXRect image =
-        description.imageRect.isNull() ? KXRect(description.fullSize) : description.imageRect;
-    const KXRect region = description.regionRect.isNull() ? image : description.regionRect;
-    for (KXSize size : { description.fullSize, image.size(), region.size() })
-        checkSize(size);
+    const KXSize decoded = description.imageSize.isEmpty() ? description.fullSize : description.imageSize;
+    checkSize(description.fullSize);
+    checkSize(decoded);
     checkAborting();
     endFrame();
 
-    const bool reduced = description.scaled && m_flags->scaled;
-    const KXSize target = reduced ? m_flags->getScaledSize(image.size()) : image.size();
-    const KXRect frameRect = scaledRect(image, image.size(), target);
-    const KXRect layerRect = scaledRect(region, image.size(), target);
-
-    auto layer = std::make_shared<Layer>(layerRect, frameRect, description.format);
+    const KXRect rect(m_flags->getScaledSize(decoded));
+    auto layer = std::make_shared<Layer>(rect, rect, description.format);
     std::vector<std::shared_ptr<Layer>> halved;
-    if (!reduced)
+    if (!m_flags->scaled)
         halved = RescaleFactory::halvedLayers(*layer, smallestLayer);
-    m_writer = RescaleFactory::buildRescaleFilter(region.size(), layer, halved);
+    m_writer = RescaleFactory::buildRescaleFilter(decoded, layer, halved);
 
     std::vector<std::shared_ptr<Layer>> layers(halved.rbegin(), halved.rend());
     layers.push_back(std::move(layer));
-    m_frame = std::make_shared<Frame>(
-        std::static_pointer_cast<const ImageContainer>(m_container->weak_from_this().lock()), frameRect,
-        std::move(layers));
-
+    m_frame = std::make_shared<Frame>(m_container->getImageContainer(), std::move(layers));
     if (m_container->frames().empty())
-        m_container->setSize(m_flags->fullSize.isEmpty() ? description.fullSize : m_flags->fullSize);
+        m_container->setSize(m_flags->fullSize.isEmpty()
+                ? description.fullSize
+                : turnedLike(m_flags->fullSize, description.fullSize));
     m_container->addFrame(m_frame);
 }
 

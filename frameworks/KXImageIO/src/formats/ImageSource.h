@@ -19,12 +19,8 @@ struct FrameDescription {
     KXSize fullSize{}; // the picture as stored
     // The frame in the pixels that the decoder delivers: smaller than the full size when it reduces by
     // itself. Left out: the full size.
-    KXRect imageRect{};
-    // The part of it whose rows are delivered. Left out: all of it.
-    KXRect regionRect{};
+    KXSize imageSize{};
     LayerFormat format{};
-    // Whether a load at reduced size applies to this frame.
-    bool scaled = true;
 };
 
 // The base of every reader. A reader decodes one picture once: its codec lives in its members and ends with

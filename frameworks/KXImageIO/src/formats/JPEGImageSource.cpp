@@ -25,12 +25,12 @@ constexpr int mostScans = 500;
 
 std::string_view text(const jpeg_marker_struct &marker)
 {
-    return {reinterpret_cast<const char *>(marker.data), marker.data_length};
+    return { reinterpret_cast<const char *>(marker.data), marker.data_length };
 }
 
 std::span<const uint8_t> bytes(std::string_view text)
 {
-    return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
+    return { reinterpret_cast<const uint8_t *>(text.data()), text.size() };
 }
 
 [[noreturn]] void throwError(j_common_ptr jpeg)
@@ -85,7 +85,7 @@ void JPEGImageSource::fillInputBuffer()
     m_input.resize(inputSize);
     m_input.resize(stream().read(m_input.data(), m_input.size()));
     if (m_input.empty()) {
-        m_input = {0xFF, JPEG_EOI};
+        m_input = { 0xFF, JPEG_EOI };
         const int decodedRows = int(m_jpeg.input_iMCU_row) + 1;
         m_rowsWithData =
             std::min(m_rowsWithData, decodedRows * m_jpeg.max_v_samp_factor * m_jpeg.min_DCT_scaled_size);
@@ -113,11 +113,11 @@ void JPEGImageSource::checkProgress()
 void JPEGImageSource::loadImageHeader()
 {
     openStream();
-    for (int marker : {exifMarker, profileMarker, iptcMarker, JPEG_COM})
+    for (int marker : { exifMarker, profileMarker, iptcMarker, JPEG_COM })
         jpeg_save_markers(&m_jpeg, marker, 0xFFFF);
     jpeg_read_header(&m_jpeg, TRUE);
 
-    const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
+    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
     if (jpeg_has_multiple_scans(&m_jpeg))
         checkMemory(uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components) * sizeof(JCOEF));
     chooseScale();
@@ -126,7 +126,7 @@ void JPEGImageSource::loadImageHeader()
 
     createFrame({
         .fullSize = fullSize,
-        .imageRect = {0, 0, int(m_jpeg.output_width), int(m_jpeg.output_height)},
+        .imageSize = { int(m_jpeg.output_width), int(m_jpeg.output_height) },
         .format = layerFormat(),
     });
     setUTI("public.jpeg");
@@ -136,7 +136,7 @@ void JPEGImageSource::loadImageHeader()
 // The codec is fast at a half, a quarter and an eighth; the writer does the rest of a reduction.
 void JPEGImageSource::chooseScale()
 {
-    const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
+    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
     const KXSize wanted = flags().getScaledSize(fullSize);
     m_jpeg.scale_num = 1;
     m_jpeg.scale_denom = 1;

@@ -52,7 +52,7 @@ PNGAnimation::PNGAnimation(IOStream &stream)
         const std::string_view type(name, sizeof name);
 
         if (type == "IHDR") {
-            m_size = {int(stream.readInt32BE()), int(stream.readInt32BE())};
+            m_size = { int(stream.readInt32BE()), int(stream.readInt32BE()) };
             appendFrom(stream, length - 8, m_header);
         } else if (type == "acTL") {
             animated = true;

@@ -130,7 +130,7 @@ void SVGImageSource::loadImageData()
     const auto surface = draw(drawing.get(), natural, size);
 
     createFrame({.fullSize = fullSize,
-        .imageRect = KXRect(size),
+        .imageSize = size,
         .format = {.planes = 4, .alpha = true, .colorModel = ColorModel::RGB}});
     setUTI("public.svg-image");
     const uint8_t *pixels = cairo_image_surface_get_data(surface.get());

@@ -29,7 +29,7 @@ void WebPImageSource::loadImageData()
     m_canvas = {int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_WIDTH)),
         int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_HEIGHT))};
     readMetadata();
-    if (WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FRAME_COUNT) > 1)
+    if (WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FORMAT_FLAGS) & ANIMATION_FLAG)
         loadAnimation(data);
     else
         loadPicture();
@@ -65,14 +65,8 @@ void WebPImageSource::loadPicture()
 
     const LayerFormat format{
         .planes = frame.has_alpha ? 4 : 3, .alpha = frame.has_alpha != 0, .profile = m_profile};
-    createFrame({.fullSize = m_canvas,
-        .regionRect = {frame.x_offset, frame.y_offset, frame.width, frame.height},
-        .format = format});
+    createFrame({.fullSize = m_canvas, .format = format});
     setUTI("com.google.webp");
-    if (WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FORMAT_FLAGS) & ANIMATION_FLAG) {
-        setAnimates();
-        setDelay(0, frame.duration / 1000.0);
-    }
 
     const DecoderThreads threads;
     WebPDecoderConfig config;
