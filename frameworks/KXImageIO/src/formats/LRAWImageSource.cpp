@@ -152,7 +152,7 @@ void LRAWImageSource::develop()
     int bits = 0;
     m_raw->get_mem_image_format(&size.width, &size.height, &colors, &bits);
     createFrame({ .fullSize = m_raw->imgdata.params.half_size ? m_visibleSize : size,
-        .imageRect = KXRect(size),
+        .imageSize = size,
         .format = { .planes = colors } });
     const size_t rowBytes = size_t(size.width) * size_t(colors);
     std::vector<uint8_t> pixels(rowBytes * size_t(size.height));
