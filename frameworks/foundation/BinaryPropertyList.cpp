@@ -276,29 +276,29 @@ private:
     {
         switch (value.typeId()) {
         case QMetaType::Bool:
-            return { QByteArray(1, value.toBool() ? trueByte : falseByte), {} };
+            return {QByteArray(1, value.toBool() ? trueByte : falseByte), {}};
         case QMetaType::Short:
         case QMetaType::Int:
         case QMetaType::Long:
         case QMetaType::LongLong:
-            return { integer(value.toLongLong()), {} };
+            return {integer(value.toLongLong()), {}};
         case QMetaType::UShort:
         case QMetaType::UInt:
         case QMetaType::ULong:
         case QMetaType::ULongLong:
-            return { unsignedInteger(value.toULongLong()), {} };
+            return {unsignedInteger(value.toULongLong()), {}};
         case QMetaType::Float:
-            return { fixed(Real, 2, std::bit_cast<quint32>(value.toFloat())), {} };
+            return {fixed(Real, 2, std::bit_cast<quint32>(value.toFloat())), {}};
         case QMetaType::Double:
-            return { fixed(Real, 3, std::bit_cast<quint64>(value.toDouble())), {} };
+            return {fixed(Real, 3, std::bit_cast<quint64>(value.toDouble())), {}};
         case QMetaType::QDateTime: {
             const double seconds = (value.toDateTime().toMSecsSinceEpoch() - epoch) / 1000.0;
-            return { fixed(Date, 3, std::bit_cast<quint64>(seconds)), {} };
+            return {fixed(Date, 3, std::bit_cast<quint64>(seconds)), {}};
         }
         case QMetaType::QByteArray:
-            return { counted(Data, value.toByteArray().size()) + value.toByteArray(), {} };
+            return {counted(Data, value.toByteArray().size()) + value.toByteArray(), {}};
         case QMetaType::QString:
-            return { string(value.toString()), {} };
+            return {string(value.toString()), {}};
         case QMetaType::QStringList:
         case QMetaType::QVariantList:
             return list(value.toList());
@@ -351,7 +351,7 @@ private:
 
     Object list(const QVariantList &values)
     {
-        Object result{ counted(List, values.size()), {} };
+        Object result{counted(List, values.size()), {}};
         for (const QVariant &value : values)
             result.references.push_back(add(value));
         return result;
@@ -359,7 +359,7 @@ private:
 
     Object dictionary(const QVariantMap &values)
     {
-        Object result{ counted(Dictionary, values.size()), {} };
+        Object result{counted(Dictionary, values.size()), {}};
         for (auto entry = values.begin(); entry != values.end(); ++entry)
             result.references.push_back(add(entry.key()));
         for (const QVariant &value : values)

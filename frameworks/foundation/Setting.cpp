@@ -43,6 +43,6 @@ std::optional<QColor> SettingBase::color(const QVariant &value)
 
 QVariant SettingBase::stored(const QColor &color)
 {
-    return QVariantList{ double(color.redF()), double(color.greenF()), double(color.blueF()),
-        double(color.alphaF()) };
+    return QVariantList{
+        double(color.redF()), double(color.greenF()), double(color.blueF()), double(color.alphaF())};
 }

@@ -8,7 +8,7 @@
 std::optional<QByteArray> fileContents(const std::filesystem::path &file)
 {
     const FileDescriptor descriptor(open(file.c_str(), O_RDONLY | O_CLOEXEC));
-    if (!descriptor.isOpen() && errno == ENOENT)
+    if (!descriptor.isOpen() && (errno == ENOENT || errno == ENAMETOOLONG))
         return std::nullopt;
     if (!descriptor.isOpen())
         throwFileError("Can't open", file);

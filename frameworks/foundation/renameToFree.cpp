@@ -20,7 +20,7 @@ void renameToFree(const fs::path &from, const fs::path &to)
                 throwFileError("Can't rename", from);
             return;
         }
-        if (errno != EEXIST && !fs::exists(fs::symlink_status(to))) {
+        if (errno != EEXIST && !isTaken(to)) {
             fs::rename(from, to);
             return;
         }
@@ -29,12 +29,17 @@ void renameToFree(const fs::path &from, const fs::path &to)
     throw fs::filesystem_error("Can't rename", from, to, std::error_code(errno, std::generic_category()));
 }
 
+bool isTaken(const fs::path &path)
+{
+    return fs::exists(fs::symlink_status(path));
+}
+
 fs::path hiddenSibling(const fs::path &file)
 {
     std::random_device random;
     for (;;) {
         const fs::path path = file.parent_path() / (".vosk-" + std::to_string(random()));
-        if (!fs::exists(fs::symlink_status(path)))
+        if (!isTaken(path))
             return path;
     }
 }

@@ -6,5 +6,8 @@
 // then. Throws std::filesystem::filesystem_error.
 void renameToFree(const std::filesystem::path &from, const std::filesystem::path &to);
 
+// Whether anything has the name, be it a link to nowhere.
+bool isTaken(const std::filesystem::path &path);
+
 // A hidden name beside a file that nothing else uses.
 std::filesystem::path hiddenSibling(const std::filesystem::path &file);

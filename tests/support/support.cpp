@@ -12,9 +12,9 @@
 
 namespace fs = std::filesystem;
 
-TempFolder::TempFolder()
+TempFolder::TempFolder(const fs::path &where)
 {
-    std::string name = (fs::temp_directory_path() / "vosk-test-XXXXXX").string();
+    std::string name = (where / "vosk-test-XXXXXX").string();
     if (!mkdtemp(name.data()))
         throw std::runtime_error("no temporary folder");
     m_path = name;
@@ -24,6 +24,21 @@ TempFolder::~TempFolder()
 {
     std::error_code ignored;
     fs::remove_all(m_path, ignored);
+}
+
+MemoryCard::MemoryCard()
+{
+    const std::string image = m_folder / "image";
+    const std::string card = m_folder / "card";
+    output("truncate -s 8M " + image + " && mkfs.vfat " + image);
+    fs::create_directory(card);
+    m_isMounted = !std::system(("fusefat -o rw+ " + image + " " + card + " >/dev/null 2>&1").c_str());
+}
+
+MemoryCard::~MemoryCard()
+{
+    if (m_isMounted)
+        output("fusermount -u " + (m_folder / "card").string());
 }
 
 bool waitFor(const std::function<bool()> &condition)

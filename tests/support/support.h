@@ -11,7 +11,7 @@
 // A folder that lives as long as the object.
 class TempFolder {
 public:
-    TempFolder();
+    explicit TempFolder(const std::filesystem::path &where = std::filesystem::temp_directory_path());
     ~TempFolder();
     TempFolder(const TempFolder &) = delete;
     TempFolder &operator=(const TempFolder &) = delete;
@@ -21,6 +21,26 @@ public:
 
 private:
     std::filesystem::path m_path;
+};
+
+// A mounted memory card, whose file system keeps no attributes of files. Tests skip where a machine can't
+// mount one.
+class MemoryCard {
+public:
+    MemoryCard();
+    ~MemoryCard();
+    MemoryCard(const MemoryCard &) = delete;
+    MemoryCard &operator=(const MemoryCard &) = delete;
+
+    bool isMounted() const { return m_isMounted; }
+    std::filesystem::path operator/(const std::filesystem::path &name) const
+    {
+        return m_folder / "card" / name;
+    }
+
+private:
+    TempFolder m_folder;
+    bool m_isMounted = false;
 };
 
 // Runs the event loop until the condition holds. False when it doesn't within ten seconds.

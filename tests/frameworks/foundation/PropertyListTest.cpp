@@ -8,18 +8,18 @@ namespace {
 QVariantMap everyType()
 {
     return {
-        { "true", true },
-        { "one", 1LL },
-        { "negative", -7LL },
-        { "large", 0xffff'ffff'ffffLL },
-        { "real", 0.1 },
-        { "tiny", 1e-9 },
-        { "text", "a <b> & \"ü\"\r\n 😀 " },
-        { "empty", "" },
-        { "data", QByteArray("\0\xff\n", 3) },
-        { "date", QDateTime({ 2024, 2, 29 }, { 12, 30, 1 }, Qt::UTC) },
-        { "list", QVariantList{ 1.5, false, QVariantList(), QVariantMap{ { "text", "text" } } } },
-        { "long", QVariantList(300, QVariant("ä")) },
+        {"true", true},
+        {"one", 1LL},
+        {"negative", -7LL},
+        {"large", 0xffff'ffff'ffffLL},
+        {"real", 0.1},
+        {"tiny", 1e-9},
+        {"text", "a <b> & \"ü\"\r\n 😀 "},
+        {"empty", ""},
+        {"data", QByteArray("\0\xff\n", 3)},
+        {"date", QDateTime({2024, 2, 29}, {12, 30, 1}, Qt::UTC)},
+        {"list", QVariantList{1.5, false, QVariantList(), QVariantMap{{"text", "text"}}}},
+        {"long", QVariantList(300, QVariant("ä"))},
     };
 }
 
@@ -78,8 +78,8 @@ TEST(PropertyList, RefusesWhatIsNone)
     const QByteArray whole = PropertyList::toBinary(everyType());
     for (qsizetype size = 0; size < whole.size(); ++size)
         PropertyList::read(whole.first(size) + whole.last(32)); // for the sanitizers
-    for (const char *text : { "", "hello", "bplist00", "<plist><dict><string>a</string></dict></plist>",
-             "<plist><real>x</real></plist>", "<plist><array>", "<html/>" })
+    for (const char *text : {"", "hello", "bplist00", "<plist><dict><string>a</string></dict></plist>",
+             "<plist><real>x</real></plist>", "<plist><array>", "<html/>"})
         EXPECT_FALSE(PropertyList::read(text).isValid()) << text;
 
     EXPECT_TRUE(PropertyList::read(nestedLists(5)).isValid());

@@ -32,7 +32,7 @@ TEST(Setting, HoldsItsDefaultUntilSetAndTellsOfChanges)
 
     color.set(QColor(227, 1, 2, 3));
     EXPECT_EQ(color(), QColor(227, 1, 2, 3));
-    settings.setValues({ { "Loop", 0LL }, { "Zoom", "many" }, { "Color", 1.5 } });
+    settings.setValues({{"Loop", 0LL}, {"Zoom", "many"}, {"Color", 1.5}});
     EXPECT_FALSE(loop()); // numbers answer for each other
     EXPECT_EQ(zoom(), 2); // other kinds don't
     EXPECT_EQ(color(), QColor(Qt::red));
@@ -46,7 +46,7 @@ TEST(Setting, ReachesTheFileByItselfAndNothingElseDoes)
     Setting<bool> loop("Loop", false, settings);
     Setting<double> quality("Quality", 0.8, settings);
     loop.set(true);
-    EXPECT_TRUE(waitFor([&] { return saved(file) == QVariantMap{ { "Loop", true } }; }));
+    EXPECT_TRUE(waitFor([&] { return saved(file) == QVariantMap{{"Loop", true}}; }));
     EXPECT_EQ(saved(file)["Loop"].typeId(), QMetaType::Bool);
 }
 
@@ -68,11 +68,11 @@ TEST(Setting, LosesNothingToAnotherProcess)
         ours.set("c", 4);
         EXPECT_TRUE(waitFor([&] { return saved(file).size() == 3 && saved(file)["a"] == 3; }));
         ours.set("d", 5);
-        EXPECT_TRUE(waitFor([&] { return a() == 3; }));
-        EXPECT_EQ(news, 2);
+        EXPECT_TRUE(waitFor([&] { return news == 2; }));
+        EXPECT_EQ(a(), 3);
         ours.set("last", 6); // written when the object ends
     }
-    EXPECT_EQ(saved(file), (QVariantMap{ { "a", 3 }, { "b", 2 }, { "c", 4 }, { "d", 5 }, { "last", 6 } }));
+    EXPECT_EQ(saved(file), (QVariantMap{{"a", 3}, {"b", 2}, {"c", 4}, {"d", 5}, {"last", 6}}));
 }
 
 TEST(Setting, TellsWhenNothingCanBeWrittenAndTriesAgain)

@@ -1,0 +1,184 @@
+#include "AppleDouble.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <QtEndian>
+
+#include "FileReplacement.h"
+#include "fileContents.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr quint32 magic = 0x00051607;
+constexpr quint32 version = 0x00020000;
+constexpr quint32 attributesMagic = 0x41545452; // "ATTR"
+
+enum Entry : quint32 { ResourceFork = 2, FinderInfo = 9 };
+
+// The attributes follow the Finder info, inside its entry and two bytes on, under a header of their own.
+constexpr quint32 finderInfoSize = 32;
+constexpr quint32 attributesOffset = finderInfoSize + 2;
+constexpr quint32 attributesHeaderSize = 36;
+
+struct Malformed { };
+
+// All numbers have their highest byte first.
+template <typename T> T number(const QByteArray &bytes, quint64 at)
+{
+    if (at + sizeof(T) > quint64(bytes.size()))
+        throw Malformed{};
+    return qFromBigEndian<T>(bytes.data() + at);
+}
+
+QByteArray part(const QByteArray &bytes, quint64 at, quint64 size)
+{
+    if (at + size > quint64(bytes.size()))
+        throw Malformed{};
+    return bytes.mid(at, size);
+}
+
+template <typename T> void append(QByteArray &bytes, T number)
+{
+    number = qToBigEndian(number);
+    bytes.append(reinterpret_cast<const char *>(&number), sizeof number);
+}
+
+// The space that an attribute's name and place take: they start at multiples of four.
+quint32 recordSize(quint32 nameSize)
+{
+    return (11 + nameSize + 3) & ~3u;
+}
+
+} // namespace
+
+fs::path AppleDouble::pathFor(const fs::path &file)
+{
+    return file.parent_path() / ("._" + file.filename().string());
+}
+
+AppleDouble::AppleDouble(const fs::path &file)
+{
+    const fs::path path = pathFor(file);
+    try {
+        const auto bytes = fileContents(path);
+        if (bytes && !bytes->isEmpty())
+            read(*bytes);
+    } catch (const Malformed &) {
+        throw fs::filesystem_error(
+            "Can't understand the attributes", path, std::make_error_code(std::errc::bad_message));
+    }
+}
+
+void AppleDouble::read(const QByteArray &bytes)
+{
+    if (number<quint32>(bytes, 0) != magic)
+        throw Malformed{};
+    const int count = number<quint16>(bytes, 24);
+    for (int i = 0; i < count; ++i) {
+        const quint64 at = 26 + 12 * i;
+        const auto id = number<quint32>(bytes, at);
+        const auto start = number<quint32>(bytes, at + 4);
+        const QByteArray content = part(bytes, start, number<quint32>(bytes, at + 8));
+        if (id != FinderInfo) {
+            m_entries[id] = content;
+            continue;
+        }
+        m_finderInfo = content.left(finderInfoSize).leftJustified(finderInfoSize, '\0');
+        if (content.size() >= attributesOffset + attributesHeaderSize)
+            readAttributes(bytes, start + attributesOffset);
+    }
+}
+
+void AppleDouble::readAttributes(const QByteArray &bytes, quint64 at)
+{
+    if (number<quint32>(bytes, at) != attributesMagic)
+        return;
+    at += attributesHeaderSize;
+    for (int left = number<quint16>(bytes, at - 2); left > 0; --left) {
+        const auto start = number<quint32>(bytes, at);
+        const auto size = number<quint32>(bytes, at + 4);
+        const auto nameSize = number<quint8>(bytes, at + 10); // with its closing zero
+        const QByteArray name = part(bytes, at + 11, nameSize);
+        attributes[name.left(name.indexOf('\0'))] = part(bytes, start, size);
+        at += recordSize(nameSize);
+    }
+}
+
+bool AppleDouble::isEmpty() const
+{
+    return attributes.empty() && m_finderInfo.count('\0') == m_finderInfo.size()
+        && std::all_of(
+            m_entries.begin(), m_entries.end(), [](const auto &entry) { return entry.second.isEmpty(); });
+}
+
+QByteArray AppleDouble::bytes() const
+{
+    // Other systems find the attributes only where the Finder info stands first and the resource fork second.
+    std::vector<std::pair<quint32, QByteArray>> entries{{FinderInfo, {}}, {ResourceFork, {}}};
+    for (const auto &[id, content] : m_entries) {
+        if (id == ResourceFork)
+            entries[1].second = content;
+        else
+            entries.emplace_back(id, content);
+    }
+    quint32 start = 26 + 12 * entries.size();
+    entries[0].second = m_finderInfo + QByteArray(2, '\0') + attributeBytes(start + attributesOffset);
+
+    QByteArray result;
+    append<quint32>(result, magic);
+    append<quint32>(result, version);
+    result += "Mac OS X        ";
+    append<quint16>(result, entries.size());
+    for (const auto &[id, content] : entries) {
+        append<quint32>(result, id);
+        append<quint32>(result, start);
+        append<quint32>(result, content.size());
+        start += content.size();
+    }
+    for (const auto &[id, content] : entries)
+        result += content;
+    return result;
+}
+
+// Places are counted from the start of the file, where the header stands at the given one.
+QByteArray AppleDouble::attributeBytes(quint32 at) const
+{
+    quint32 dataStart = at + attributesHeaderSize;
+    for (const auto &[name, value] : attributes)
+        dataStart += recordSize(name.size() + 1);
+    QByteArray records;
+    QByteArray data;
+    for (const auto &[name, value] : attributes) {
+        append<quint32>(records, dataStart + data.size());
+        append<quint32>(records, value.size());
+        append<quint16>(records, 0);
+        append<quint8>(records, name.size() + 1);
+        records += name.leftJustified(recordSize(name.size() + 1) - 11, '\0');
+        data += value;
+    }
+
+    QByteArray header;
+    append<quint32>(header, attributesMagic);
+    append<quint32>(header, 0);
+    append<quint32>(header, dataStart + data.size());
+    append<quint32>(header, dataStart);
+    append<quint32>(header, data.size());
+    header += QByteArray(14, '\0');
+    append<quint16>(header, attributes.size());
+    return header + records + data;
+}
+
+void AppleDouble::save(const fs::path &file) const
+{
+    const fs::path path = pathFor(file);
+    if (isEmpty()) {
+        fs::remove(path);
+        return;
+    }
+    FileReplacement replacement(path);
+    replacement.write(bytes());
+    replacement.replace();
+}

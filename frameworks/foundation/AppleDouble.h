@@ -1,0 +1,34 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+
+#include <QByteArray>
+
+// The file "._name" that several systems put beside a file whose file system can't keep its attributes. It
+// holds the attributes and, as entries of their own, things that only other systems know: those are kept as
+// they are.
+class AppleDouble {
+public:
+    static std::filesystem::path pathFor(const std::filesystem::path &file);
+
+    AppleDouble() = default;
+    // Reads the one beside a file; empty when there is none. Throws std::filesystem::filesystem_error, also
+    // when what is there makes no sense.
+    explicit AppleDouble(const std::filesystem::path &file);
+
+    std::map<QByteArray, QByteArray> attributes;
+
+    // Writes it beside a file, or removes it when nothing is left. Throws std::filesystem::filesystem_error.
+    void save(const std::filesystem::path &file) const;
+
+private:
+    void read(const QByteArray &bytes);
+    void readAttributes(const QByteArray &bytes, quint64 at);
+    bool isEmpty() const;
+    QByteArray bytes() const;
+    QByteArray attributeBytes(quint32 at) const;
+
+    QByteArray m_finderInfo = QByteArray(32, '\0');
+    std::map<quint32, QByteArray> m_entries;
+};

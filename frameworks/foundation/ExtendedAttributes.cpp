@@ -1,0 +1,109 @@
+#include "ExtendedAttributes.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include "AppleDouble.h"
+#include "FileDescriptor.h"
+#include "PropertyList.h"
+#include "SystemAttributes.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool holdsOurs(const AppleDouble &beside)
+{
+    return std::any_of(AttributeNames::all.begin(), AttributeNames::all.end(),
+        [&](const char *name) { return beside.attributes.contains(name); });
+}
+
+} // namespace
+
+ExtendedAttributes::ExtendedAttributes(const fs::path &file)
+    : m_file(fs::is_symlink(file) ? fs::canonical(file) : file)
+{
+}
+
+std::optional<QByteArray> ExtendedAttributes::data(const QByteArray &name) const
+{
+    // What stands beside the file is newer: it got there because the file refused it.
+    const AppleDouble beside(m_file);
+    const auto found = beside.attributes.find(name);
+    return found != beside.attributes.end() ? found->second : SystemAttributes::read(m_file, name);
+}
+
+QVariant ExtendedAttributes::value(const QByteArray &name) const
+{
+    const std::optional<QByteArray> bytes = data(name);
+    if (!bytes)
+        return {};
+    const QVariant value = PropertyList::read(*bytes);
+    if (!value.isValid())
+        throw fs::filesystem_error("Can't understand the attribute " + name.toStdString(), m_file,
+            make_error_code(std::errc::bad_message));
+    return value;
+}
+
+void ExtendedAttributes::setValue(const QByteArray &name, const QVariant &value)
+{
+    setValues({{name, value}});
+}
+
+void ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values)
+{
+    Changes changes;
+    for (const auto &[name, value] : values)
+        changes[name] = value.isValid() ? std::optional(PropertyList::toBinary(value)) : std::nullopt;
+
+    // Others may be changing another attribute of the same file.
+    const FileDescriptor lock(open(m_file.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    flock(lock, LOCK_EX);
+    if (holdsOurs(AppleDouble(m_file)))
+        return writeBeside(changes);
+    try {
+        writeInside(changes);
+    } catch (const fs::filesystem_error &error) {
+        if (error.code() == std::errc::no_such_file_or_directory)
+            throw;
+        writeBeside(changes);
+    }
+}
+
+void ExtendedAttributes::writeInside(const Changes &changes)
+{
+    for (const auto &[name, value] : changes) {
+        if (value)
+            SystemAttributes::write(m_file, name, *value);
+        else
+            SystemAttributes::remove(m_file, name);
+    }
+}
+
+void ExtendedAttributes::writeBeside(const Changes &changes)
+{
+    AppleDouble beside(m_file);
+    for (const char *name : AttributeNames::all) {
+        if (auto value = SystemAttributes::read(m_file, name))
+            beside.attributes.emplace(name, *std::move(value));
+    }
+    for (const auto &[name, value] : changes) {
+        if (value)
+            beside.attributes[name] = *value;
+        else
+            beside.attributes.erase(name);
+    }
+    beside.save(m_file);
+
+    // Only now, so that each value stands somewhere at any time.
+    for (const char *name : AttributeNames::all) {
+        try {
+            SystemAttributes::remove(m_file, name);
+        } catch (const fs::filesystem_error &) {
+            // Hidden by the value beside the file, unless that was to go.
+            if (!beside.attributes.contains(name) && SystemAttributes::read(m_file, name))
+                throw;
+        }
+    }
+}

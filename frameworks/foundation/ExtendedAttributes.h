@@ -1,0 +1,38 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <optional>
+
+#include <QVariant>
+
+#include "AttributeNames.h"
+
+// What the program keeps with a file without touching its content. Through a symbolic link, that is the file
+// it leads to.
+//
+// The values stand in the file's extended attributes. When the file refuses one (no room is left, its file
+// system has none, it is read-only), all of AttributeNames move to the file "._name" beside it and stay
+// there. Whoever copies or moves files takes both along.
+//
+// All operations throw std::filesystem::filesystem_error when something could not be read or written; a
+// missing attribute is no error. They may be called from any thread.
+class ExtendedAttributes {
+public:
+    explicit ExtendedAttributes(const std::filesystem::path &file);
+
+    // Invalid when there is none.
+    QVariant value(const QByteArray &name) const;
+    std::optional<QByteArray> data(const QByteArray &name) const;
+
+    // An invalid value removes the attribute.
+    void setValue(const QByteArray &name, const QVariant &value);
+    void setValues(const std::map<QByteArray, QVariant> &values);
+
+private:
+    using Changes = std::map<QByteArray, std::optional<QByteArray>>;
+    void writeInside(const Changes &changes);
+    void writeBeside(const Changes &changes);
+
+    std::filesystem::path m_file;
+};

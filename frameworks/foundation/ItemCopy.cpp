@@ -1,0 +1,237 @@
+#include "ItemCopy.h"
+
+#include <algorithm>
+#include <cstring>
+#include <fcntl.h>
+#include <memory>
+#include <sys/stat.h>
+
+#include "AppleDouble.h"
+#include "AttributeNames.h"
+#include "FileDescriptor.h"
+#include "SystemAttributes.h"
+#include "fileError.h"
+#include "renameToFree.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t blockSize = 4 << 20;
+
+struct stat statusOf(const fs::path &path)
+{
+    struct stat status;
+    if (lstat(path.c_str(), &status))
+        throwFileError("Can't read", path);
+    return status;
+}
+
+uintmax_t sizeOf(const fs::path &path)
+{
+    if (fs::is_regular_file(fs::symlink_status(path)))
+        return fs::file_size(path);
+    uintmax_t size = 0;
+    if (fs::is_directory(fs::symlink_status(path))) {
+        for (const fs::directory_entry &entry : fs::directory_iterator(path))
+            size += sizeOf(entry);
+    }
+    return size;
+}
+
+FileDescriptor opened(const fs::path &path, int flags, mode_t mode = 0)
+{
+    FileDescriptor descriptor(open(path.c_str(), flags | O_CLOEXEC, mode));
+    if (!descriptor.isOpen())
+        throwFileError(flags & O_CREAT ? "Can't write" : "Can't read", path);
+    return descriptor;
+}
+
+// As far as the file system has them.
+void keepPermissionsAndTimes(const struct stat &status, const fs::path &path)
+{
+    if (!S_ISLNK(status.st_mode))
+        (void)!chmod(path.c_str(), status.st_mode & 0777);
+    const timespec times[] = {status.st_atim, status.st_mtim};
+    utimensat(AT_FDCWD, path.c_str(), times, AT_SYMLINK_NOFOLLOW);
+}
+
+// The file "._name" goes with the file it belongs to.
+bool belongsToAnother(const fs::path &path)
+{
+    const std::string name = path.filename();
+    return name.starts_with("._") && isTaken(path.parent_path() / name.substr(2));
+}
+
+// Fills the block unless the file ends.
+size_t readBlock(int descriptor, char *block, const fs::path &path)
+{
+    size_t size = 0;
+    while (size < blockSize) {
+        const ssize_t count = read(descriptor, block + size, blockSize - size);
+        if (count < 0)
+            throwFileError("Can't read", path);
+        if (count == 0)
+            break;
+        size += count;
+    }
+    return size;
+}
+
+} // namespace
+
+ItemCopy::ItemCopy(const fs::path &to, const files::Options &options)
+    : m_options(options)
+    , m_path(hiddenSibling(to))
+{
+}
+
+ItemCopy::~ItemCopy()
+{
+    std::error_code ignored;
+    fs::remove_all(m_path, ignored);
+    fs::remove(AppleDouble::pathFor(m_path), ignored);
+}
+
+void ItemCopy::make(const fs::path &from)
+{
+    m_size = sizeOf(from);
+    copyItem(from, m_path);
+}
+
+void ItemCopy::makeSure(const fs::path &from)
+{
+    m_size = 2 * sizeOf(from);
+    copyItem(from, m_path);
+    flush();
+    for (const auto &[original, copy] : m_files)
+        compare(original, copy);
+}
+
+void ItemCopy::removeOriginals() const
+{
+    for (const fs::path &original : m_originals)
+        fs::remove(original);
+}
+
+void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
+{
+    const struct stat original = statusOf(from);
+    if (S_ISLNK(original.st_mode)) {
+        fs::copy_symlink(from, to);
+    } else {
+        if (S_ISDIR(original.st_mode))
+            copyFolder(from, to);
+        else if (S_ISREG(original.st_mode))
+            copyFile(from, to);
+        else
+            throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
+        copyAttributes(from, to);
+    }
+    keepPermissionsAndTimes(original, to);
+    m_originals.push_back(from);
+}
+
+void ItemCopy::copyFolder(const fs::path &from, const fs::path &to)
+{
+    fs::create_directory(to);
+    for (const fs::directory_entry &entry : fs::directory_iterator(from)) {
+        if (!belongsToAnother(entry))
+            copyItem(entry, to / entry.path().filename());
+    }
+}
+
+void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
+{
+    const FileDescriptor source = opened(from, O_RDONLY);
+    // Attributes can only be written to what may be written.
+    const FileDescriptor target =
+        opened(to, O_WRONLY | O_CREAT | O_EXCL, (statusOf(from).st_mode & 0777) | S_IWUSR);
+    // Some file systems share the blocks of both files, or copy them on the server.
+    while (const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0)) {
+        if (count < 0)
+            break;
+        advance(count);
+    }
+    // Others can't, or stop early.
+    const auto block = std::make_unique<char[]>(blockSize);
+    while (const size_t size = readBlock(source, block.get(), from)) {
+        for (size_t done = 0; done < size;) {
+            const ssize_t count = write(target, block.get() + done, size - done);
+            if (count < 0)
+                throwFileError("Can't write", to);
+            done += count;
+        }
+        advance(size);
+    }
+    m_files.push_back({from, to});
+}
+
+// What stands beside the original goes beside the copy, and so does what the copy refuses. Attributes of
+// other programs are left behind where there is no place for them.
+void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
+{
+    const auto attributes = SystemAttributes::readAll(from);
+    const auto isOurs = [](const QByteArray &name) {
+        return std::find(AttributeNames::all.begin(), AttributeNames::all.end(), name)
+            != AttributeNames::all.end();
+    };
+    bool refused = false;
+    for (const auto &[name, value] : attributes) {
+        try {
+            SystemAttributes::write(to, name, value);
+        } catch (const fs::filesystem_error &) {
+            refused = refused || isOurs(name);
+        }
+    }
+
+    const fs::path beside = AppleDouble::pathFor(from);
+    if (refused) {
+        AppleDouble all(from);
+        for (const auto &[name, value] : attributes) {
+            if (isOurs(name)) {
+                all.attributes.emplace(name, value);
+                SystemAttributes::remove(to, name);
+            }
+        }
+        all.save(to);
+    } else if (isTaken(beside)) {
+        copyFile(beside, AppleDouble::pathFor(to));
+    }
+    if (isTaken(beside))
+        m_originals.push_back(beside);
+}
+
+void ItemCopy::flush() const
+{
+    const FileDescriptor folder = opened(m_path.parent_path(), O_RDONLY | O_DIRECTORY);
+    if (syncfs(folder))
+        throwFileError("Can't write", m_path.parent_path());
+}
+
+void ItemCopy::compare(const fs::path &from, const fs::path &to)
+{
+    const FileDescriptor original = opened(from, O_RDONLY);
+    const FileDescriptor copy = opened(to, O_RDONLY);
+    // Read from the device, not from memory.
+    posix_fadvise(copy, 0, 0, POSIX_FADV_DONTNEED);
+    const auto expected = std::make_unique<char[]>(blockSize);
+    const auto found = std::make_unique<char[]>(blockSize);
+    for (;;) {
+        const size_t size = readBlock(original, expected.get(), from);
+        if (readBlock(copy, found.get(), to) != size || memcmp(expected.get(), found.get(), size))
+            throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
+        if (!size)
+            return;
+        advance(size);
+    }
+}
+
+void ItemCopy::advance(uintmax_t bytes)
+{
+    if (m_options.stop.stop_requested())
+        throw fs::filesystem_error("Stopped", m_path, make_error_code(std::errc::operation_canceled));
+    m_done += bytes;
+    if (m_options.progress)
+        m_options.progress(std::min(1.0, double(m_done) / std::max<uintmax_t>(m_size, 1)));
+}

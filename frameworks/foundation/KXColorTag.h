@@ -1,0 +1,22 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+
+#include <QList>
+#include <QString>
+
+// A file's tag: a name and the colour that goes with it, 0 for none or 1 to 7.
+struct KXColorTag {
+    QString name;
+    int color = 0;
+
+    // Letter case doesn't count.
+    bool operator==(const KXColorTag &other) const;
+
+    // The tags of a file, none when nobody has given it any: that differs from an empty list. Both throw
+    // std::filesystem::filesystem_error; after a failed read nothing is known of the tags, so none may be
+    // written.
+    static std::optional<QList<KXColorTag>> read(const std::filesystem::path &file);
+    static void write(const std::filesystem::path &file, const std::optional<QList<KXColorTag>> &tags);
+};

@@ -1,0 +1,118 @@
+#include "LockFile.h"
+
+#include <fcntl.h>
+#include <map>
+#include <sys/file.h>
+#include <sys/stat.h>
+
+#include <QFile>
+#include <QSysInfo>
+
+#include "PropertyList.h"
+#include "fileContents.h"
+#include "fileError.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The hardware address of the first network device that has one.
+QString machineIdentifier()
+{
+    std::error_code noDevices;
+    std::map<fs::path, QByteArray> addresses;
+    for (const fs::directory_entry &device : fs::directory_iterator("/sys/class/net", noDevices)) {
+        QFile file(device.path() / "address");
+        const QByteArray address = file.open(QFile::ReadOnly) ? file.readAll().trimmed() : QByteArray();
+        if (address.count('0') + address.count(':') < address.size())
+            addresses.emplace(device.path(), address);
+    }
+    return addresses.empty() ? QString() : QString::fromLatin1(addresses.begin()->second);
+}
+
+// Many machines have this name.
+QString hostName()
+{
+    const QString name = QSysInfo::machineHostName();
+    return name == u"localhost" ? QString() : name;
+}
+
+// A lock of this machine that the system has given back, or one that was never finished.
+bool isLeftBehind(const QByteArray &holder)
+{
+    const QVariantMap values = PropertyList::read(holder).toMap();
+    const auto matches = [&](const char *key, const QString &own) {
+        return !own.isEmpty() && values[key] == own;
+    };
+    return holder.isEmpty() || matches("hostIdentifier", machineIdentifier())
+        || matches("hostName", hostName());
+}
+
+} // namespace
+
+LockFile::LockFile(const fs::path &locked)
+    : m_path(fs::path(locked) += ".lock")
+{
+}
+
+LockFile::~LockFile()
+{
+    unlock();
+}
+
+bool LockFile::lock()
+{
+    fs::create_directories(m_path.parent_path());
+    for (;;) {
+        FileDescriptor file(open(m_path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644));
+        if (!file.isOpen())
+            throwFileError("Can't lock", m_path);
+        if (flock(file, LOCK_EX | LOCK_NB)) {
+            if (errno == EWOULDBLOCK)
+                return false;
+            throwFileError("Can't lock", m_path);
+        }
+        // Its last holder may have removed it since it was opened.
+        if (!isInPlace(file))
+            continue;
+        if (!isLeftBehind(fileContents(m_path).value_or(QByteArray())))
+            return false;
+        writeHolder(file);
+        m_file = std::move(file);
+        return true;
+    }
+}
+
+void LockFile::takeOver()
+{
+    do
+        fs::remove(m_path);
+    while (!lock());
+}
+
+void LockFile::unlock()
+{
+    if (m_file.isOpen() && isInPlace(m_file))
+        unlink(m_path.c_str());
+    m_file = FileDescriptor();
+}
+
+bool LockFile::isInPlace(int file) const
+{
+    struct stat opened;
+    struct stat inPlace;
+    return !fstat(file, &opened) && !stat(m_path.c_str(), &inPlace) && opened.st_dev == inPlace.st_dev
+        && opened.st_ino == inPlace.st_ino;
+}
+
+void LockFile::writeHolder(int file) const
+{
+    QVariantMap holder{{"processNumber", getpid()}, {"userName", qEnvironmentVariable("USER")}};
+    if (const QString machine = machineIdentifier(); !machine.isEmpty())
+        holder["hostIdentifier"] = machine;
+    if (const QString name = hostName(); !name.isEmpty())
+        holder["hostName"] = name;
+    const QByteArray bytes = PropertyList::toXml(holder);
+    if (ftruncate(file, 0) || pwrite(file, bytes.data(), bytes.size(), 0) != bytes.size())
+        throwFileError("Can't lock", m_path);
+}

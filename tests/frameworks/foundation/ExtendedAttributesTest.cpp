@@ -1,0 +1,133 @@
+#include "ExtendedAttributes.h"
+#include "AppleDouble.h"
+#include "KXColorTag.h"
+#include "support.h"
+
+#include <thread>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const QByteArray tooMuch(70'000, 'x'); // more than any file system takes
+
+std::string attributeNames(const fs::path &file)
+{
+    return output("cd " + quoted(file.parent_path()) + " && getfattr " + quoted(file.filename()));
+}
+
+} // namespace
+
+TEST(ExtendedAttributes, StandWhereOthersLookForThem)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    EXPECT_FALSE(KXColorTag::read(file));
+    KXColorTag::write(file, QList<KXColorTag>{{"Red", 6}, {"two\nlines", 2}, {"plain"}});
+    EXPECT_EQ(output("getfattr --absolute-names --only-values -n user.com.apple.metadata:_kMDItemUserTags "
+                  + file.string()
+                  + " | python3 -c 'import plistlib, sys; print(plistlib.loads(sys.stdin.buffer.read()))'"),
+        "['Red\\n6', 'two lines\\n2', 'plain']\n");
+
+    output("python3 -c 'import os, plistlib; os.setxattr(\"" + file.string()
+        + "\", \"user.com.apple.metadata:_kMDItemUserTags\", plistlib.dumps([\"Red\\n6\", \"a\\n\", "
+          "\"b\\n3\\nc\"]))'");
+    EXPECT_EQ(KXColorTag::read(file), (QList<KXColorTag>{{"red", 6}, {"a", 0}, {"b", 3}}));
+
+    KXColorTag::write(file, QList<KXColorTag>());
+    EXPECT_EQ(KXColorTag::read(file), QList<KXColorTag>());
+    KXColorTag::write(file, std::nullopt);
+    EXPECT_EQ(attributeNames(file), "");
+}
+
+TEST(ExtendedAttributes, ReportWhatCanNotBeReadInsteadOfCallingItNone)
+{
+    TempFolder folder;
+    EXPECT_THROW(KXColorTag::read(folder / "missing"), fs::filesystem_error);
+    const auto file = folder / "a";
+    for (const char *value :
+        {"garbage", "<plist><string>Red</string></plist>", "<plist><array><true/></array></plist>"}) {
+        writeFile(file, "");
+        output(
+            "setfattr -n user.com.apple.metadata:_kMDItemUserTags -v " + quoted(value) + " " + file.string());
+        EXPECT_THROW(KXColorTag::read(file), fs::filesystem_error) << value;
+    }
+}
+
+TEST(ExtendedAttributes, MoveBesideTheFileWhenItRefusesOne)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    fs::create_symlink("a.jpg", folder / "link");
+    ExtendedAttributes attributes(folder / "link");
+    attributes.setValue(AttributeNames::rating, 3.0);
+    attributes.setValue(AttributeNames::iptc, tooMuch);
+    EXPECT_EQ(attributeNames(file), "");
+    EXPECT_EQ(attributes.value(AttributeNames::rating), 3.0);
+    EXPECT_EQ(attributes.value(AttributeNames::iptc), tooMuch);
+
+    KXColorTag::write(file, QList<KXColorTag>{{"Red", 6}});
+    const std::string read = output("exiftool -a -G1 -s " + quoted(folder / "._a.jpg"));
+    EXPECT_THAT(read, testing::HasSubstr("XAttrMDItemUserTags"));
+    EXPECT_THAT(read, testing::ContainsRegex("StarRating +: 3"));
+
+    attributes.setValues(
+        {{AttributeNames::rating, {}}, {AttributeNames::iptc, {}}, {AttributeNames::colorTags, {}}});
+    EXPECT_FALSE(fs::exists(folder / "._a.jpg"));
+}
+
+TEST(ExtendedAttributes, KeepWhatOtherSystemsPutBesideTheFile)
+{
+    // Finder info, then a resource fork and a comment.
+    using namespace std::string_literals;
+    const std::string foreign = "\0\5\x16\7\0\2\0\0Mac OS X        \0\3"s + "\0\0\0\x9\0\0\0\x3e\0\0\0\x20"s
+        + "\0\0\0\2\0\0\0\x5e\0\0\0\4"s + "\0\0\0\4\0\0\0\x62\0\0\0\3"s + "JPEGGKON" + std::string(24, '\1')
+        + "fork" + "hey";
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    writeFile(folder / "._a.jpg", foreign);
+    ExtendedAttributes attributes(file);
+    EXPECT_FALSE(attributes.value(AttributeNames::iptc).isValid());
+    attributes.setValue(AttributeNames::iptc, tooMuch);
+    EXPECT_EQ(attributes.value(AttributeNames::iptc), tooMuch);
+    const std::string now = readFile(folder / "._a.jpg");
+    EXPECT_THAT(now, testing::HasSubstr("JPEGGKON" + std::string(24, '\1')));
+    EXPECT_THAT(now, testing::HasSubstr("forkhey"));
+
+    // Cut short anywhere it is refused, never half read.
+    for (size_t size = 1; size < 300; ++size) {
+        writeFile(folder / "._a.jpg", now.substr(0, size));
+        EXPECT_THROW(attributes.value(AttributeNames::iptc), fs::filesystem_error) << size;
+    }
+    EXPECT_THROW(attributes.setValue(AttributeNames::iptc, tooMuch), fs::filesystem_error);
+}
+
+TEST(ExtendedAttributes, LoseNothingWhenSeveralThreadsWrite)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    ExtendedAttributes(file).setValue(AttributeNames::iptc, tooMuch);
+    {
+        std::vector<std::jthread> threads;
+        for (const char *name : AttributeNames::all)
+            threads.emplace_back([=] { ExtendedAttributes(file).setValue(name, name); });
+    }
+    for (const char *name : AttributeNames::all)
+        EXPECT_EQ(ExtendedAttributes(file).value(name), name);
+}
+
+TEST(ExtendedAttributes, StayOnAMemoryCard)
+{
+    MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    const auto file = card / "a.jpg";
+    writeFile(file, "");
+    KXColorTag::write(file, QList<KXColorTag>{{"Red", 6}});
+    EXPECT_EQ(KXColorTag::read(file), (QList<KXColorTag>{{"Red", 6}}));
+    EXPECT_TRUE(fs::exists(card / "._a.jpg"));
+}
