@@ -1,16 +1,25 @@
 #include "ImageSourceFactory.h"
 
 #include "AVIFImageSource.h"
+#include "BMPImageSource.h"
 #include "CGImageSource.h"
 #include "EXRImageSource.h"
+#include "HDRImageSource.h"
 #include "ImageSource.h"
 #include "JPEGImageSource.h"
 #include "JXLImageSource.h"
+#include "KOALAImageSource.h"
 #include "LRAWImageSource.h"
+#include "PFMImageSource.h"
 #include "PNGImageSource.h"
+#include "PPMImageSource.h"
+#include "SGIImageSource.h"
 #include "SVGImageSource.h"
+#include "TGAImageSource.h"
 #include "TIFFImageSource.h"
 #include "WebPImageSource.h"
+#include "XBMImageSource.h"
+#include "XPMImageSource.h"
 
 #include <cstring>
 #include <vector>
@@ -35,14 +44,23 @@ template <typename Source> constexpr Format format()
 // The first format that accepts a file reads it: SGI, JPEG, BMP, JPEG XL, camera raw, TIFF, PNG, portable
 // bitmaps, PFM, Radiance HDR, OpenEXR, TGA, WebP, AVIF, Koala, XBM, XPM, SVG, and what the system decodes.
 constexpr Format formats[] = {
+    format<SGIImageSource>(),
     format<JPEGImageSource>(),
+    format<BMPImageSource>(),
     format<JXLImageSource>(),
     format<LRAWImageSource>(),
     format<TIFFImageSource>(),
     format<PNGImageSource>(),
+    format<PPMImageSource>(),
+    format<PFMImageSource>(),
+    format<HDRImageSource>(),
     format<EXRImageSource>(),
+    format<TGAImageSource>(),
     format<WebPImageSource>(),
     format<AVIFImageSource>(),
+    format<KOALAImageSource>(),
+    format<XBMImageSource>(),
+    format<XPMImageSource>(),
     format<SVGImageSource>(),
     format<CGImageSource>(),
 };

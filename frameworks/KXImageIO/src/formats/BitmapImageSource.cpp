@@ -1,0 +1,45 @@
+#include "BitmapImageSource.h"
+
+#include <stdexcept>
+
+namespace KXImageIO {
+
+void BitmapImageSource::createFrame(const FrameDescription &description)
+{
+    constexpr uint64_t costOfRow = 64;
+    const KXSize size = description.fullSize;
+    checkMemory(
+        (uint64_t(size.width) * uint64_t(description.format.planes) + costOfRow) * uint64_t(size.height));
+    ImageSource::createFrame(description);
+}
+
+void BitmapImageSource::readRows(
+    size_t rowBytes, int count, RowOrder order, const std::function<void(Row)> &writeRow)
+{
+    const int64_t start = stream().tell();
+    const int64_t total = int64_t(rowBytes) * count;
+    const int64_t available = std::min(total, stream().size() - start);
+    const bool bottomUp = order == RowOrder::BottomUp;
+    // The top of the picture may be missing, but a little data isn't worth hundreds of blank rows.
+    if (available <= 0 || (bottomUp && available < total / 256))
+        throw EndOfData();
+
+    std::vector<uint8_t> row(rowBytes);
+    const int rowsStarted = int((available + int64_t(rowBytes) - 1) / int64_t(rowBytes));
+    for (int y = 0; y < (bottomUp ? count : rowsStarted); ++y) {
+        checkAborting();
+        size_t bytesRead = 0;
+        if (int storedRow = bottomUp ? count - 1 - y : y; storedRow < rowsStarted) {
+            if (bottomUp)
+                stream().seek(start + int64_t(storedRow) * int64_t(rowBytes));
+            bytesRead = stream().read(row.data(), rowBytes);
+        }
+        std::fill(row.begin() + ptrdiff_t(bytesRead), row.end(), 0);
+        writeRow(row);
+    }
+    stream().seek(start + available);
+    if (available < total)
+        throw EndOfData();
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,157 @@
+#include "HDRImageSource.h"
+
+#include "ImageSourceFactory.h"
+#include "textFields.h"
+
+#include <array>
+#include <cmath>
+
+namespace KXImageIO {
+
+namespace {
+
+constexpr size_t bytesPerPixel = 4; // red, green, blue, exponent
+
+class ScanlineDecoder {
+public:
+    explicit ScanlineDecoder(ByteCursor data)
+        : m_data(data)
+    {
+    }
+
+    void decode(std::span<uint8_t> row)
+    {
+        const size_t width = row.size() / bytesPerPixel;
+        if (width >= 8 && width < 32768 && startsPlanes())
+            decodePlanes(row, width);
+        else
+            decodePixels(row);
+    }
+
+private:
+    bool startsPlanes() const
+    {
+        auto head = ByteCursor(m_data).take(3);
+        return head[0] == 2 && head[1] == 2 && head[2] < 128;
+    }
+
+    // All reds of the row, then all greens …, each in runs.
+    void decodePlanes(std::span<uint8_t> row, size_t width)
+    {
+        auto head = m_data.take(4);
+        if (size_t(head[2] << 8 | head[3]) != width)
+            throw EndOfData();
+        for (size_t plane = 0; plane < bytesPerPixel; ++plane) {
+            for (size_t x = 0; x < width;) {
+                size_t count = m_data.takeByte();
+                const bool repeats = count > 128;
+                count = repeats ? count - 128 : count;
+                if (count == 0 || count > width - x)
+                    throw std::runtime_error("Broken run lengths");
+                auto values = m_data.take(repeats ? 1 : count);
+                for (size_t i = 0; i < count; ++i, ++x)
+                    row[x * bytesPerPixel + plane] = values[repeats ? 0 : i];
+            }
+        }
+    }
+
+    // Whole pixels. One of 1, 1, 1 repeats the pixel before it; several in a row make up a longer count.
+    void decodePixels(std::span<uint8_t> row)
+    {
+        int shift = 0;
+        for (size_t i = 0; i < row.size();) {
+            auto pixel = m_data.take(bytesPerPixel);
+            if (pixel[0] != 1 || pixel[1] != 1 || pixel[2] != 1 || i == 0) {
+                std::ranges::copy(pixel, row.begin() + ptrdiff_t(i));
+                i += bytesPerPixel;
+                shift = 0;
+                continue;
+            }
+            const size_t bytes = std::min((size_t(pixel[3]) << shift) * bytesPerPixel, row.size() - i);
+            for (size_t end = i + bytes; i < end; ++i)
+                row[i] = row[i - bytesPerPixel];
+            shift = std::min(shift + 8, 24);
+        }
+    }
+
+    ByteCursor m_data;
+};
+
+// A pixel's sample is (mantissa * 2 ^ (exponent - 136)) ^ (1 / 2.2), which makes it ready for display. The
+// power of a product is the product of the powers.
+struct Powers {
+    std::array<float, 256> mantissa;
+    std::array<float, 256> exponent;
+
+    Powers()
+    {
+        constexpr double gamma = 1 / 2.2;
+        for (int i = 0; i < 256; ++i) {
+            mantissa[size_t(i)] = float(std::pow(i, gamma));
+            exponent[size_t(i)] = i == 0 ? 0 : float(std::exp2((i - 136) * gamma));
+        }
+    }
+};
+
+} // namespace
+
+bool HDRImageSource::checkImageFormat(const Probe &probe)
+{
+    return probe.startsWith("#?");
+}
+
+void HDRImageSource::loadImageHeader()
+{
+    m_data = stream().readAll();
+    ByteCursor header(m_data);
+    bool hasFormat = false;
+    for (std::string line; !(line = readLine(header)).empty();)
+        hasFormat |= line == "FORMAT=32-bit_rle_rgbe";
+    if (!hasFormat)
+        throw std::runtime_error("Image format not supported");
+    readResolution(header);
+    m_pixels = header;
+
+    createFrame({ .fullSize = { m_width, m_height }, .format = { .planes = 3, .type = BitmapType::Float } });
+    setUTI("public.hdr");
+    if (m_orientation != 1) {
+        constexpr uint16_t orientationTag = 274;
+        metadata().addTag(Metadata::Image, Tag::buildTag16(orientationTag, uint16_t(m_orientation)));
+    }
+}
+
+// "-Y 200 +X 300": 200 scanlines from the top down, each of 300 pixels from left to right.
+void HDRImageSource::readResolution(ByteCursor &header)
+{
+    const std::string scanlines = readWord(header);
+    m_height = readNumber(header);
+    const std::string pixels = readWord(header);
+    m_width = readNumber(header);
+    readLine(header);
+
+    // In the order of the orientations that EXIF numbers from 1.
+    constexpr std::string_view directions[] = { "-Y+X", "-Y-X", "+Y-X", "+Y+X", "+X-Y", "-X-Y", "-X+Y",
+        "+X+Y" };
+    auto found = std::ranges::find(directions, scanlines + pixels);
+    if (found == std::end(directions))
+        throw std::runtime_error("Image format not supported");
+    m_orientation = int(found - std::begin(directions)) + 1;
+}
+
+void HDRImageSource::loadImageData()
+{
+    static const Powers powers;
+    std::vector<float> samples(size_t(m_width) * 3);
+    auto writeRow = [&](Row row) {
+        for (size_t from = 0, to = 0; from < row.size(); from += bytesPerPixel) {
+            const float exponent = powers.exponent[row[from + 3]];
+            for (size_t i = 0; i < 3; ++i)
+                samples[to++] = powers.mantissa[row[from + i]] * exponent;
+        }
+        writer().writeLine<float>(samples);
+    };
+    decodeRows(
+        ScanlineDecoder(m_pixels), size_t(m_width) * bytesPerPixel, m_height, RowOrder::TopDown, writeRow);
+}
+
+} // namespace KXImageIO

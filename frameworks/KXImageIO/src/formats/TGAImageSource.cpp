@@ -1,0 +1,236 @@
+#include "TGAImageSource.h"
+
+#include "ByteCursor.h"
+#include "ImageSourceFactory.h"
+
+#include <array>
+
+namespace KXImageIO {
+
+namespace {
+
+constexpr size_t headerSize = 18;
+
+enum Kind { Mapped = 1, TrueColor = 2, Grey = 3 };
+
+struct Header {
+    int idLength;
+    int colorMapType;
+    int imageType; // a kind, and 8 for run lengths
+    int firstColor;
+    int colors;
+    int bitsPerColor;
+    int width;
+    int height;
+    int bitsPerPixel;
+    int descriptor;
+
+    explicit Header(ByteCursor bytes)
+    {
+        idLength = bytes.takeByte();
+        colorMapType = bytes.takeByte();
+        imageType = bytes.takeByte();
+        firstColor = bytes.takeInt16();
+        colors = bytes.takeInt16();
+        bitsPerColor = bytes.takeByte();
+        bytes.take(4); // position on a screen
+        width = bytes.takeInt16();
+        height = bytes.takeInt16();
+        bitsPerPixel = bytes.takeByte();
+        descriptor = bytes.takeByte();
+    }
+
+    int kind() const { return imageType & 7; }
+
+    // The format has no signature, so every field must make sense.
+    bool isValid() const
+    {
+        const int bits = bitsPerPixel;
+        const bool knownPixels = kind() == Mapped ? bits == 8 && colorMapType == 1 && hasKnownColors()
+            : kind() == TrueColor                 ? bits == 15 || bits == 16 || bits == 24 || bits == 32
+            : kind() == Grey                      ? bits == 8 || bits == 16
+                                                  : false;
+        constexpr int interleaving = 0xC0;
+        return knownPixels && (imageType & ~(7 | 8)) == 0 && colorMapType <= 1 && width > 0 && height > 0
+            && (descriptor & interleaving) == 0;
+    }
+
+private:
+    bool hasKnownColors() const
+    {
+        const int bits = bitsPerColor;
+        return colors > 0 && (bits == 8 || bits == 15 || bits == 16 || bits == 24 || bits == 32);
+    }
+};
+
+// Each packet is one pixel repeated or a run of different ones. It may go on in the next row.
+class PacketDecoder {
+public:
+    PacketDecoder(std::span<const uint8_t> data, size_t pixelBytes)
+        : m_data(data)
+        , m_pixelBytes(pixelBytes)
+    {
+    }
+
+    void decode(std::span<uint8_t> row)
+    {
+        for (auto to = row.begin(); to != row.end(); --m_pixelsLeft) {
+            if (m_pixelsLeft == 0)
+                openPacket();
+            else if (!m_repeats)
+                m_pixel = m_data.take(m_pixelBytes);
+            to = std::ranges::copy(m_pixel, to).out;
+        }
+    }
+
+    size_t left() const { return m_data.left(); }
+
+private:
+    void openPacket()
+    {
+        uint8_t head = m_data.takeByte();
+        m_repeats = head & 128;
+        m_pixelsLeft = (head & 127) + 1;
+        m_pixel = m_data.take(m_pixelBytes);
+    }
+
+    ByteCursor m_data;
+    size_t m_pixelBytes;
+    int m_pixelsLeft = 0;
+    bool m_repeats = false;
+    std::span<const uint8_t> m_pixel;
+};
+
+// Five bits a colour, blue in the lowest.
+Color colorOf15Bits(int value)
+{
+    auto scaled = [](int bits) { return uint8_t(((bits & 31) * 255 + 15) / 31); };
+    return { scaled(value >> 10), scaled(value >> 5), scaled(value) };
+}
+
+Color takeColor(ByteCursor &data, int bits)
+{
+    if (bits == 15 || bits == 16)
+        return colorOf15Bits(data.takeInt16());
+    auto bytes = data.take(size_t(bits / 8));
+    if (bits == 8)
+        return { bytes[0], bytes[0], bytes[0] };
+    return { bytes[2], bytes[1], bytes[0] };
+}
+
+} // namespace
+
+bool TGAImageSource::checkImageFormat(const Probe &probe)
+{
+    return probe.header.size() >= headerSize && Header(ByteCursor(probe.header)).isValid();
+}
+
+void TGAImageSource::loadImageHeader()
+{
+    startPicture();
+}
+
+void TGAImageSource::loadImageData()
+{
+    loadPicture();
+    while (anotherFollows()) {
+        startPicture();
+        loadPicture();
+    }
+}
+
+void TGAImageSource::startPicture()
+{
+    std::array<uint8_t, headerSize> bytes;
+    stream().readExactly(bytes.data(), bytes.size());
+    const Header header{ ByteCursor(bytes) };
+    if (!header.isValid())
+        throw std::runtime_error("ImproperImageHeader");
+
+    constexpr int fromRight = 0x10;
+    constexpr int fromTop = 0x20;
+    m_width = header.width;
+    m_height = header.height;
+    m_bitsPerPixel = header.bitsPerPixel;
+    m_runLengths = header.imageType & 8;
+    m_rightToLeft = header.descriptor & fromRight;
+    m_order = header.descriptor & fromTop ? RowOrder::TopDown : RowOrder::BottomUp;
+
+    stream().seek(stream().tell() + header.idLength);
+    std::shared_ptr<Palette> palette;
+    if (header.colorMapType == 1)
+        palette = readPalette(header.firstColor, header.colors, header.bitsPerColor);
+
+    m_format = {};
+    m_format.alpha = header.kind() == Grey ? m_bitsPerPixel == 16 : m_bitsPerPixel == 32;
+    m_format.planes = (header.kind() == TrueColor ? 3 : 1) + m_format.alpha;
+    if (header.kind() == Mapped) {
+        m_format.colorModel = ColorModel::Indexed;
+        m_format.palette = palette;
+    }
+    createFrame({ .fullSize = { m_width, m_height }, .format = m_format });
+    setUTI("com.truevision.tga-image");
+}
+
+// The colours of the indices from the first one on; those below are black.
+std::shared_ptr<Palette> TGAImageSource::readPalette(int first, int length, int entryBits)
+{
+    std::vector<uint8_t> bytes(size_t(length) * size_t((entryBits + 7) / 8));
+    stream().readExactly(bytes.data(), bytes.size());
+    auto palette = std::make_shared<Palette>(256);
+    ByteCursor entries(bytes);
+    for (int i = first; i < std::min(first + length, 256); ++i)
+        (*palette)[size_t(i)] = takeColor(entries, entryBits);
+    return palette;
+}
+
+void TGAImageSource::loadPicture()
+{
+    const size_t pixelBytes = size_t((m_bitsPerPixel + 7) / 8);
+    const size_t rowBytes = size_t(m_width) * pixelBytes;
+    auto writeRow = [this](Row row) { writePixels(row); };
+    if (!m_runLengths)
+        return readRows(rowBytes, m_height, m_order, writeRow);
+
+    const auto data = stream().readAll();
+    const auto decoder = decodeRows(PacketDecoder(data, pixelBytes), rowBytes, m_height, m_order, writeRow);
+    stream().seek(stream().tell() - int64_t(decoder.left()));
+}
+
+void TGAImageSource::writePixels(Row row)
+{
+    const size_t pixelBytes = row.size() / size_t(m_width);
+    if (m_rightToLeft) {
+        std::ranges::reverse(row);
+        for (size_t i = 0; i < row.size(); i += pixelBytes)
+            std::ranges::reverse(row.subspan(i, pixelBytes));
+    }
+    if (pixelBytes != 2 || m_format.alpha)
+        return writer().writeLine<uint8_t>(row, PackedScanlineType::BGR);
+
+    m_colors.clear();
+    for (ByteCursor pixels(row); pixels.left() > 0;) {
+        Color color = colorOf15Bits(pixels.takeInt16());
+        m_colors.insert(m_colors.end(), { color.red, color.green, color.blue });
+    }
+    writer().writeLine<uint8_t>(m_colors);
+}
+
+// A file of the format's second version ends with a signature, and what stands before it isn't a picture.
+bool TGAImageSource::anotherFollows()
+{
+    constexpr std::string_view signature("TRUEVISION-XFILE.\0", 18);
+    const int64_t next = stream().tell();
+    std::array<uint8_t, headerSize> bytes{};
+    stream().seek(std::max<int64_t>(stream().size() - int64_t(signature.size()), 0));
+    stream().read(bytes.data(), bytes.size());
+    if (std::ranges::equal(bytes, signature, {}, {}, [](char c) { return uint8_t(c); }))
+        return false;
+
+    stream().seek(next);
+    const size_t bytesRead = stream().read(bytes.data(), bytes.size());
+    stream().seek(next);
+    return bytesRead == bytes.size() && Header(ByteCursor(bytes)).isValid();
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "BitmapImageSource.h"
+
+namespace KXImageIO {
+
+struct Probe;
+
+// Truevision pictures. A file may hold several, one after another.
+class TGAImageSource : public BitmapImageSource {
+public:
+    static bool checkImageFormat(const Probe &probe);
+
+protected:
+    void loadImageHeader() override;
+    void loadImageData() override;
+
+private:
+    void startPicture();
+    std::shared_ptr<Palette> readPalette(int first, int length, int entryBits);
+    void loadPicture();
+    void writePixels(Row row);
+    bool anotherFollows();
+
+    int m_width = 0;
+    int m_height = 0;
+    int m_bitsPerPixel = 0;
+    bool m_runLengths = false;
+    bool m_rightToLeft = false;
+    RowOrder m_order = RowOrder::BottomUp;
+    LayerFormat m_format;
+    std::vector<uint8_t> m_colors; // a row of 15-bit pixels as bytes
+};
+
+} // namespace KXImageIO

@@ -1,0 +1,71 @@
+#include "pictures.h"
+
+#include "Frame.h"
+
+#include <cmath>
+#include <cstring>
+
+using namespace KXImageIO;
+
+PictureFolder::PictureFolder()
+{
+    output("cd " + quoted(path())
+        + " && convert -size 37x23 -seed 5 plasma:fractal -modulate 100,300 -depth 8 photo.png"
+          " && convert photo.png \\( -size 37x23 gradient: \\) -compose CopyOpacity -composite -depth 8 "
+          "alpha.png"
+          " && convert photo.png -colorspace gray -depth 8 grey.png && convert photo.png -colors 16 few.png"
+          " && convert photo.png -monochrome bits.png");
+}
+
+std::string PictureFolder::make(const std::string &command, const std::string &file) const
+{
+    output("cd " + quoted(path()) + " && (" + command + ")");
+    return readFile(path() / file);
+}
+
+std::shared_ptr<Image> loadBytes(const std::string &bytes)
+{
+    auto image = std::make_shared<Image>(std::filesystem::path());
+    image->reload({ reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size() });
+    return image;
+}
+
+Pixels pixelsOf(const Image &image, size_t frame)
+{
+    const auto frames = image.frames();
+    if (frame >= frames.size())
+        return {};
+    const auto layer = frames[frame]->getCompositeLayer({});
+    Pixels pixels{ layer->size(), std::vector<float>(size_t(layer->size().area()) * 4) };
+    layer->copyToRGBA(
+        pixels.samples.data(), KXRect(pixels.size), size_t(pixels.size.width) * 4 * sizeof(float));
+    return pixels;
+}
+
+Pixels referencePixels(const PictureFolder &folder, const std::string &command)
+{
+    const std::string samples =
+        folder.make(command + " -depth 16 -endian LSB -print '%w %h' rgba:reference >size", "reference");
+    const std::string size = readFile(folder / "size");
+    Pixels pixels{ {}, std::vector<float>(samples.size() / 2) };
+    std::sscanf(size.c_str(), "%d %d", &pixels.size.width, &pixels.size.height);
+    for (size_t i = 0; i < pixels.samples.size(); ++i) {
+        uint16_t sample;
+        std::memcpy(&sample, samples.data() + i * 2, 2);
+        pixels.samples[i] = float(sample) / 65535;
+    }
+    return pixels;
+}
+
+double difference(const Pixels &a, const Pixels &b)
+{
+    if (a.size != b.size || a.samples.size() != b.samples.size())
+        return INFINITY;
+    double largest = 0;
+    for (size_t i = 0; i < a.samples.size(); ++i) {
+        const size_t alpha = i / 4 * 4 + 3;
+        if (a.samples[alpha] > 0 || b.samples[alpha] > 0)
+            largest = std::max(largest, std::abs(double(a.samples[i]) - double(b.samples[i])) * 255);
+    }
+    return largest;
+}
