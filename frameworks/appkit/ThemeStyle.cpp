@@ -1,5 +1,6 @@
 #include "ThemeStyle.h"
 
+#include <QAbstractScrollArea>
 #include <QHash>
 #include <QPainter>
 #include <QStyleOption>
@@ -8,6 +9,17 @@
 #include "theme.h"
 
 namespace {
+
+void drawRounded(const QRect &rect, const QColor &color, QPainter &painter)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(color);
+    const int radius = std::min({look::radius, rect.width() / 2, rect.height() / 2});
+    painter.drawRoundedRect(rect, radius, radius);
+    painter.restore();
+}
 
 // A tool button is plain until the pointer is on it.
 void drawToolButton(const QStyleOption &option, QPainter &painter)
@@ -18,12 +30,7 @@ void drawToolButton(const QStyleOption &option, QPainter &painter)
         return;
     QColor shade = option.palette.color(QPalette::WindowText);
     shade.setAlphaF(isPressed ? 0.18F : 0.08F);
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(shade);
-    painter.drawRoundedRect(option.rect, look::radius, look::radius);
-    painter.restore();
+    drawRounded(option.rect, shade, painter);
 }
 
 void drawToolbar(const QStyleOption &option, QPainter &painter)
@@ -31,6 +38,59 @@ void drawToolbar(const QStyleOption &option, QPainter &painter)
     painter.fillRect(option.rect, option.palette.window());
     painter.fillRect(
         option.rect.x(), option.rect.bottom(), option.rect.width(), 1, separatorColor(option.palette));
+}
+
+// Scroll bars are a groove and a slider, without arrows.
+QRect scrollBarPart(const QStyleOptionSlider &bar, QStyle::SubControl part)
+{
+    const bool isHorizontal = bar.orientation == Qt::Horizontal;
+    const int length = isHorizontal ? bar.rect.width() : bar.rect.height();
+    const qint64 range = qint64(bar.maximum) - bar.minimum;
+    const int page =
+        range + bar.pageStep > 0 ? int(length * qint64(bar.pageStep) / (range + bar.pageStep)) : length;
+    const int slider = range == 0 ? length : std::clamp(page, std::min(length, 32), length);
+    const int start = QStyle::sliderPositionFromValue(
+        bar.minimum, bar.maximum, bar.sliderPosition, length - slider, bar.upsideDown);
+    const auto between = [&](int from, int to) {
+        const QRect rect = isHorizontal
+            ? QRect(bar.rect.x() + from, bar.rect.y(), to - from, bar.rect.height())
+            : QRect(bar.rect.x(), bar.rect.y() + from, bar.rect.width(), to - from);
+        return QStyle::visualRect(bar.direction, bar.rect, rect);
+    };
+    switch (part) {
+    case QStyle::SC_ScrollBarGroove:
+        return bar.rect;
+    case QStyle::SC_ScrollBarSubPage:
+        return between(0, start);
+    case QStyle::SC_ScrollBarSlider:
+        return between(start, start + slider);
+    case QStyle::SC_ScrollBarAddPage:
+        return between(start + slider, length);
+    default:
+        return {};
+    }
+}
+
+// The groove looks like the view that it scrolls.
+const QWidget *scrolledView(const QWidget *bar)
+{
+    const QWidget *container = bar ? bar->parentWidget() : nullptr;
+    const auto *area =
+        container ? qobject_cast<const QAbstractScrollArea *>(container->parentWidget()) : nullptr;
+    return area ? area->viewport() : nullptr;
+}
+
+void drawScrollBar(const QStyleOptionSlider &bar, QPainter &painter, const QWidget *widget)
+{
+    const QWidget *view = scrolledView(widget);
+    painter.fillRect(bar.rect, view ? view->palette().brush(view->backgroundRole()) : bar.palette.window());
+    if (bar.minimum == bar.maximum)
+        return;
+    QColor shade = bar.palette.color(QPalette::WindowText);
+    const bool isHeld = bar.activeSubControls.testFlag(QStyle::SC_ScrollBarSlider);
+    shade.setAlphaF(isHeld ? 0.5F : 0.28F);
+    const QRect slider = scrollBarPart(bar, QStyle::SC_ScrollBarSlider).adjusted(3, 3, -3, -3);
+    drawRounded(slider, shade, painter);
 }
 
 // On a dark window, a box as dark as a text field is hard to see.
@@ -56,6 +116,7 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
         {PM_LayoutBottomMargin, look::margin},
         {PM_LayoutHorizontalSpacing, look::spacing},
         {PM_LayoutVerticalSpacing, look::spacing},
+        {PM_ScrollBarExtent, 12},
         {PM_SplitterWidth, 1},
         {PM_ToolBarIconSize, 24},
         {PM_ToolBarFrameWidth, 0},
@@ -69,7 +130,9 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
 int ThemeStyle::styleHint(
     StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *details) const
 {
-    return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, details);
+    if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons)
+        return 0;
+    return QProxyStyle::styleHint(hint, option, widget, details);
 }
 
 QSize ThemeStyle::sizeFromContents(
@@ -79,11 +142,23 @@ QSize ThemeStyle::sizeFromContents(
     return type == CT_ItemViewItem ? size.expandedTo({0, look::rowHeight}) : size;
 }
 
+QRect ThemeStyle::subControlRect(
+    ComplexControl control, const QStyleOptionComplex *option, SubControl part, const QWidget *widget) const
+{
+    const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option);
+    if (control == CC_ScrollBar && bar)
+        return scrollBarPart(*bar, part);
+    return QProxyStyle::subControlRect(control, option, part, widget);
+}
+
 void ThemeStyle::drawPrimitive(
     PrimitiveElement element, const QStyleOption *option, QPainter *painter, const QWidget *widget) const
 {
     if (element == PE_PanelButtonTool)
         return drawToolButton(*option, *painter);
+    // A selected row shows well enough that it is the current one.
+    if (element == PE_FrameFocusRect && option->state.testFlags(State_Item | State_Selected))
+        return;
     const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
     if (button && (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton)) {
         const QStyleOptionButton box = withButtonBase(*button);
@@ -110,6 +185,9 @@ void ThemeStyle::drawControl(
 void ThemeStyle::drawComplexControl(
     ComplexControl control, const QStyleOptionComplex *option, QPainter *painter, const QWidget *widget) const
 {
+    const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option);
+    if (control == CC_ScrollBar && bar)
+        return drawScrollBar(*bar, *painter, widget);
     const IconPalette icons(option->palette);
     QProxyStyle::drawComplexControl(control, option, painter, widget);
 }

@@ -64,6 +64,8 @@ private:
             return double(value);
         else if constexpr (std::is_enum_v<T> || (std::is_integral_v<T> && !std::is_same_v<T, bool>))
             return qint64(value);
+        else if constexpr (std::is_same_v<T, QStringList>)
+            return QVariantList(value.begin(), value.end());
         else
             return QVariant::fromValue(value);
     }
