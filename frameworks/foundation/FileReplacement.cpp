@@ -5,7 +5,7 @@
 
 #include "SystemAttributes.h"
 #include "fileError.h"
-#include "renameToFree.h"
+#include "freeNames.h"
 
 namespace fs = std::filesystem;
 

@@ -11,7 +11,7 @@
 #include "FileDescriptor.h"
 #include "SystemAttributes.h"
 #include "fileError.h"
-#include "renameToFree.h"
+#include "freeNames.h"
 
 namespace fs = std::filesystem;
 

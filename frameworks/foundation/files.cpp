@@ -11,7 +11,7 @@
 #include "ItemCopy.h"
 #include "fileContents.h"
 #include "fileError.h"
-#include "renameToFree.h"
+#include "freeNames.h"
 
 namespace fs = std::filesystem;
 using files::Existing;

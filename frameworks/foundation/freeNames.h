@@ -11,3 +11,7 @@ bool isTaken(const std::filesystem::path &path);
 
 // A hidden name beside a file that nothing else uses.
 std::filesystem::path hiddenSibling(const std::filesystem::path &file);
+
+// A free name made from a template such as "name######.jpg": in its last part, the run "######" becomes 1, 2,
+// 3 … Nothing keeps the name, so whoever uses it must still not overwrite.
+std::filesystem::path tempFilenameFromHashesTemplate(const std::filesystem::path &pattern);

@@ -1,8 +1,9 @@
-#include "renameToFree.h"
+#include "freeNames.h"
 
 #include <cstdio>
 #include <fcntl.h>
 #include <random>
+#include <stdexcept>
 #include <unistd.h>
 
 #include "fileError.h"
@@ -39,6 +40,21 @@ fs::path hiddenSibling(const fs::path &file)
     std::random_device random;
     for (;;) {
         const fs::path path = file.parent_path() / (".vosk-" + std::to_string(random()));
+        if (!isTaken(path))
+            return path;
+    }
+}
+
+fs::path tempFilenameFromHashesTemplate(const fs::path &pattern)
+{
+    const std::string marker = "######";
+    const std::string name = pattern.filename();
+    const size_t at = name.find(marker);
+    if (at == std::string::npos)
+        throw std::invalid_argument("No ###### in " + name);
+    for (int number = 1;; ++number) {
+        fs::path path =
+            pattern.parent_path() / std::string(name).replace(at, marker.size(), std::to_string(number));
         if (!isTaken(path))
             return path;
     }
