@@ -24,8 +24,7 @@ void CGImageSource::loadImageData()
     for (int i = 0; i < source->count(); ++i) {
         checkAborting();
         const auto picture = source->picture(i, wanted, stopToken());
-        createFrame(
-            {.fullSize = picture.fullSize, .imageSize = picture.size, .format = picture.format});
+        createFrame({.fullSize = picture.fullSize, .imageSize = picture.size, .format = picture.format});
         setUTI(source->type());
         if (picture.delay) {
             setAnimates();

@@ -8,9 +8,11 @@
 #include <cairo.h>
 #include <cmath>
 #include <librsvg/rsvg.h>
+#include <optional>
 
 namespace KXImageIO {
 
+static constexpr double Resolution = 96; // dots an inch
 // The longest side that cairo draws, and the most memory that a drawing may take: a few bytes of text can ask
 // for any size.
 static constexpr double LargestSide = 32767;
@@ -55,7 +57,8 @@ struct DrawingSize {
     double height = 32;
 };
 
-using Drawing = std::unique_ptr<RsvgHandle, HandleDeleter<g_object_unref>>;
+using Drawing = Handle<RsvgHandle, g_object_unref>;
+using Surface = Handle<cairo_surface_t, cairo_surface_destroy>;
 
 } // namespace
 
@@ -66,38 +69,52 @@ static Drawing parse(IOStream &stream)
     Drawing drawing(rsvg_handle_new_from_data(file.data(), file.size(), nullptr));
     if (!drawing)
         throw std::runtime_error("Damaged SVG drawing");
-    rsvg_handle_set_dpi(drawing.get(), 96);
+    rsvg_handle_set_dpi(drawing.get(), Resolution);
     return drawing;
 }
 
+// None for a share of a window that isn't there.
+static std::optional<double> pixels(const RsvgLength &length)
+{
+    static constexpr std::pair<RsvgUnit, double> units[] = {{RSVG_UNIT_PX, 1}, {RSVG_UNIT_IN, Resolution},
+        {RSVG_UNIT_CM, Resolution / 2.54}, {RSVG_UNIT_MM, Resolution / 25.4}, {RSVG_UNIT_PT, Resolution / 72},
+        {RSVG_UNIT_PC, Resolution / 6}};
+    const auto unit = std::ranges::find(units, length.unit, &std::pair<RsvgUnit, double>::first);
+    return unit == std::end(units) ? std::nullopt : std::optional(length.length * unit->second);
+}
+
+// What the drawing declares. A side that is left out follows from the shape of the view box.
 static DrawingSize naturalSize(RsvgHandle *drawing)
 {
     DrawingSize size;
-    if (rsvg_handle_get_intrinsic_size_in_pixels(drawing, &size.width, &size.height) && size.width >= 1
-        && size.height >= 1)
+    if (rsvg_handle_get_intrinsic_size_in_pixels(drawing, &size.width, &size.height))
         return size;
-    gboolean hasViewBox = false;
+    RsvgLength width, height;
     RsvgRectangle viewBox;
-    rsvg_handle_get_intrinsic_dimensions(drawing, nullptr, nullptr, nullptr, nullptr, &hasViewBox, &viewBox);
-    if (hasViewBox && viewBox.width >= 1 && viewBox.height >= 1)
-        return {viewBox.width, viewBox.height};
-    return {};
+    gboolean hasWidth, hasHeight, hasViewBox;
+    rsvg_handle_get_intrinsic_dimensions(
+        drawing, &hasWidth, &width, &hasHeight, &height, &hasViewBox, &viewBox);
+    if (!hasViewBox || viewBox.width <= 0 || viewBox.height <= 0)
+        return {};
+    if (const auto given = hasWidth ? pixels(width) : std::nullopt)
+        return {*given, *given * viewBox.height / viewBox.width};
+    if (const auto given = hasHeight ? pixels(height) : std::nullopt)
+        return {*given * viewBox.width / viewBox.height, *given};
+    return {viewBox.width, viewBox.height};
 }
 
-static KXSize drawableSize(DrawingSize size)
+// Pixels of the full-size picture to a unit of the drawing: 1, unless that is too large to draw.
+static double scaleOf(DrawingSize natural)
 {
-    const double scale = std::min({1.0, LargestSide / std::max(size.width, size.height),
-        std::sqrt(LargestArea / (size.width * size.height))});
-    return {std::max(1, int(size.width * scale)), std::max(1, int(size.height * scale))};
+    return std::min({1.0, LargestSide / std::max(natural.width, natural.height),
+        std::sqrt(LargestArea / (natural.width * natural.height))});
 }
 
-static Handle<cairo_surface_t, cairo_surface_destroy> draw(
-    RsvgHandle *drawing, DrawingSize natural, KXSize size)
+static Surface draw(RsvgHandle *drawing, DrawingSize natural, KXSize size, double scaleX, double scaleY)
 {
-    Handle<cairo_surface_t, cairo_surface_destroy> surface(
-        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, size.width, size.height));
+    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, size.width, size.height));
     const Handle<cairo_t, cairo_destroy> context(cairo_create(surface.get()));
-    cairo_scale(context.get(), size.width / natural.width, size.height / natural.height);
+    cairo_scale(context.get(), scaleX, scaleY);
     const RsvgRectangle viewport{0, 0, natural.width, natural.height};
     if (!rsvg_handle_render_document(drawing, context.get(), &viewport, nullptr)
         || cairo_status(context.get()) != CAIRO_STATUS_SUCCESS)
@@ -124,10 +141,14 @@ void SVGImageSource::loadImageData()
 {
     const Drawing drawing = parse(stream());
     const DrawingSize natural = naturalSize(drawing.get());
-    const KXSize fullSize = drawableSize(natural);
+    if (!(natural.width > 0 && natural.height > 0))
+        throw std::runtime_error("The SVG drawing has no size");
+    const double scale = scaleOf(natural);
+    const KXSize fullSize{std::max(1, int(natural.width * scale)), std::max(1, int(natural.height * scale))};
     const KXSize size = flags().scaled ? flags().getScaledSize(fullSize) : fullSize;
     checkAborting();
-    const auto surface = draw(drawing.get(), natural, size);
+    const Surface surface = draw(drawing.get(), natural, size, scale * size.width / fullSize.width,
+        scale * size.height / fullSize.height);
 
     createFrame({.fullSize = fullSize,
         .imageSize = size,
