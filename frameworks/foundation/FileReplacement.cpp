@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "SystemAttributes.h"
+#include "fileContents.h"
 #include "fileError.h"
 #include "freeNames.h"
 
@@ -26,12 +27,7 @@ FileReplacement::~FileReplacement()
 
 void FileReplacement::write(const QByteArray &bytes)
 {
-    for (qsizetype done = 0; done < bytes.size();) {
-        const ssize_t count = ::write(m_descriptor, bytes.data() + done, bytes.size() - done);
-        if (count < 0)
-            throwFileError("Can't write", m_file);
-        done += count;
-    }
+    writeBytes(m_descriptor, bytes.data(), bytes.size(), m_file);
 }
 
 void FileReplacement::replace()

@@ -10,6 +10,7 @@
 #include "AttributeNames.h"
 #include "FileDescriptor.h"
 #include "SystemAttributes.h"
+#include "fileContents.h"
 #include "fileError.h"
 #include "freeNames.h"
 
@@ -156,12 +157,7 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
     // Others can't, or stop early.
     const auto block = std::make_unique<char[]>(blockSize);
     while (const size_t size = readBlock(source, block.get(), from)) {
-        for (size_t done = 0; done < size;) {
-            const ssize_t count = write(target, block.get() + done, size - done);
-            if (count < 0)
-                throwFileError("Can't write", to);
-            done += count;
-        }
+        writeBytes(target, block.get(), size, to);
         advance(size);
     }
     m_files.push_back({from, to});

@@ -46,8 +46,8 @@ private:
 // T is a boolean, a number, an enumeration, a QColor, or a type of property lists.
 template <typename T> class Setting : public SettingBase {
 public:
-    explicit Setting(const char *key, T standard = {}, Settings &settings = Settings::shared())
-        : SettingBase(QString::fromLatin1(key), settings)
+    explicit Setting(const QString &key, T standard = {}, Settings &settings = Settings::shared())
+        : SettingBase(key, settings)
         , m_standard(std::move(standard))
     {
     }

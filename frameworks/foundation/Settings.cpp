@@ -7,6 +7,7 @@
 
 #include "FileDescriptor.h"
 #include "PropertyList.h"
+#include "onMainThread.h"
 
 namespace fs = std::filesystem;
 
@@ -126,8 +127,7 @@ void Settings::writeOnce(std::unique_lock<std::shared_mutex> &lock)
     if (failure.isEmpty()) {
         const QStringList keys = adopt(saved);
         for (const QString &key : keys)
-            QMetaObject::invokeMethod(
-                this, [this, key] { Q_EMIT changed(key); }, Qt::QueuedConnection);
+            onMainThread(this, [this, key] { Q_EMIT changed(key); });
         return;
     }
     for (auto change = changes.begin(); change != changes.end(); ++change) {
@@ -135,8 +135,7 @@ void Settings::writeOnce(std::unique_lock<std::shared_mutex> &lock)
             m_unsaved.insert(change.key(), change.value());
     }
     qWarning() << failure;
-    QMetaObject::invokeMethod(
-        this, [this, failure] { Q_EMIT saveFailed(failure); }, Qt::QueuedConnection);
+    onMainThread(this, [this, failure] { Q_EMIT saveFailed(failure); });
 }
 
 QVariantMap Settings::merged(const QVariantMap &changes) const

@@ -22,3 +22,14 @@ std::optional<QByteArray> fileContents(const std::filesystem::path &file)
     }
     return bytes;
 }
+
+void writeBytes(int descriptor, const char *bytes, size_t size, const std::filesystem::path &file)
+{
+    while (size > 0) {
+        const ssize_t count = write(descriptor, bytes, size);
+        if (count < 0)
+            throwFileError("Can't write", file);
+        bytes += count;
+        size -= count;
+    }
+}

@@ -146,8 +146,10 @@ void transferItem(const fs::path &from, const fs::path &to, const Options &optio
         return;
     if (isFolder(from) || isFolder(to))
         refuseNesting(from, to);
+    // A sidecar without a picture is not there to be replaced.
+    const Existing sidecar = isTaken(to) ? options.existing : Existing::Keep;
     transfer(from, to, options);
-    transferSidecar(from, to, options.existing, transfer);
+    transferSidecar(from, to, sidecar, transfer);
 }
 
 // Where letter case doesn't count, a file stands in the way of its own new name.

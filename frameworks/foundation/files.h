@@ -8,8 +8,9 @@
 // "name.xmp" beside them, and times. A new item appears whole or not at all, and nothing is removed before
 // what takes its place stands. Links are copied and moved as links.
 //
-// Both throw std::filesystem::filesystem_error; its code is std::errc::operation_canceled after a stop, and
-// std::errc::file_exists when something stands at the new path that is to be kept.
+// Both throw std::filesystem::filesystem_error. Its code says what to tell the user:
+// std::errc::operation_canceled after a stop, std::errc::file_exists when something stands at the new path
+// that is to be kept. Its path may be a temporary one.
 namespace files {
 
 enum class Existing { Keep, Replace };

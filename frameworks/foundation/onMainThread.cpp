@@ -21,7 +21,20 @@ struct Call {
 
 void onMainThread(std::function<void()> work)
 {
-    QMetaObject::invokeMethod(QCoreApplication::instance(), std::move(work), Qt::QueuedConnection);
+    onMainThread(QCoreApplication::instance(), std::move(work));
+}
+
+void onMainThread(QObject *context, std::function<void()> work)
+{
+    // Qt orders this well without a lock, but the thread sanitizer can't look into Qt.
+    static std::mutex handover;
+    auto run = [work = std::move(work)] {
+        handover.lock();
+        handover.unlock();
+        work();
+    };
+    std::lock_guard lock(handover);
+    QMetaObject::invokeMethod(context, std::move(run), Qt::QueuedConnection);
 }
 
 bool onMainThreadAndWait(std::function<void()> work)

@@ -2,8 +2,12 @@
 
 #include <functional>
 
+class QObject;
+
 // Queues work for the main thread.
 void onMainThread(std::function<void()> work);
+// The same, unless the object, which lives there, is gone by then.
+void onMainThread(QObject *context, std::function<void()> work);
 
 // Runs work on the main thread and waits for its end; inline when already there. False when the program quits
 // before the work has begun.

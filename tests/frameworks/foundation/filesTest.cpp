@@ -175,7 +175,7 @@ TEST(Files, ShareASidecarUntilTheLastLeaves)
         writeFile(folder / name, name);
     files::move(folder / "1.jpg", folder / "b/1.jpg");
     EXPECT_THAT(names(folder.path()), testing::ElementsAre("1.raw", "1.xmp", "b"));
-    files::move(folder / "1.raw", folder / "b/1.raw");
+    files::move(folder / "1.raw", folder / "b/1.raw", {Existing::Replace, {}, {}});
     EXPECT_THAT(names(folder.path()), testing::ElementsAre("b"));
     EXPECT_THAT(names(folder / "b"), testing::ElementsAre("1.jpg", "1.raw", "1.xmp"));
 }
