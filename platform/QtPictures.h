@@ -21,6 +21,8 @@ public:
     Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
 
 private:
+    void checkSize() const;
+
     KXImageIO::WholeFile m_file;
     QByteArray m_bytes;
     QBuffer m_buffer;

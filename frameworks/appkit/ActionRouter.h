@@ -11,7 +11,6 @@
 #include "CommandTarget.h"
 
 class QAction;
-class QMenuBar;
 class QWidget;
 
 // Brings a command to the one who takes it: the widget with the focus, its parents, the window's visible
@@ -32,9 +31,6 @@ public:
 
     // Makes the keys of all commands work in a window, also while it shows no menu bar.
     void addWindow(QWidget *window);
-
-    // Fills the menu bar of a main window. Whoever knows the program's menus sets it.
-    std::function<void(QMenuBar &)> fillMenuBar = [](QMenuBar &) {};
 
     bool canRun(const QString &command) const;
     // False when nobody takes the command now.

@@ -42,13 +42,12 @@ QPixmap drawn(const QString &file, const QSize &size, const QColor &color)
 
 class StencilEngine : public QIconEngine {
 public:
-    explicit StencilEngine(const QString &file, const QColor &color = {})
+    explicit StencilEngine(const QString &file)
         : m_file(file)
-        , m_color(color)
     {
     }
 
-    QIconEngine *clone() const override { return new StencilEngine(m_file, m_color); }
+    QIconEngine *clone() const override { return new StencilEngine(m_file); }
 
     void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State state) override
     {
@@ -58,7 +57,7 @@ public:
 
     QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State) override
     {
-        const QColor color = m_color.isValid() ? m_color : colorFor(mode);
+        const QColor color = colorFor(mode);
         const QString key =
             QStringLiteral("%1 %2 %3 %4").arg(m_file).arg(size.width()).arg(size.height()).arg(color.rgba());
         QPixmap result;
@@ -71,24 +70,13 @@ public:
 
 private:
     QString m_file;
-    QColor m_color;
 };
-
-QString fileOf(const QString &name)
-{
-    return QStringLiteral(":/icons/%1.svg").arg(name);
-}
 
 } // namespace
 
 QIcon icon(const QString &name)
 {
-    return QIcon(new StencilEngine(fileOf(name)));
-}
-
-QIcon icon(const QString &name, const QColor &color)
-{
-    return QIcon(new StencilEngine(fileOf(name), color));
+    return QIcon(new StencilEngine(QStringLiteral(":/icons/%1.svg").arg(name)));
 }
 
 IconPalette::IconPalette(const QPalette &palette)

@@ -82,8 +82,12 @@ void Image::abort()
 void Image::freeBuffers()
 {
     std::unique_lock loading(m_loadMutex, std::try_to_lock);
-    if (!loading)
-        return;
+    if (loading)
+        unload();
+}
+
+void Image::unload()
+{
     clear();
     m_state = State::NotLoaded;
 }
@@ -106,10 +110,11 @@ bool Image::load(const OpenStream &open, std::stop_token stop)
     } catch (const Unsupported_file_error &error) {
         fail("This is no picture", error.what());
     } catch (const std::exception &error) {
-        fail(error.what());
+        if (running.stop_requested())
+            unload();
+        else
+            fail(error.what());
     }
-    if (running.stop_requested() && m_state == State::Failed)
-        m_state = State::NotLoaded;
     return m_state == State::Loaded;
 }
 

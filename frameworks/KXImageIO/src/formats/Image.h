@@ -58,6 +58,7 @@ private:
 
     bool load(const OpenStream &open, std::stop_token stop);
     void read(IOStream &stream, const std::stop_token &stop);
+    void unload();
     void fail(const std::string &reason, const std::string &type = {});
 
     std::mutex m_loadMutex; // held for the whole of a load; taken before the other

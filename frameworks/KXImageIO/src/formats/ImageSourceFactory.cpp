@@ -21,7 +21,6 @@
 #include "XBMImageSource.h"
 #include "XPMImageSource.h"
 
-#include <cstring>
 #include <vector>
 
 namespace KXImageIO {
@@ -110,8 +109,8 @@ bool accepts(const Format &format, const Probe &probe)
 
 bool Probe::startsWith(std::string_view bytes, size_t offset) const
 {
-    return offset + bytes.size() <= header.size()
-        && std::memcmp(header.data() + offset, bytes.data(), bytes.size()) == 0;
+    const std::string_view text(reinterpret_cast<const char *>(header.data()), header.size());
+    return offset <= text.size() && text.substr(offset).starts_with(bytes);
 }
 
 std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForPath(

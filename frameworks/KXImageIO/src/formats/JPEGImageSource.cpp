@@ -1,6 +1,7 @@
 #include "JPEGImageSource.h"
 
 #include <algorithm>
+#include <cmath>
 #include <future>
 #include <limits>
 #include <map>
@@ -172,8 +173,8 @@ LayerFormat JPEGImageSource::layerFormat() const
     // Unit 1 is dots an inch, 2 dots a centimetre.
     if (m_jpeg.density_unit == 1 || m_jpeg.density_unit == 2) {
         const double unit = m_jpeg.density_unit == 2 ? 2.54 : 1;
-        format.horizontalResolution = int(m_jpeg.X_density * unit);
-        format.verticalResolution = int(m_jpeg.Y_density * unit);
+        format.horizontalResolution = int(std::lround(m_jpeg.X_density * unit));
+        format.verticalResolution = int(std::lround(m_jpeg.Y_density * unit));
     }
     return format;
 }

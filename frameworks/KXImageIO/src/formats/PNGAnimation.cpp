@@ -42,6 +42,15 @@ void appendFrom(IOStream &stream, int64_t count, std::vector<uint8_t> &bytes)
 
 PNGAnimation::PNGAnimation(IOStream &stream)
 {
+    try {
+        readChunks(stream);
+    } catch (const EndOfData &) {
+        // The frames before the damage count.
+    }
+}
+
+void PNGAnimation::readChunks(IOStream &stream)
+{
     const int64_t end = stream.size();
     bool animated = false;
     for (int64_t position = signatureSize; position + chunkOverhead <= end;) {

@@ -30,6 +30,7 @@ public:
     std::vector<uint8_t> file(const Frame &frame) const;
 
 private:
+    void readChunks(IOStream &stream);
     void readFrameControl(IOStream &stream);
 
     KXSize m_size;

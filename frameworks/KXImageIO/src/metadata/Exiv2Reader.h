@@ -4,7 +4,9 @@
 #include "TagCoder.h"
 
 #include <filesystem>
+#include <map>
 #include <memory>
+#include <string>
 #include <vector>
 
 namespace KXImageIO {
@@ -23,7 +25,8 @@ ReadTags readXMP(Metadata::Bytes packet);
 ReadTags readPictureFile(const std::filesystem::path &path);
 ReadTags readPictureFile(Metadata::Bytes file);
 
-// The readers call it too; the first call must not coincide with other uses of exiv2.
+std::map<const TagInfo *, std::string> makernoteTexts(const std::vector<ModelTag> &tags);
+
 void startExiv2();
 
 } // namespace KXImageIO

@@ -6,10 +6,8 @@
 #include "TileManager.h"
 
 #include <algorithm>
-#include <array>
 #include <limits>
 #include <optional>
-#include <span>
 #include <stdexcept>
 #include <vector>
 
@@ -63,36 +61,23 @@ struct PixelLayout {
 template <typename Sample>
 constexpr Sample opaque = std::floating_point<Sample> ? Sample(1) : std::numeric_limits<Sample>::max();
 
-template <typename Sample>
-void spreadToFour(const Sample *from, int count, const PixelLayout &layout, Sample *to)
+template <typename To, typename From>
+void spreadToFour(const From *from, int count, const PixelLayout &layout, To *to)
 {
-    const bool hasFourth = layout.inks || layout.alpha;
-    if (layout.planes == 4 && hasFourth) {
-        std::copy_n(from, size_t(count) * 4, to);
-        return;
-    }
-    if (layout.planes == 3 && !layout.alpha) {
-        // Copying four samples at once is quicker; alpha replaces the next pixel's. The last pixel has no
-        // next one.
-        for (; count > 1; --count, from += 3, to += 4) {
-            std::copy_n(from, 4, to);
-            to[3] = opaque<Sample>;
-        }
-    }
     const int green = layout.grey ? 0 : 1;
     const int blue = layout.grey ? 0 : 2;
     const int last = layout.inks ? 3 : layout.planes - 1;
-    withPlanes(layout.planes, [&](auto planes) {
-        for (int x = 0; x < count; ++x, from += planes, to += 4) {
-            const Sample pixel[] = {
-                from[0], from[green], from[blue], hasFourth ? from[last] : opaque<Sample>};
-            std::copy_n(pixel, 4, to);
-        }
-    });
+    const bool hasFourth = layout.inks || layout.alpha;
+    for (int x = 0; x < count; ++x, from += layout.planes, to += 4) {
+        to[0] = convertedSample<To>(from[0]);
+        to[1] = convertedSample<To>(from[green]);
+        to[2] = convertedSample<To>(from[blue]);
+        to[3] = hasFourth ? convertedSample<To>(from[last]) : opaque<To>;
+    }
 }
 
 // The converter sees colours only: three samples a pixel.
-void convertColors(const BitmapConverter &converter, std::span<float> rgba)
+void convertColors(const BitmapConverter &converter, std::vector<float> &rgba)
 {
     const size_t count = rgba.size() / 4;
     std::vector<float> colors(count * 3);
@@ -177,24 +162,14 @@ void Layer::copyToRGBASamples(Sample *pixels, const KXRect &rect, size_t rowByte
                 return;
             }
             const auto *stored = reinterpret_cast<const Stored *>(from);
-            if constexpr (std::same_as<Sample, Stored>) {
-                if (!m_format.converter) {
-                    spreadToFour(stored, count, layout, to);
-                    return;
-                }
-            }
-            const size_t samples = size_t(count) * 4;
-            std::array<Stored, TileManager::tileSide * 4> spread;
-            spreadToFour(stored, count, layout, spread.data());
             if (!m_format.converter) {
-                std::transform(spread.data(), spread.data() + samples, to, convertedSample<Sample, Stored>);
+                spreadToFour(stored, count, layout, to);
                 return;
             }
-            std::array<float, TileManager::tileSide * 4> colors;
-            std::transform(
-                spread.data(), spread.data() + samples, colors.data(), convertedSample<float, Stored>);
-            convertColors(*m_format.converter, {colors.data(), samples});
-            std::transform(colors.data(), colors.data() + samples, to, convertedSample<Sample, float>);
+            std::vector<float> rgba(size_t(count) * 4);
+            spreadToFour(stored, count, layout, rgba.data());
+            convertColors(*m_format.converter, rgba);
+            std::ranges::transform(rgba, to, convertedSample<Sample, float>);
         });
     });
 }
@@ -241,7 +216,7 @@ std::shared_ptr<Layer> Layer::rescale(KXSize size) const
         using Sample = decltype(sample);
         std::vector<Sample> row(size_t(m_pixelRect.width) * format.planes);
         for (int y = 0; y < m_pixelRect.height; ++y) {
-            copyToPacked(row.data(), {0, y, m_pixelRect.width, 1}, row.size() * sizeof(Sample));
+            copyToPacked(row.data(), { 0, y, m_pixelRect.width, 1 }, row.size() * sizeof(Sample));
             writer->writeLine(row);
         }
     });

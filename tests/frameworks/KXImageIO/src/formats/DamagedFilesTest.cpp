@@ -25,6 +25,12 @@ void PrintTo(const Maker &maker, std::ostream *out)
 
 // One row for every way in which a format stores pixels.
 const Maker makers[] = {
+    { "JPEG", "convert photo.png JPG:picture && exiftool -q -Artist=me -XMP:Title=a -IPTC:City=b picture" },
+    { "JPEGinPasses", "convert photo.png -interlace JPEG JPG:picture" },
+    { "JPEGinks", "convert photo.png -colorspace CMYK JPG:picture" },
+    { "PNG", "convert alpha.png -set comment text PNG:picture" },
+    { "PNGinterlaced", "convert photo.png -interlace PNG PNG:picture" },
+    { "PNGpalette", "convert few.png -type palette PNG8:picture" },
     { "BMP", "convert photo.png BMP3:picture" },
     { "BMPwithColorMap", "convert photo.png -colors 99 -compress none BMP3:picture" },
     { "BMPwithRunLengths", "convert few.png -type palette -compress RLE BMP3:picture" },

@@ -1,0 +1,70 @@
+#include "FileStream.h"
+#include "MemoryFile.h"
+#include "support.h"
+
+#include <random>
+
+using namespace KXImageIO;
+
+namespace {
+
+class IOStreamTest : public testing::TestWithParam<bool> {
+protected:
+    void SetUp() override
+    {
+        std::mt19937 random(1);
+        m_bytes.resize(300'000);
+        for (char &byte : m_bytes)
+            byte = char(random());
+        writeFile(m_folder / "file", m_bytes);
+        if (GetParam())
+            m_stream = std::make_unique<FileStream>(m_folder / "file");
+        else
+            m_stream = std::make_unique<MemoryFile>(
+                std::span(reinterpret_cast<const uint8_t *>(m_bytes.data()), m_bytes.size()));
+    }
+
+    TempFolder m_folder;
+    std::string m_bytes;
+    std::unique_ptr<IOStream> m_stream;
+};
+
+TEST_P(IOStreamTest, readsAnyPartInAnyOrder)
+{
+    std::mt19937 random(2);
+    for (int i = 0; i < 2000; ++i) {
+        const size_t position = random() % (m_bytes.size() + 10);
+        const size_t count = random() % (i % 10 == 0 ? 200'000 : 500);
+        std::string part(count, 0);
+        m_stream->seek(int64_t(position));
+        part.resize(m_stream->read(part.data(), count));
+        ASSERT_EQ(part, position < m_bytes.size() ? m_bytes.substr(position, count) : "");
+        ASSERT_EQ(m_stream->tell(), int64_t(position + part.size()));
+    }
+}
+
+TEST_P(IOStreamTest, tellsAMissingByteFromAShortRead)
+{
+    m_stream->seek(m_stream->size() - 3);
+    EXPECT_THROW(m_stream->readInt32(), EndOfData);
+    m_stream->seek(m_stream->size() - 3);
+    EXPECT_EQ(m_stream->readAll().size(), 3u);
+}
+
+TEST_P(IOStreamTest, servesCodeThatWantsACStream)
+{
+    m_stream->seek(100);
+    FILE *file = m_stream->getFile();
+    EXPECT_EQ(fgetc(file), uint8_t(m_bytes[100]));
+    EXPECT_EQ(fseek(file, -1, SEEK_END), 0);
+    EXPECT_EQ(fgetc(file), uint8_t(m_bytes.back()));
+    EXPECT_EQ(fgetc(file), EOF);
+    // The stream may go before anybody closes the file.
+    fseek(file, 0, SEEK_SET);
+    fgetc(file);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , IOStreamTest, testing::Bool(), [](const auto &info) { return info.param ? "File" : "Memory"; });
+
+} // namespace
