@@ -15,8 +15,8 @@ namespace {
 std::array<int, 4> sampleOrder(PackedScanlineType order, int planes)
 {
     if (order == PackedScanlineType::BGR && planes >= 3)
-        return { 2, 1, 0, 3 };
-    std::array<int, 4> result{ 0, 1, 2, 3 };
+        return {2, 1, 0, 3};
+    std::array<int, 4> result{0, 1, 2, 3};
     if (order == PackedScanlineType::Reversed)
         std::reverse(result.begin(), result.begin() + std::min(planes, 4));
     return result;
@@ -44,15 +44,14 @@ void FilterWriter::writeLines(const T *rows, size_t rowBytes, int count, PackedS
     if (count <= 0)
         return;
 
-    const auto *bytes = reinterpret_cast<const std::byte *>(rows);
     withStoredSample(m_format.type, [&](auto sample) {
         using Stored = decltype(sample);
         if (std::same_as<T, Stored> && order == PackedScanlineType::Layer && !m_rowFormat.palette) {
-            m_sink->write(bytes, rowBytes, count);
+            m_sink->write(reinterpret_cast<const std::byte *>(rows), rowBytes, count);
             return;
         }
         for (int y = 0; y < count; ++y) {
-            const T *row = reinterpret_cast<const T *>(bytes + y * rowBytes);
+            const T *row = rowAt(rows, y, rowBytes);
             if (m_rowFormat.palette)
                 lookUpRow(row);
             else
@@ -88,7 +87,7 @@ template <typename T> void FilterWriter::lookUpRow(const T *row)
     auto *to = reinterpret_cast<uint8_t *>(m_converted.data());
     for (int x = 0; x < m_source.width; ++x, row += m_rowFormat.planes, to += m_format.planes) {
         const Color color = *row >= 0 && *row < palette.size() ? palette[size_t(*row)] : Color();
-        const uint8_t samples[] = { color.red, color.green, color.blue };
+        const uint8_t samples[] = {color.red, color.green, color.blue};
         std::copy_n(samples, colors, to);
         if (m_format.alpha)
             to[colors] = alphaPlane ? convertedSample<uint8_t>(row[m_rowFormat.planes - 1]) : color.alpha;

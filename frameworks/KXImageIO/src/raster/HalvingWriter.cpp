@@ -39,7 +39,7 @@ void averagePairsByAlpha(
     const int alpha = planes - 1;
     for (int i = 0; i < pairs; ++i, upper += 2 * planes, lower += 2 * planes, to += planes) {
         averagePairs(upper, lower, to, 1, planes, second);
-        const Sample *const pixels[] = { upper, upper + second, lower, lower + second };
+        const Sample *const pixels[] = {upper, upper + second, lower, lower + second};
         const auto hasFirstAlpha = [&](const Sample *pixel) { return pixel[alpha] == upper[alpha]; };
         if (std::ranges::all_of(pixels, hasFirstAlpha))
             continue;

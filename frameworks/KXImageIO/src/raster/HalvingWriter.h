@@ -11,7 +11,7 @@ namespace KXImageIO {
 // The size of a picture's next halved layer. Odd sides are rounded up.
 inline KXSize halvedSize(KXSize size)
 {
-    return { (size.width + 1) / 2, (size.height + 1) / 2 };
+    return {(size.width + 1) / 2, (size.height + 1) / 2};
 }
 
 // Hands on rows of half the width, half as many: averages of two by two pixels, colours weighted by alpha.

@@ -10,7 +10,7 @@ struct KXSize {
 
     bool isEmpty() const { return width <= 0 || height <= 0; }
     int64_t area() const { return int64_t(width) * height; }
-    KXSize transposed() const { return { height, width }; }
+    KXSize transposed() const { return {height, width}; }
     bool operator==(const KXSize &) const = default;
 };
 
@@ -34,7 +34,7 @@ struct KXRect {
     {
     }
 
-    KXSize size() const { return { width, height }; }
+    KXSize size() const { return {width, height}; }
     bool isNull() const { return *this == KXRect(); }
     bool operator==(const KXRect &) const = default;
 };

@@ -6,8 +6,10 @@
 #include "TileManager.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <optional>
+#include <span>
 #include <stdexcept>
 #include <vector>
 
@@ -61,23 +63,36 @@ struct PixelLayout {
 template <typename Sample>
 constexpr Sample opaque = std::floating_point<Sample> ? Sample(1) : std::numeric_limits<Sample>::max();
 
-template <typename To, typename From>
-void spreadToFour(const From *from, int count, const PixelLayout &layout, To *to)
+template <typename Sample>
+void spreadToFour(const Sample *from, int count, const PixelLayout &layout, Sample *to)
 {
+    const bool hasFourth = layout.inks || layout.alpha;
+    if (layout.planes == 4 && hasFourth) {
+        std::copy_n(from, size_t(count) * 4, to);
+        return;
+    }
+    if (layout.planes == 3 && !layout.alpha) {
+        // Copying four samples at once is quicker; alpha replaces the next pixel's. The last pixel has no
+        // next one.
+        for (; count > 1; --count, from += 3, to += 4) {
+            std::copy_n(from, 4, to);
+            to[3] = opaque<Sample>;
+        }
+    }
     const int green = layout.grey ? 0 : 1;
     const int blue = layout.grey ? 0 : 2;
     const int last = layout.inks ? 3 : layout.planes - 1;
-    const bool hasFourth = layout.inks || layout.alpha;
-    for (int x = 0; x < count; ++x, from += layout.planes, to += 4) {
-        to[0] = convertedSample<To>(from[0]);
-        to[1] = convertedSample<To>(from[green]);
-        to[2] = convertedSample<To>(from[blue]);
-        to[3] = hasFourth ? convertedSample<To>(from[last]) : opaque<To>;
-    }
+    withPlanes(layout.planes, [&](auto planes) {
+        for (int x = 0; x < count; ++x, from += planes, to += 4) {
+            const Sample pixel[] = {
+                from[0], from[green], from[blue], hasFourth ? from[last] : opaque<Sample>};
+            std::copy_n(pixel, 4, to);
+        }
+    });
 }
 
 // The converter sees colours only: three samples a pixel.
-void convertColors(const BitmapConverter &converter, std::vector<float> &rgba)
+void convertColors(const BitmapConverter &converter, std::span<float> rgba)
 {
     const size_t count = rgba.size() / 4;
     std::vector<float> colors(count * 3);
@@ -86,6 +101,30 @@ void convertColors(const BitmapConverter &converter, std::vector<float> &rgba)
     converter.convert(colors.data(), count);
     for (size_t x = 0; x < count; ++x)
         std::copy_n(&colors[x * 3], 3, &rgba[x * 4]);
+}
+
+// One run of pixels within a tile.
+template <typename Stored, typename Sample>
+void convertToRGBA(const Stored *from, int count, const LayerFormat &format, Sample *to)
+{
+    const PixelLayout layout(format);
+    if constexpr (std::same_as<Sample, Stored>) {
+        if (!format.converter) {
+            spreadToFour(from, count, layout, to);
+            return;
+        }
+    }
+    const size_t samples = size_t(count) * 4;
+    std::array<Stored, TileManager::tileSide * 4> spread;
+    spreadToFour(from, count, layout, spread.data());
+    if (!format.converter) {
+        std::transform(spread.data(), spread.data() + samples, to, convertedSample<Sample, Stored>);
+        return;
+    }
+    std::array<float, TileManager::tileSide * 4> colors;
+    std::transform(spread.data(), spread.data() + samples, colors.data(), convertedSample<float, Stored>);
+    convertColors(*format.converter, {colors.data(), samples});
+    std::transform(colors.data(), colors.data() + samples, to, convertedSample<Sample, float>);
 }
 
 } // namespace
@@ -121,7 +160,8 @@ KXSize Layer::displayedSize() const
     return crop.isNull() ? m_imageRect.size() : crop.size();
 }
 
-template <typename Visit> void Layer::visitRuns(const KXRect &rect, Visit visit) const
+template <typename Sample, typename Convert>
+void Layer::copyRuns(Sample *samples, int planes, const KXRect &rect, size_t rowBytes, Convert convert) const
 {
     constexpr int side = TileManager::tileSide;
     const int left = std::max(rect.x, 0);
@@ -140,9 +180,12 @@ template <typename Visit> void Layer::visitRuns(const KXRect &rect, Visit visit)
             if (tile.y < written)
                 used.emplace(m_tiles->tileToRead(column, row));
             for (int y = std::max(top, tile.y); y < std::min(bottom, tile.y + tile.height); ++y) {
-                const size_t offset =
-                    (size_t(y - tile.y) * tile.width + (x - tile.x)) * m_tiles->pixelBytes();
-                visit(y < written ? used->pixels() + offset : nullptr, x - rect.x, y - rect.y, count);
+                Sample *to = rowAt(samples, y - rect.y, rowBytes) + size_t(x - rect.x) * planes;
+                const size_t pixel = size_t(y - tile.y) * tile.width + (x - tile.x);
+                if (y < written)
+                    convert(used->pixels() + pixel * m_tiles->pixelBytes(), count, to);
+                else
+                    std::fill_n(to, size_t(count) * planes, Sample(0));
             }
         }
     }
@@ -151,25 +194,9 @@ template <typename Visit> void Layer::visitRuns(const KXRect &rect, Visit visit)
 template <typename Sample>
 void Layer::copyToRGBASamples(Sample *pixels, const KXRect &rect, size_t rowBytes) const
 {
-    const PixelLayout layout(m_format);
     withStoredSample(m_format.type, [&](auto sample) {
-        using Stored = decltype(sample);
-        visitRuns(rect, [&](const std::byte *from, int x, int y, int count) {
-            auto *to =
-                reinterpret_cast<Sample *>(reinterpret_cast<std::byte *>(pixels) + y * rowBytes) + x * 4;
-            if (!from) {
-                std::fill_n(to, size_t(count) * 4, Sample(0));
-                return;
-            }
-            const auto *stored = reinterpret_cast<const Stored *>(from);
-            if (!m_format.converter) {
-                spreadToFour(stored, count, layout, to);
-                return;
-            }
-            std::vector<float> rgba(size_t(count) * 4);
-            spreadToFour(stored, count, layout, rgba.data());
-            convertColors(*m_format.converter, rgba);
-            std::ranges::transform(rgba, to, convertedSample<Sample, float>);
+        copyRuns(pixels, 4, rect, rowBytes, [this](const std::byte *from, int count, Sample *to) {
+            convertToRGBA(reinterpret_cast<const decltype(sample) *>(from), count, m_format, to);
         });
     });
 }
@@ -189,14 +216,9 @@ template <typename T> void Layer::copyToPacked(T *samples, const KXRect &rect, s
     const int planes = m_format.planes;
     withStoredSample(m_format.type, [&](auto sample) {
         using Stored = decltype(sample);
-        visitRuns(rect, [&](const std::byte *from, int x, int y, int count) {
-            auto *to = reinterpret_cast<T *>(reinterpret_cast<std::byte *>(samples) + y * rowBytes)
-                + size_t(x) * planes;
+        copyRuns(samples, planes, rect, rowBytes, [planes](const std::byte *from, int count, T *to) {
             const auto *stored = reinterpret_cast<const Stored *>(from);
-            if (from)
-                std::transform(stored, stored + size_t(count) * planes, to, convertedSample<T, Stored>);
-            else
-                std::fill_n(to, size_t(count) * planes, T(0));
+            std::transform(stored, stored + size_t(count) * planes, to, convertedSample<T, Stored>);
         });
     });
 }
@@ -214,10 +236,13 @@ std::shared_ptr<Layer> Layer::rescale(KXSize size) const
     const auto writer = RescaleFactory::buildRescaleFilter(this->size(), result);
     withStoredSample(format.type, [&](auto sample) {
         using Sample = decltype(sample);
-        std::vector<Sample> row(size_t(m_pixelRect.width) * format.planes);
-        for (int y = 0; y < m_pixelRect.height; ++y) {
-            copyToPacked(row.data(), { 0, y, m_pixelRect.width, 1 }, row.size() * sizeof(Sample));
-            writer->writeLine(row);
+        constexpr int batchRows = 16;
+        const size_t rowSamples = size_t(m_pixelRect.width) * format.planes;
+        std::vector<Sample> batch(rowSamples * batchRows);
+        for (int y = 0; y < m_pixelRect.height; y += batchRows) {
+            const int count = std::min(batchRows, m_pixelRect.height - y);
+            copyToPacked(batch.data(), {0, y, m_pixelRect.width, count}, rowSamples * sizeof(Sample));
+            writer->writeLines(batch.data(), rowSamples * sizeof(Sample), count);
         }
     });
     return result;

@@ -56,9 +56,9 @@ private:
 
     template <typename Sample>
     void copyToRGBASamples(Sample *pixels, const KXRect &rect, size_t rowBytes) const;
-    // Calls visit(first pixel or null, x, y, count) for each run of pixels within a tile; x and y count from
-    // the rectangle's corner. Rows that have not arrived are null.
-    template <typename Visit> void visitRuns(const KXRect &rect, Visit visit) const;
+    // Calls convert(pixels, count, target) for each run of pixels within a tile.
+    template <typename Sample, typename Convert>
+    void copyRuns(Sample *samples, int planes, const KXRect &rect, size_t rowBytes, Convert convert) const;
 
     const KXRect m_pixelRect;
     const KXRect m_imageRect;

@@ -14,7 +14,7 @@ namespace {
 KXRect halvedRect(const KXRect &rect)
 {
     const KXSize size = halvedSize(rect.size());
-    return { rect.x / 2, rect.y / 2, size.width, size.height };
+    return {rect.x / 2, rect.y / 2, size.width, size.height};
 }
 
 } // namespace

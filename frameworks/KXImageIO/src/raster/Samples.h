@@ -63,6 +63,13 @@ template <typename Function> void withPlanes(int planes, Function function)
     }
 }
 
+// Rows may be apart by any number of bytes. T may be constant.
+template <typename T> T *rowAt(T *samples, int row, size_t rowBytes)
+{
+    using Byte = std::conditional_t<std::is_const_v<T>, const std::byte, std::byte>;
+    return reinterpret_cast<T *>(reinterpret_cast<Byte *>(samples) + row * rowBytes);
+}
+
 inline size_t storedPixelBytes(const LayerFormat &format)
 {
     return format.planes * withStoredSample(format.type, [](auto sample) { return sizeof(sample); });

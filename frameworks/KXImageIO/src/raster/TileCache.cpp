@@ -101,7 +101,7 @@ void TileCache::load(Tile &tile, Lock &lock)
     if (!tile.m_swapped)
         return;
     try {
-        moveUnlocked(tile, lock, [&] { m_swapFile.read(*tile.m_swapped, { tile.m_memory, tile.m_bytes }); });
+        moveUnlocked(tile, lock, [&] { m_swapFile.read(*tile.m_swapped, {tile.m_memory, tile.m_bytes}); });
     } catch (...) {
         freeMemory(tile);
         throw;
@@ -128,7 +128,7 @@ bool TileCache::save(Tile &tile, Lock &lock)
         moveUnlocked(tile, lock, [&] {
             if (!tile.m_swapped)
                 tile.m_swapped = m_swapFile.reserve(tile.m_bytes);
-            m_swapFile.write(*tile.m_swapped, { tile.m_memory, tile.m_bytes });
+            m_swapFile.write(*tile.m_swapped, {tile.m_memory, tile.m_bytes});
         });
         tile.m_changed = false;
         return true;

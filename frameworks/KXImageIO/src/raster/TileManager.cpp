@@ -23,7 +23,7 @@ KXRect TileManager::tileRect(int column, int row) const
 {
     const int x = column * tileSide;
     const int y = row * tileSide;
-    return { x, y, std::min(tileSide, m_size.width - x), std::min(tileSide, m_size.height - y) };
+    return {x, y, std::min(tileSide, m_size.width - x), std::min(tileSide, m_size.height - y)};
 }
 
 UsedTile TileManager::tileToWrite(int column, int row)
@@ -31,12 +31,12 @@ UsedTile TileManager::tileToWrite(int column, int row)
     auto &tile = m_tiles[size_t(row) * m_columns + column];
     if (!tile)
         tile = std::make_unique<Tile>(tileRect(column, row).size().area() * m_pixelBytes);
-    return { *tile, true };
+    return {*tile, true};
 }
 
 UsedTile TileManager::tileToRead(int column, int row) const
 {
-    return { *m_tiles[size_t(row) * m_columns + column], false };
+    return {*m_tiles[size_t(row) * m_columns + column], false};
 }
 
 } // namespace KXImageIO

@@ -55,7 +55,7 @@ std::byte *TileMemory::takeUnits(Block &block, size_t units)
 TileMemory::Block TileMemory::newBlock(size_t bytes)
 {
     bytes = (bytes + largePage - 1) / largePage * largePage;
-    Block block{ .memory = nullptr, .used = std::vector<bool>(bytes / unit) };
+    Block block{.memory = nullptr, .used = std::vector<bool>(bytes / unit)};
     // The system aligns to small pages only, so ask for one large page more and give back what sticks out.
     void *mapped =
         mmap(nullptr, bytes + largePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);

@@ -26,7 +26,7 @@ private:
     static constexpr size_t largePage = 2 * 1024 * 1024;
     static constexpr size_t blockBytes = 16 * largePage;
     // Free blocks that stay for the next picture.
-    static constexpr size_t spareBlocks = 3;
+    static constexpr size_t spareBlocks = 4;
 
     struct Block {
         std::byte *memory;
