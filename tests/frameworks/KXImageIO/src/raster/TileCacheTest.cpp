@@ -21,7 +21,7 @@ public:
     ~SmallCache() { TileCache::shared().setLimit(TileCache::defaultLimit); }
 };
 
-constexpr KXSize size{ 2000, 1500 };
+constexpr KXSize size{2000, 1500};
 
 std::vector<uint16_t> rowOf(int y)
 {
@@ -33,7 +33,7 @@ std::vector<uint16_t> rowOf(int y)
 
 std::shared_ptr<Layer> makeLayer()
 {
-    return std::make_shared<Layer>(KXRect(size), KXRect(size), LayerFormat{ .type = BitmapType::UInt16 });
+    return std::make_shared<Layer>(KXRect(size), KXRect(size), LayerFormat{.type = BitmapType::UInt16});
 }
 
 void write(const std::shared_ptr<Layer> &layer)
@@ -46,7 +46,7 @@ void write(const std::shared_ptr<Layer> &layer)
 bool rowIsRight(const Layer &layer, int y)
 {
     std::vector<uint16_t> row(size.width * 3);
-    layer.copyToPacked(row.data(), { 0, y, size.width, 1 }, row.size() * 2);
+    layer.copyToPacked(row.data(), {0, y, size.width, 1}, row.size() * 2);
     return row == rowOf(y);
 }
 
@@ -96,7 +96,7 @@ TEST(TileCacheDeathTest, DeletesTheSwapFileAtExit)
 TEST(TileCacheDeathTest, KeepsTilesInMemoryWhenTheSwapFileIsFull)
 {
     const auto fillIt = [] {
-        const rlimit limit{ 3 * 1024 * 1024, 3 * 1024 * 1024 };
+        const rlimit limit{3 * 1024 * 1024, 3 * 1024 * 1024};
         setrlimit(RLIMIT_FSIZE, &limit);
         signal(SIGXFSZ, SIG_IGN);
         const SmallCache cache;
