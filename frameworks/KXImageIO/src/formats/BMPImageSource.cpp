@@ -145,7 +145,7 @@ void BMPImageSource::loadImageHeader()
     if (m_pixelOffset > stream().tell())
         stream().seek(m_pixelOffset);
 
-    createFrame({ .fullSize = { m_width, m_height }, .format = layerFormat() });
+    createFrame({.fullSize = {m_width, m_height}, .format = layerFormat()});
     setUTI("com.microsoft.bmp");
 }
 
@@ -193,7 +193,7 @@ void BMPImageSource::readMasks()
     constexpr uint32_t headerWithAlphaSize = 56;
     if (m_compression != BitFields && m_compression != AlphaBitFields) {
         if (m_bits == 16)
-            m_masks = { 0x7C00, 0x03E0, 0x001F, 0 };
+            m_masks = {0x7C00, 0x03E0, 0x001F, 0};
         return;
     }
     const int64_t headerEnd = stream().tell();
@@ -221,7 +221,7 @@ void BMPImageSource::readPalette()
     for (Color &color : *m_palette) {
         std::array<uint8_t, 4> entry;
         stream().readExactly(entry.data(), size_t(entrySize));
-        color = { entry[2], entry[1], entry[0] };
+        color = {entry[2], entry[1], entry[0]};
     }
 }
 
@@ -255,19 +255,19 @@ BMPImageSource::Loader BMPImageSource::loader() const
         Loader load;
     };
     static constexpr Kind kinds[] = {
-        { 1, None, &BMPImageSource::loadIndices },
-        { 2, None, &BMPImageSource::loadIndices },
-        { 4, None, &BMPImageSource::loadIndices },
-        { 8, None, &BMPImageSource::loadIndices },
-        { 4, RLE4, &BMPImageSource::loadRunLengths },
-        { 8, RLE8, &BMPImageSource::loadRunLengths },
-        { 24, None, &BMPImageSource::loadColors },
-        { 32, None, &BMPImageSource::loadColors },
-        { 16, None, &BMPImageSource::loadMaskedColors },
-        { 16, BitFields, &BMPImageSource::loadMaskedColors },
-        { 16, AlphaBitFields, &BMPImageSource::loadMaskedColors },
-        { 32, BitFields, &BMPImageSource::loadMaskedColors },
-        { 32, AlphaBitFields, &BMPImageSource::loadMaskedColors },
+        {1, None, &BMPImageSource::loadIndices},
+        {2, None, &BMPImageSource::loadIndices},
+        {4, None, &BMPImageSource::loadIndices},
+        {8, None, &BMPImageSource::loadIndices},
+        {4, RLE4, &BMPImageSource::loadRunLengths},
+        {8, RLE8, &BMPImageSource::loadRunLengths},
+        {24, None, &BMPImageSource::loadColors},
+        {32, None, &BMPImageSource::loadColors},
+        {16, None, &BMPImageSource::loadMaskedColors},
+        {16, BitFields, &BMPImageSource::loadMaskedColors},
+        {16, AlphaBitFields, &BMPImageSource::loadMaskedColors},
+        {32, BitFields, &BMPImageSource::loadMaskedColors},
+        {32, AlphaBitFields, &BMPImageSource::loadMaskedColors},
     };
     for (const Kind &kind : kinds) {
         if (kind.bits == m_bits && kind.compression == m_compression)
@@ -318,8 +318,8 @@ void BMPImageSource::loadColors()
 void BMPImageSource::loadMaskedColors()
 {
     const size_t planes = m_masks[3] != 0 ? 4 : 3;
-    const std::array<MaskedChannel, 4> channels{ MaskedChannel(m_masks[0]), MaskedChannel(m_masks[1]),
-        MaskedChannel(m_masks[2]), MaskedChannel(m_masks[3]) };
+    const std::array<MaskedChannel, 4> channels{MaskedChannel(m_masks[0]), MaskedChannel(m_masks[1]),
+        MaskedChannel(m_masks[2]), MaskedChannel(m_masks[3])};
     std::vector<uint8_t> colors(size_t(m_width) * planes);
     readRows(rowBytes(), m_height, m_order, [&](Row row) {
         ByteCursor pixels(row);

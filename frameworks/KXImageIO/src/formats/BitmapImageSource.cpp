@@ -8,8 +8,8 @@ void BitmapImageSource::createFrame(const FrameDescription &description)
 {
     constexpr uint64_t costOfRow = 64;
     const KXSize size = description.fullSize;
-    checkMemory(
-        (uint64_t(size.width) * uint64_t(description.format.planes) + costOfRow) * uint64_t(size.height));
+    const uint64_t planes = description.format.palette ? 3 : uint64_t(description.format.planes);
+    checkMemory((uint64_t(size.width) * planes + costOfRow) * uint64_t(size.height));
     ImageSource::createFrame(description);
 }
 

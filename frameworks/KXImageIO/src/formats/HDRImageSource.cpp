@@ -112,7 +112,7 @@ void HDRImageSource::loadImageHeader()
     readResolution(header);
     m_pixels = header;
 
-    createFrame({ .fullSize = { m_width, m_height }, .format = { .planes = 3, .type = BitmapType::Float } });
+    createFrame({.fullSize = {m_width, m_height}, .format = {.planes = 3, .type = BitmapType::Float}});
     setUTI("public.hdr");
     if (m_orientation != 1) {
         constexpr uint16_t orientationTag = 274;
@@ -130,8 +130,8 @@ void HDRImageSource::readResolution(ByteCursor &header)
     readLine(header);
 
     // In the order of the orientations that EXIF numbers from 1.
-    constexpr std::string_view directions[] = { "-Y+X", "-Y-X", "+Y-X", "+Y+X", "+X-Y", "-X-Y", "-X+Y",
-        "+X+Y" };
+    constexpr std::string_view directions[] = {
+        "-Y+X", "-Y-X", "+Y-X", "+Y+X", "+X-Y", "-X-Y", "-X+Y", "+X+Y"};
     auto found = std::ranges::find(directions, scanlines + pixels);
     if (found == std::end(directions))
         throw std::runtime_error("Image format not supported");

@@ -23,7 +23,7 @@ private:
     int m_height = 0;
     int m_orientation = 1;
     std::vector<uint8_t> m_data;
-    ByteCursor m_pixels{ {} };
+    ByteCursor m_pixels{{}};
 };
 
 } // namespace KXImageIO

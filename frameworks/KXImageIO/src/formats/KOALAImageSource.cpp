@@ -22,9 +22,9 @@ struct Memory {
 };
 static_assert(sizeof(Memory) == 10003);
 
-const Palette palette = { { 0, 0, 0 }, { 255, 255, 255 }, { 170, 17, 17 }, { 12, 204, 204 }, { 221, 51, 221 },
-    { 0, 187, 0 }, { 0, 0, 204 }, { 255, 255, 140 }, { 204, 119, 34 }, { 136, 68, 0 }, { 255, 153, 136 },
-    { 92, 92, 92 }, { 170, 170, 170 }, { 140, 255, 178 }, { 39, 148, 255 }, { 196, 196, 196 } };
+const Palette palette = {{0, 0, 0}, {255, 255, 255}, {170, 17, 17}, {12, 204, 204}, {221, 51, 221},
+    {0, 187, 0}, {0, 0, 204}, {255, 255, 140}, {204, 119, 34}, {136, 68, 0}, {255, 153, 136}, {92, 92, 92},
+    {170, 170, 170}, {140, 255, 178}, {39, 148, 255}, {196, 196, 196}};
 
 uint8_t colorAt(const Memory &memory, int x, int y)
 {
@@ -47,16 +47,16 @@ uint8_t colorAt(const Memory &memory, int x, int y)
 bool KOALAImageSource::checkImageFormat(const Probe &probe)
 {
     // The address that the picture is loaded to.
-    return probe.startsWith({ "\0\x60", 2 });
+    return probe.startsWith({"\0\x60", 2});
 }
 
 void KOALAImageSource::loadImageHeader()
 {
-    createFrame({ .fullSize = { width, height },
-        .format = { .planes = 1,
+    createFrame({.fullSize = {width, height},
+        .format = {.planes = 1,
             .type = BitmapType::Bit4,
             .colorModel = ColorModel::Indexed,
-            .palette = std::make_shared<Palette>(palette) } });
+            .palette = std::make_shared<Palette>(palette)}});
     setUTI("public.koala");
 }
 

@@ -31,8 +31,7 @@ void PFMImageSource::loadImageHeader()
     readLine(header);
     stream().seek(start + int64_t(bytes.size() - header.left()));
 
-    createFrame(
-        { .fullSize = { m_width, m_height }, .format = { .planes = m_planes, .type = BitmapType::Float } });
+    createFrame({.fullSize = {m_width, m_height}, .format = {.planes = m_planes, .type = BitmapType::Float}});
 }
 
 // The bottom row comes first.

@@ -43,7 +43,7 @@ void PPMImageSource::loadImageHeader()
     stream().seek(start + int64_t(m_text.size() - header.left()));
     if (m_kind == 'X')
         readPalette();
-    createFrame({ .fullSize = { m_width, m_height }, .format = layerFormat() });
+    createFrame({.fullSize = {m_width, m_height}, .format = layerFormat()});
 }
 
 void PPMImageSource::readNumbers(ByteCursor &header)
@@ -87,9 +87,9 @@ void PPMImageSource::readPalette()
 {
     std::vector<uint8_t> table(size_t(m_maximum + 1) * 3);
     stream().readExactly(table.data(), table.size());
-    m_palette = std::make_shared<Palette>(256, Color{ 255, 255, 255 });
+    m_palette = std::make_shared<Palette>(256, Color{255, 255, 255});
     for (size_t i = 0; i < m_palette->size() && i * 3 < table.size(); ++i)
-        (*m_palette)[i] = { table[i * 3], table[i * 3 + 1], table[i * 3 + 2] };
+        (*m_palette)[i] = {table[i * 3], table[i * 3 + 1], table[i * 3 + 2]};
     if (m_transparentIndex >= 0 && m_transparentIndex < 256)
         (*m_palette)[size_t(m_transparentIndex)].alpha = 0;
 }

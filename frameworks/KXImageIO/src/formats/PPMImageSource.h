@@ -42,8 +42,8 @@ private:
     int m_maximum = 1;
     int m_transparentIndex = -1;
     std::shared_ptr<Palette> m_palette;
-    std::vector<uint8_t> m_text; // the whole file, when it is text
-    ByteCursor m_samples{ {} }; // what follows its header
+    std::vector<uint8_t> m_text; // the header, and all samples that are text
+    ByteCursor m_samples{{}}; // what follows its header
 };
 
 } // namespace KXImageIO

@@ -65,16 +65,18 @@ void SGIImageSource::loadImageHeader()
     if (m_channels != 1 && m_channels != 3 && m_channels != 4)
         throw std::runtime_error("Invalid channel count");
 
-    createFrame({ .fullSize = { m_width, m_height },
-        .format = { .planes = m_channels,
+    createFrame({.fullSize = {m_width, m_height},
+        .format = {.planes = m_channels,
             .type = m_sampleBytes == 2 ? BitmapType::UInt16 : BitmapType::UInt8,
-            .alpha = m_channels == 4 } });
+            .alpha = m_channels == 4}});
     setUTI("com.sgi.sgi-image");
 }
 
 void SGIImageSource::loadImageData()
 {
     readScanlineTable();
+    if (stream().tell() >= stream().size())
+        throw EndOfData();
     m_sampleBytes == 2 ? loadRows<uint16_t>() : loadRows<uint8_t>();
     if (m_incomplete)
         throw EndOfData();
@@ -93,7 +95,7 @@ void SGIImageSource::readScanlineTable()
     }
     int64_t offset = headerSize;
     for (Scanline &scanline : m_scanlines) {
-        scanline = { offset, size_t(m_width) * size_t(m_sampleBytes) };
+        scanline = {offset, size_t(m_width) * size_t(m_sampleBytes)};
         offset += int64_t(scanline.length);
     }
 }

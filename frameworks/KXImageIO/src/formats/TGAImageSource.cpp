@@ -41,6 +41,16 @@ struct Header {
     }
 
     int kind() const { return imageType & 7; }
+    bool hasRunLengths() const { return imageType & 8; }
+    int pixelBytes() const { return (bitsPerPixel + 7) / 8; }
+
+    // What the pixels take at least.
+    int64_t leastBytes() const
+    {
+        constexpr int longestRun = 128;
+        const int64_t pixels = int64_t(width) * height;
+        return hasRunLengths() ? pixels / longestRun * (1 + pixelBytes()) : pixels * pixelBytes();
+    }
 
     // The format has no signature, so every field must make sense.
     bool isValid() const
@@ -105,7 +115,7 @@ private:
 Color colorOf15Bits(int value)
 {
     auto scaled = [](int bits) { return uint8_t(((bits & 31) * 255 + 15) / 31); };
-    return { scaled(value >> 10), scaled(value >> 5), scaled(value) };
+    return {scaled(value >> 10), scaled(value >> 5), scaled(value)};
 }
 
 Color takeColor(ByteCursor &data, int bits)
@@ -114,8 +124,8 @@ Color takeColor(ByteCursor &data, int bits)
         return colorOf15Bits(data.takeInt16());
     auto bytes = data.take(size_t(bits / 8));
     if (bits == 8)
-        return { bytes[0], bytes[0], bytes[0] };
-    return { bytes[2], bytes[1], bytes[0] };
+        return {bytes[0], bytes[0], bytes[0]};
+    return {bytes[2], bytes[1], bytes[0]};
 }
 
 } // namespace
@@ -143,7 +153,7 @@ void TGAImageSource::startPicture()
 {
     std::array<uint8_t, headerSize> bytes;
     stream().readExactly(bytes.data(), bytes.size());
-    const Header header{ ByteCursor(bytes) };
+    const Header header{ByteCursor(bytes)};
     if (!header.isValid())
         throw std::runtime_error("ImproperImageHeader");
 
@@ -151,8 +161,8 @@ void TGAImageSource::startPicture()
     constexpr int fromTop = 0x20;
     m_width = header.width;
     m_height = header.height;
-    m_bitsPerPixel = header.bitsPerPixel;
-    m_runLengths = header.imageType & 8;
+    m_pixelBytes = size_t(header.pixelBytes());
+    m_runLengths = header.hasRunLengths();
     m_rightToLeft = header.descriptor & fromRight;
     m_order = header.descriptor & fromTop ? RowOrder::TopDown : RowOrder::BottomUp;
 
@@ -162,13 +172,13 @@ void TGAImageSource::startPicture()
         palette = readPalette(header.firstColor, header.colors, header.bitsPerColor);
 
     m_format = {};
-    m_format.alpha = header.kind() == Grey ? m_bitsPerPixel == 16 : m_bitsPerPixel == 32;
+    m_format.alpha = header.bitsPerPixel == (header.kind() == Grey ? 16 : 32);
     m_format.planes = (header.kind() == TrueColor ? 3 : 1) + m_format.alpha;
     if (header.kind() == Mapped) {
         m_format.colorModel = ColorModel::Indexed;
         m_format.palette = palette;
     }
-    createFrame({ .fullSize = { m_width, m_height }, .format = m_format });
+    createFrame({.fullSize = {m_width, m_height}, .format = m_format});
     setUTI("com.truevision.tga-image");
 }
 
@@ -186,51 +196,55 @@ std::shared_ptr<Palette> TGAImageSource::readPalette(int first, int length, int 
 
 void TGAImageSource::loadPicture()
 {
-    const size_t pixelBytes = size_t((m_bitsPerPixel + 7) / 8);
-    const size_t rowBytes = size_t(m_width) * pixelBytes;
+    const size_t rowBytes = size_t(m_width) * m_pixelBytes;
     auto writeRow = [this](Row row) { writePixels(row); };
     if (!m_runLengths)
         return readRows(rowBytes, m_height, m_order, writeRow);
 
     const auto data = stream().readAll();
-    const auto decoder = decodeRows(PacketDecoder(data, pixelBytes), rowBytes, m_height, m_order, writeRow);
+    const auto decoder = decodeRows(PacketDecoder(data, m_pixelBytes), rowBytes, m_height, m_order, writeRow);
     stream().seek(stream().tell() - int64_t(decoder.left()));
 }
 
 void TGAImageSource::writePixels(Row row)
 {
-    const size_t pixelBytes = row.size() / size_t(m_width);
     if (m_rightToLeft) {
         std::ranges::reverse(row);
-        for (size_t i = 0; i < row.size(); i += pixelBytes)
-            std::ranges::reverse(row.subspan(i, pixelBytes));
+        for (size_t i = 0; i < row.size(); i += m_pixelBytes)
+            std::ranges::reverse(row.subspan(i, m_pixelBytes));
     }
-    if (pixelBytes != 2 || m_format.alpha)
+    if (m_pixelBytes != 2 || m_format.alpha)
         return writer().writeLine<uint8_t>(row, PackedScanlineType::BGR);
 
     m_colors.clear();
     for (ByteCursor pixels(row); pixels.left() > 0;) {
         Color color = colorOf15Bits(pixels.takeInt16());
-        m_colors.insert(m_colors.end(), { color.red, color.green, color.blue });
+        m_colors.insert(m_colors.end(), {color.red, color.green, color.blue});
     }
     writer().writeLine<uint8_t>(m_colors);
 }
 
 // A file of the format's second version ends with a signature, and what stands before it isn't a picture.
+// Other files may end with anything.
 bool TGAImageSource::anotherFollows()
 {
-    constexpr std::string_view signature("TRUEVISION-XFILE.\0", 18);
+    constexpr std::string_view signature("TRUEVISION-XFILE.\0", headerSize);
     const int64_t next = stream().tell();
-    std::array<uint8_t, headerSize> bytes{};
-    stream().seek(std::max<int64_t>(stream().size() - int64_t(signature.size()), 0));
-    stream().read(bytes.data(), bytes.size());
-    if (std::ranges::equal(bytes, signature, {}, {}, [](char c) { return uint8_t(c); }))
+    const int64_t available = stream().size() - next - int64_t(headerSize);
+    if (available <= 0)
+        return false;
+
+    std::array<uint8_t, headerSize> bytes;
+    stream().seek(next + available);
+    stream().readExactly(bytes.data(), bytes.size());
+    if (std::ranges::equal(bytes, signature))
         return false;
 
     stream().seek(next);
-    const size_t bytesRead = stream().read(bytes.data(), bytes.size());
+    stream().readExactly(bytes.data(), bytes.size());
     stream().seek(next);
-    return bytesRead == bytes.size() && Header(ByteCursor(bytes)).isValid();
+    const Header header{ByteCursor(bytes)};
+    return header.isValid() && header.leastBytes() <= available;
 }
 
 } // namespace KXImageIO

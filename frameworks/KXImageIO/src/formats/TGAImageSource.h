@@ -24,7 +24,7 @@ private:
 
     int m_width = 0;
     int m_height = 0;
-    int m_bitsPerPixel = 0;
+    size_t m_pixelBytes = 0;
     bool m_runLengths = false;
     bool m_rightToLeft = false;
     RowOrder m_order = RowOrder::BottomUp;

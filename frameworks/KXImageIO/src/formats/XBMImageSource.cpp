@@ -15,7 +15,7 @@ namespace {
 constexpr struct {
     std::string_view declaration;
     int bitsPerNumber;
-} arrays[] = { { "static short ", 16 }, { "static char ", 8 }, { "static unsigned char ", 8 } };
+} arrays[] = {{"static short ", 16}, {"static char ", 8}, {"static unsigned char ", 8}};
 
 // "0x1F", or without its prefix.
 unsigned takeHexNumber(ByteCursor &source, unsigned largest)
@@ -53,7 +53,7 @@ void XBMImageSource::loadImageHeader()
                 m_bitsPerNumber = array.bitsPerNumber;
         }
     }
-    createFrame({ .fullSize = { m_width, m_height }, .format = { .planes = 1, .type = BitmapType::Bit1 } });
+    createFrame({.fullSize = {m_width, m_height}, .format = {.planes = 1, .type = BitmapType::Bit1}});
     setUTI("public.xbm");
 }
 

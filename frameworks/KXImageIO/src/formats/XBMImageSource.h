@@ -23,7 +23,7 @@ private:
     int m_height = 0;
     int m_bitsPerNumber = 0; // 8, or 16 in files of X10
     std::vector<uint8_t> m_source;
-    ByteCursor m_numbers{ {} };
+    ByteCursor m_numbers{{}};
 };
 
 } // namespace KXImageIO

@@ -23,7 +23,7 @@ Color hexColor(std::string_view digits)
             throw std::runtime_error("Improperly formed hex color value");
         return uint8_t(length == 1 ? value * 17 : value >> (4 * (length - 2)));
     };
-    return { component(0), component(1), component(2) };
+    return {component(0), component(1), component(2)};
 }
 
 // A value without its spaces: "#FF8000", "None" or "LightGoldenrod".
@@ -34,7 +34,7 @@ Color colorOf(std::string value)
     std::ranges::transform(
         value, value.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
     if (value == "none")
-        return { 255, 255, 255, 0 };
+        return {255, 255, 255, 0};
     auto found = std::ranges::lower_bound(X11ColorMap, std::string_view(value), {}, &NamedColor::name);
     if (found == X11ColorMap.end() || found->name != value)
         throw std::runtime_error("Unknown color name '" + value + "'");
@@ -52,21 +52,21 @@ bool XPMImageSource::checkImageFormat(const Probe &probe)
 void XPMImageSource::loadImageHeader()
 {
     m_source = stream().readAll();
-    m_rest = { reinterpret_cast<const char *>(m_source.data()), m_source.size() };
+    m_rest = {reinterpret_cast<const char *>(m_source.data()), m_source.size()};
     m_rest.remove_prefix(std::min(m_rest.find('{'), m_rest.size()));
 
-    std::istringstream values{ std::string(readString()) };
+    std::istringstream values{std::string(readString())};
     size_t colorCount = 0;
     if (!(values >> m_width >> m_height >> colorCount >> m_keyLength) || colorCount == 0 || m_keyLength == 0)
         throw std::runtime_error("Improperly formed info string");
     while (m_colors->size() < colorCount)
         readColor();
 
-    LayerFormat format{ .planes = 4, .alpha = true };
+    LayerFormat format{.planes = 4, .alpha = true};
     m_indexed = colorCount <= 256;
     if (m_indexed)
-        format = { .planes = 1, .colorModel = ColorModel::Indexed, .palette = m_colors };
-    createFrame({ .fullSize = { m_width, m_height }, .format = format });
+        format = {.planes = 1, .colorModel = ColorModel::Indexed, .palette = m_colors};
+    createFrame({.fullSize = {m_width, m_height}, .format = format});
     setUTI("public.xpm");
 }
 
@@ -84,10 +84,10 @@ std::string_view XPMImageSource::readString()
 // The key, then a value for each kind of screen, of which "c" has colours: "X c light blue m white"
 void XPMImageSource::readColor()
 {
-    constexpr std::string_view screens[] = { "c", "m", "g", "g4", "s" };
+    constexpr std::string_view screens[] = {"c", "m", "g", "g4", "s"};
     const std::string_view definition = readString();
     const std::string_view key = definition.substr(0, m_keyLength);
-    std::istringstream words{ std::string(definition.substr(key.size())) };
+    std::istringstream words{std::string(definition.substr(key.size()))};
     std::string value;
     bool isColor = false;
     for (std::string word; words >> word;) {
@@ -121,7 +121,7 @@ void XPMImageSource::loadImageData()
             if (m_indexed)
                 row.push_back(uint8_t(index));
             else
-                row.insert(row.end(), { color.red, color.green, color.blue, color.alpha });
+                row.insert(row.end(), {color.red, color.green, color.blue, color.alpha});
         }
         writer().writeLine<uint8_t>(row);
     }

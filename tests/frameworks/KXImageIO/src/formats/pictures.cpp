@@ -26,7 +26,7 @@ std::string PictureFolder::make(const std::string &command, const std::string &f
 std::shared_ptr<Image> loadBytes(const std::string &bytes)
 {
     auto image = std::make_shared<Image>(std::filesystem::path());
-    image->reload({ reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size() });
+    image->reload({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()});
     return image;
 }
 
@@ -36,7 +36,7 @@ Pixels pixelsOf(const Image &image, size_t frame)
     if (frame >= frames.size())
         return {};
     const auto layer = frames[frame]->getCompositeLayer({});
-    Pixels pixels{ layer->size(), std::vector<float>(size_t(layer->size().area()) * 4) };
+    Pixels pixels{layer->size(), std::vector<float>(size_t(layer->size().area()) * 4)};
     layer->copyToRGBA(
         pixels.samples.data(), KXRect(pixels.size), size_t(pixels.size.width) * 4 * sizeof(float));
     return pixels;
@@ -47,7 +47,7 @@ Pixels referencePixels(const PictureFolder &folder, const std::string &command)
     const std::string samples =
         folder.make(command + " -depth 16 -endian LSB -print '%w %h' rgba:reference >size", "reference");
     const std::string size = readFile(folder / "size");
-    Pixels pixels{ {}, std::vector<float>(samples.size() / 2) };
+    Pixels pixels{{}, std::vector<float>(samples.size() / 2)};
     std::sscanf(size.c_str(), "%d %d", &pixels.size.width, &pixels.size.height);
     for (size_t i = 0; i < pixels.samples.size(); ++i) {
         uint16_t sample;
