@@ -11,7 +11,7 @@ using namespace KXImageIO;
 static void require(const heif_error &error)
 {
     if (error.code != heif_error_Ok)
-        throw std::runtime_error(error.message);
+        throw EndOfData(error.message);
 }
 
 bool HEIFPictures::check(std::string_view header)
@@ -146,6 +146,8 @@ SystemImageSource::Picture HEIFPictures::picture(
     const bool deep = heif_image_handle_get_luma_bits_per_pixel(handle.get()) > 8;
     picture.format.type = deep ? BitmapType::UInt16 : BitmapType::UInt8;
 
+    m_stream.checkMemory(uint64_t(heif_image_handle_get_width(handle.get()))
+        * heif_image_handle_get_height(handle.get()) * picture.format.planes * (deep ? 2 : 1));
     heif_image *decoded = nullptr;
     require(heif_decode_image(handle.get(), &decoded, heif_colorspace_RGB, chroma(picture.format), nullptr));
     const Handle<heif_image, heif_image_release> image(decoded);
@@ -156,7 +158,7 @@ SystemImageSource::Picture HEIFPictures::picture(
     int stride = 0;
     const uint8_t *rows = heif_image_get_plane_readonly(decoded, heif_channel_interleaved, &stride);
     if (!rows)
-        throw std::runtime_error("Damaged HEIF picture");
+        throw EndOfData("Damaged HEIF picture");
     const size_t rowBytes = size_t(picture.size.width) * picture.format.planes * (deep ? 2 : 1);
     picture.pixels.resize(rowBytes * picture.size.height);
     for (int y = 0; y < picture.size.height; ++y)

@@ -17,7 +17,8 @@ bool JPEG2000Pictures::check(std::string_view header)
 }
 
 JPEG2000Pictures::JPEG2000Pictures(IOStream &stream)
-    : m_file(stream)
+    : m_stream(stream)
+    , m_file(stream)
 {
 }
 
@@ -221,9 +222,10 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
 
     Picture picture;
     picture.fullSize = sizeOf(*image);
-    if (wanted)
-        require(opj_set_decoded_resolution_factor(
-            codec.get(), reduction(codec.get(), picture.fullSize, *wanted)));
+    const int halvings = wanted ? reduction(codec.get(), picture.fullSize, *wanted) : 0;
+    require(opj_set_decoded_resolution_factor(codec.get(), halvings));
+    m_stream.checkMemory(
+        uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32));
     require(opj_decode(codec.get(), stream.get(), image.get()));
     for (uint32_t i = 0; i < image->numcomps; ++i)
         require(image->comps[i].data && image->comps[i].w > 0 && image->comps[i].h > 0);

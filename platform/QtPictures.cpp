@@ -52,6 +52,9 @@ QtPictures::QtPictures(IOStream &stream)
     m_reader.setDevice(&m_buffer);
     m_reader.setFormat(formatOf({m_bytes.constData(), size_t(m_bytes.size())})->name);
     m_reader.setAutoDetectImageFormat(false);
+    const QSize size = m_reader.size();
+    if (size.isValid())
+        stream.checkMemory(uint64_t(size.width()) * size.height() * 4);
     m_count = std::max(1, m_reader.imageCount());
 }
 
@@ -68,7 +71,7 @@ SystemImageSource::Picture QtPictures::picture(int index, std::optional<KXSize>,
         m_reader.jumpToImage(index);
     QImage image = m_reader.read();
     if (image.isNull())
-        throw std::runtime_error(m_reader.errorString().toStdString());
+        throw EndOfData(m_reader.errorString().toStdString());
     image.convertTo(QImage::Format_RGBA8888);
 
     Picture picture;

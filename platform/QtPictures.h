@@ -21,8 +21,6 @@ public:
     Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
 
 private:
-    void checkSize() const;
-
     KXImageIO::WholeFile m_file;
     QByteArray m_bytes;
     QBuffer m_buffer;

@@ -11,6 +11,7 @@
 #include "CommandTarget.h"
 
 class QAction;
+class QMenuBar;
 class QWidget;
 
 // Brings a command to the one who takes it: the widget with the focus, its parents, the window's visible
@@ -31,6 +32,9 @@ public:
 
     // Makes the keys of all commands work in a window, also while it shows no menu bar.
     void addWindow(QWidget *window);
+
+    // Fills the menu bar of a main window. Whoever knows the program's menus sets it.
+    std::function<void(QMenuBar &)> fillMenuBar = [](QMenuBar &) {};
 
     bool canRun(const QString &command) const;
     // False when nobody takes the command now.

@@ -42,12 +42,13 @@ QPixmap drawn(const QString &file, const QSize &size, const QColor &color)
 
 class StencilEngine : public QIconEngine {
 public:
-    explicit StencilEngine(const QString &file)
+    explicit StencilEngine(const QString &file, const QColor &color = {})
         : m_file(file)
+        , m_color(color)
     {
     }
 
-    QIconEngine *clone() const override { return new StencilEngine(m_file); }
+    QIconEngine *clone() const override { return new StencilEngine(m_file, m_color); }
 
     void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State state) override
     {
@@ -57,7 +58,7 @@ public:
 
     QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State) override
     {
-        const QColor color = colorFor(mode);
+        const QColor color = m_color.isValid() ? m_color : colorFor(mode);
         const QString key =
             QStringLiteral("%1 %2 %3 %4").arg(m_file).arg(size.width()).arg(size.height()).arg(color.rgba());
         QPixmap result;
@@ -70,13 +71,24 @@ public:
 
 private:
     QString m_file;
+    QColor m_color;
 };
+
+QString fileOf(const QString &name)
+{
+    return QStringLiteral(":/icons/%1.svg").arg(name);
+}
 
 } // namespace
 
 QIcon icon(const QString &name)
 {
-    return QIcon(new StencilEngine(QStringLiteral(":/icons/%1.svg").arg(name)));
+    return QIcon(new StencilEngine(fileOf(name)));
+}
+
+QIcon icon(const QString &name, const QColor &color)
+{
+    return QIcon(new StencilEngine(fileOf(name), color));
 }
 
 IconPalette::IconPalette(const QPalette &palette)

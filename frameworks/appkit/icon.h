@@ -6,6 +6,8 @@
 
 // A picture of the program's own family, drawn in the text colour of the palette that it is painted with.
 QIcon icon(const QString &name);
+// The same in a colour of its own, for stars, flags and labels.
+QIcon icon(const QString &name, const QColor &color);
 
 // While it lives, icons take the colours of this palette and not the program's. The program's style sets it
 // for all controls; views that paint icons themselves on a palette of their own do the same.

@@ -3,9 +3,54 @@
 #include "icon.h"
 #include "support.h"
 
+#include <QDBusConnection>
+#include <QDBusVariant>
+#include <QProcess>
 #include <QScrollBar>
 #include <QTest>
 #include <QToolButton>
+
+namespace {
+
+// The desktop's settings, as the portal offers them.
+class Portal : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Settings")
+
+public Q_SLOTS:
+    // Wrapped twice, as the real one does.
+    QDBusVariant Read(const QString &, const QString &)
+    {
+        return QDBusVariant(QVariant::fromValue(QDBusVariant(1U)));
+    }
+
+Q_SIGNALS:
+    void SettingChanged(const QString &group, const QString &key, const QDBusVariant &value);
+};
+
+} // namespace
+
+TEST(Theme, FollowsTheDesktop)
+{
+    QProcess daemon;
+    daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+    ASSERT_TRUE(daemon.waitForReadyRead());
+    const QByteArray address = daemon.readLine().trimmed();
+    qputenv("DBUS_SESSION_BUS_ADDRESS", address);
+
+    Portal portal;
+    QDBusConnection desktop = QDBusConnection::connectToBus(address, "desktop");
+    desktop.registerObject("/org/freedesktop/portal/desktop", &portal,
+        QDBusConnection::ExportAllSlots | QDBusConnection::ExportAllSignals);
+    ASSERT_TRUE(desktop.registerService("org.freedesktop.portal.Desktop"));
+
+    const Theme theme;
+    EXPECT_TRUE(waitFor([] { return appearanceIsDark(); }));
+    Q_EMIT portal.SettingChanged("org.freedesktop.appearance", "color-scheme", QDBusVariant(2U));
+    EXPECT_TRUE(waitFor([] { return !appearanceIsDark(); }));
+    daemon.terminate();
+    daemon.waitForFinished();
+}
 
 TEST(Theme, DrawsIconsInTheTextColourOfThePaletteAround)
 {
@@ -41,3 +86,5 @@ TEST(Theme, ScrollBarsReachBothEnds)
         EXPECT_EQ(bar.value(), value);
     }
 }
+
+#include "ThemeTest.moc"

@@ -9,7 +9,7 @@ namespace KXImageIO {
 static void require(avifResult result)
 {
     if (result != AVIF_RESULT_OK)
-        throw std::runtime_error(avifResultToString(result));
+        throw EndOfData(avifResultToString(result));
 }
 
 bool AVIFImageSource::checkImageFormat(const Probe &probe)
@@ -29,6 +29,8 @@ void AVIFImageSource::loadImageData()
     require(avifDecoderSetIOMemory(m_decoder.get(), file.data(), file.size()));
     require(avifDecoderParse(m_decoder.get()));
 
+    const avifImage &image = *m_decoder->image;
+    checkMemory(uint64_t(image.width) * image.height * (image.depth > 8 ? 8 : 4));
     readMetadata();
     if (m_decoder->imageCount > 1)
         setAnimates();

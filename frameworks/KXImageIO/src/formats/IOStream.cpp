@@ -85,6 +85,14 @@ uint32_t IOStream::readInt32BE()
     return uint32_t(b[0]) << 24 | b[1] << 16 | b[2] << 8 | b[3];
 }
 
+void IOStream::checkMemory(uint64_t pictureBytes) const
+{
+    constexpr uint64_t alwaysAllowed = 512 << 20;
+    constexpr uint64_t bestRatio = 1100;
+    if (pictureBytes > alwaysAllowed && pictureBytes / bestRatio > uint64_t(size()))
+        throw std::runtime_error("The picture is larger than its file can hold");
+}
+
 std::vector<uint8_t> IOStream::readAll()
 {
     std::vector<uint8_t> bytes(size_t(std::max<int64_t>(size() - tell(), 0)));
@@ -95,7 +103,7 @@ std::vector<uint8_t> IOStream::readAll()
 FILE *IOStream::getFile()
 {
     if (!m_file)
-        m_file = fopencookie(&m_self, "rb", { readCookie, nullptr, seekCookie, nullptr });
+        m_file = fopencookie(&m_self, "rb", {readCookie, nullptr, seekCookie, nullptr});
     return m_file;
 }
 

@@ -35,6 +35,9 @@ public:
     virtual int64_t size() const = 0;
     // All bytes, for a stream that holds them in memory; else empty.
     virtual std::span<const uint8_t> buffer() const { return {}; }
+    // For codecs that keep a whole picture in memory. Throws when these bytes are far too few for a picture
+    // that takes so many: hardly one is packed a thousand times smaller.
+    void checkMemory(uint64_t pictureBytes) const;
 
     // These throw EndOfData when bytes are missing.
     void readExactly(void *destination, size_t count);

@@ -124,14 +124,6 @@ void ImageSource::setUTI(std::string_view identifier, bool overwrite)
         frameMetadata().addTag(Metadata::ImageIO, Tag::buildTagString(Metadata::UTI, identifier));
 }
 
-void ImageSource::checkMemory(uint64_t bytes)
-{
-    constexpr uint64_t alwaysAllowed = 256 << 20;
-    constexpr uint64_t bestRatio = 1100;
-    if (bytes > alwaysAllowed && bytes / bestRatio > uint64_t(stream().size()))
-        throw std::runtime_error("The picture is larger than its file can hold");
-}
-
 void ImageSource::setDelay(int frame, double seconds)
 {
     container().setDelay(frame, seconds);

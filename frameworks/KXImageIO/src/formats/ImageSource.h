@@ -56,9 +56,7 @@ protected:
     // Starts the next frame: its layer and writer take the place of those before.
     void createFrame(const FrameDescription &description);
     void setUTI(std::string_view identifier, bool overwrite = false);
-    // For a codec that keeps a whole picture in memory. Throws when the file is far too small to hold one
-    // that large: no format packs more than a thousand bytes into one, save those that draw.
-    void checkMemory(uint64_t bytes);
+    void checkMemory(uint64_t pictureBytes) { stream().checkMemory(pictureBytes); }
 
     // Animations. Frame -1 is every frame that has no delay of its own.
     void setDelay(int frame, double seconds);

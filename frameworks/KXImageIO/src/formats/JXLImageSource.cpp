@@ -19,7 +19,7 @@ static constexpr size_t LargestBox = 64 * 1024 * 1024;
 static void require(JxlDecoderStatus status)
 {
     if (status != JXL_DEC_SUCCESS)
-        throw std::runtime_error("Damaged JPEG XL picture");
+        throw EndOfData("Damaged JPEG XL picture");
 }
 
 bool JXLImageSource::checkImageFormat(const Probe &probe)
@@ -43,6 +43,7 @@ void JXLImageSource::loadImageData()
 
     const WholeFile file(stream());
     size_t given = 0;
+    bool closed = false;
     for (;;) {
         checkAborting();
         const JxlDecoderStatus event = JxlDecoderProcessInput(m_decoder.get());
@@ -54,17 +55,17 @@ void JXLImageSource::loadImageData()
         }
         const size_t consumed = given - JxlDecoderReleaseInput(m_decoder.get());
         if (given == file.size()) {
-            writeUnfinishedFrame();
-            throw EndOfData();
+            if (m_pixels)
+                writeUnfinishedFrame();
+            if (m_frames == 0 || std::exchange(closed, true))
+                throw EndOfData();
+            // Only boxes can follow the last picture, and they may go on to the end of the file.
+            JxlDecoderCloseInput(m_decoder.get());
         }
         given = std::min(file.size(), given + InputStep);
         require(JxlDecoderSetInput(m_decoder.get(), file.data() + consumed, given - consumed));
-        if (given == file.size())
-            JxlDecoderCloseInput(m_decoder.get());
     }
     finishBox();
-    // The decoder has turned the pixels upright, whatever the camera wrote.
-    metadata().addTag(Metadata::Image, Tag::buildTag16(274, 1));
 }
 
 void JXLImageSource::handle(JxlDecoderStatus event)
@@ -86,7 +87,7 @@ void JXLImageSource::handle(JxlDecoderStatus event)
     case JXL_DEC_BOX_NEED_MORE_OUTPUT:
         return growBox();
     default:
-        throw std::runtime_error("Damaged JPEG XL picture");
+        throw EndOfData("Damaged JPEG XL picture");
     }
 }
 
@@ -134,6 +135,7 @@ void JXLImageSource::readFrameHeader()
 void JXLImageSource::provideImageBuffer()
 {
     require(JxlDecoderImageOutBufferSize(m_decoder.get(), &m_pixelFormat, &m_pixelsSize));
+    checkMemory(m_pixelsSize);
     // Zeroed pages cost nothing until the decoder fills them.
     m_pixels.reset(std::calloc(m_pixelsSize, 1));
     if (!m_pixels)
@@ -163,8 +165,9 @@ void JXLImageSource::writeFrame()
 // Of a file that was cut short, the decoder draws a coarser picture from what came.
 void JXLImageSource::writeUnfinishedFrame()
 {
-    if (m_pixels && JxlDecoderFlushImage(m_decoder.get()) == JXL_DEC_SUCCESS)
+    if (JxlDecoderFlushImage(m_decoder.get()) == JXL_DEC_SUCCESS)
         writeFrame();
+    throw EndOfData();
 }
 
 void JXLImageSource::beginBox()
@@ -183,7 +186,7 @@ void JXLImageSource::growBox()
 {
     const size_t filled = m_box.size() - JxlDecoderReleaseBoxBuffer(m_decoder.get());
     if (filled >= LargestBox)
-        throw std::runtime_error("Damaged JPEG XL picture");
+        throw EndOfData("Damaged JPEG XL picture");
     m_box.resize(filled * 2 + BoxStep);
     require(JxlDecoderSetBoxBuffer(m_decoder.get(), m_box.data() + filled, m_box.size() - filled));
 }
@@ -199,6 +202,8 @@ void JXLImageSource::finishBox()
         metadata().readXMPPacket(m_box);
     else if (m_box.size() > 4)
         metadata().readExifProfile(Metadata::Bytes(m_box).subspan(4));
+    // The decoder turns the pixels upright, whatever the camera wrote.
+    metadata().addTag(Metadata::Image, Tag::buildTag16(274, 1));
 }
 
 } // namespace KXImageIO

@@ -4,9 +4,7 @@
 #include "TagCoder.h"
 
 #include <filesystem>
-#include <map>
 #include <memory>
-#include <string>
 #include <vector>
 
 namespace KXImageIO {
@@ -25,8 +23,7 @@ ReadTags readXMP(Metadata::Bytes packet);
 ReadTags readPictureFile(const std::filesystem::path &path);
 ReadTags readPictureFile(Metadata::Bytes file);
 
-std::map<const TagInfo *, std::string> makernoteTexts(const std::vector<ModelTag> &tags);
-
+// The readers call it too; the first call must not coincide with other uses of exiv2.
 void startExiv2();
 
 } // namespace KXImageIO

@@ -76,13 +76,13 @@ std::vector<Metadata::TagPtr> Metadata::tags(Model model) const
 
 void Metadata::addTag(Model model, std::shared_ptr<Tag> tag)
 {
-    if (!tag->info)
-        tag->info = TagLib::instance().getTagInfo(model, tag->number);
     add(model, std::move(tag), Present::Replace);
 }
 
-void Metadata::add(Model model, TagPtr tag, Present present)
+void Metadata::add(Model model, std::shared_ptr<Tag> tag, Present present)
 {
+    if (!tag->info)
+        tag->info = TagLib::instance().getTagInfo(model, tag->number);
     {
         std::lock_guard lock(m_mutex);
         Tags &tags = list(model);
@@ -119,14 +119,22 @@ int Metadata::makernoteDirectory() const
     return m_makernotes ? m_makernotes->directory() : 0;
 }
 
+// Programs that turn the pixels often leave the picture's packet as it was.
+static bool isOrientation(Metadata::Model model, const Tag &tag)
+{
+    return model == Metadata::Image && tag.number == 274;
+}
+
 template <typename Reader> bool Metadata::read(const Reader &reader)
 {
     try {
         ReadTags read = reader();
         for (auto &[model, tag] : read.tags)
             add(model, std::move(tag), Present::Replace);
-        for (auto &[model, tag] : read.xmpTags)
-            add(model, std::move(tag), Present::Keep);
+        for (auto &[model, tag] : read.xmpTags) {
+            if (!isOrientation(model, *tag))
+                add(model, std::move(tag), Present::Keep);
+        }
         if (read.makernotes)
             setMakernotes(std::move(read.makernotes));
         return true;
@@ -160,15 +168,19 @@ bool Metadata::readFile(Bytes file)
     return read([&] { return readPictureFile(file); });
 }
 
+static std::vector<uint8_t> contentOf(const std::filesystem::path &path)
+{
+    constexpr uintmax_t largest = 1 << 26;
+    if (!std::filesystem::is_regular_file(path) || std::filesystem::file_size(path) > largest)
+        throw std::runtime_error("Not a sidecar file");
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 void Metadata::readSidecar(const std::filesystem::path &picture)
 {
-    std::filesystem::path sidecar = picture;
-    std::ifstream file(sidecar.replace_extension(".xmp"), std::ios::binary);
-    std::vector<uint8_t> packet{ std::istreambuf_iterator<char>(file), {} };
-    if (packet.empty())
-        return;
     read([&] {
-        ReadTags read = readXMP(packet);
+        ReadTags read = readXMP(contentOf(std::filesystem::path(picture).replace_extension(".xmp")));
         read.tags.swap(read.xmpTags);
         return read;
     });
@@ -218,7 +230,7 @@ bool Metadata::deserialize(Bytes data)
     return read([&] {
         Bytes makernotes = data.first(header.makernotesSize);
         check(makernotes);
-        ReadTags read{ decode(data.subspan(header.makernotesSize)), {}, {} };
+        ReadTags read{decode(data.subspan(header.makernotesSize)), {}, {}};
         if (header.makernoteDirectory) {
             read.makernotes = std::make_shared<KXImageIO::Makernotes>(
                 header.makernoteDirectory, std::vector<uint8_t>(makernotes.begin(), makernotes.end()));
@@ -230,6 +242,7 @@ bool Metadata::deserialize(Bytes data)
 void Metadata::initialize()
 {
     startExiv2();
+    TagLib::instance();
 }
 
 } // namespace KXImageIO

@@ -14,12 +14,11 @@ namespace KXImageIO {
 
 class ExifKey;
 class Makernotes;
-struct ReadTags;
 
 // The tags of an image or a frame, grouped by model. Any thread may read it while another adds tags.
 class Metadata {
 public:
-    enum Model {
+    enum Model : int {
         Image = 1,
         Exif = 2,
         GPS = 3,
@@ -79,7 +78,7 @@ private:
     enum class Present { Replace, Keep };
 
     template <typename Reader> bool read(const Reader &reader);
-    void add(Model model, TagPtr tag, Present present);
+    void add(Model model, std::shared_ptr<Tag> tag, Present present);
     void setMakernotes(std::shared_ptr<const Makernotes> makernotes);
     Tags &list(Model model) const; // call it with the lock held
 

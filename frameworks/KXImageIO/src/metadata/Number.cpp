@@ -22,22 +22,22 @@ static Number fromReal(double value)
 {
     constexpr int64_t precision = 1'000'000;
     if (!(std::abs(value) < 1e12))
-        return { 0, 0 };
-    return { std::llround(value * precision), precision };
+        return {0, 0};
+    return {std::llround(value * precision), precision};
 }
 
 static Number element(const Tag &tag, size_t i)
 {
     switch (tag.type) {
     case TagType::Rational:
-        return { tag.element<uint32_t>(2 * i), tag.element<uint32_t>(2 * i + 1) };
+        return {tag.element<uint32_t>(2 * i), tag.element<uint32_t>(2 * i + 1)};
     case TagType::SRational:
-        return { tag.element<int32_t>(2 * i), tag.element<int32_t>(2 * i + 1) };
+        return {tag.element<int32_t>(2 * i), tag.element<int32_t>(2 * i + 1)};
     case TagType::Float:
     case TagType::Double:
         return fromReal(tag.real(i));
     default:
-        return { tag.integer(i), i < tag.count ? 1 : 0 };
+        return {tag.integer(i), i < tag.count ? 1 : 0};
     }
 }
 

@@ -31,8 +31,8 @@ static const TagInfo *infoOf(const TagHeader &header)
 
 void encode(std::vector<uint8_t> &bytes, Metadata::Model model, const Tag &tag)
 {
-    TagHeader header{ static_cast<uint8_t>(model), groupIndex(tag), tag.number, tag.parent,
-        static_cast<uint16_t>(tag.type), tag.count, static_cast<uint32_t>(tag.data.size()) };
+    TagHeader header{static_cast<uint8_t>(model), groupIndex(tag), tag.number, tag.parent,
+        static_cast<uint16_t>(tag.type), tag.count, static_cast<uint32_t>(tag.data.size())};
     auto start = reinterpret_cast<const uint8_t *>(&header);
     bytes.insert(bytes.end(), start, start + sizeof header);
     bytes.insert(bytes.end(), tag.data.begin(), tag.data.end());
@@ -50,7 +50,7 @@ static std::pair<TagHeader, Metadata::Bytes> next(Metadata::Bytes &bytes)
         throw std::runtime_error("Damaged tags");
     Metadata::Bytes data = bytes.first(header.size);
     bytes = bytes.subspan(header.size);
-    return { header, data };
+    return {header, data};
 }
 
 void check(Metadata::Bytes bytes)
@@ -71,7 +71,7 @@ std::vector<ModelTag> decode(Metadata::Bytes bytes)
         tag->count = header.count;
         tag->data.assign(data.begin(), data.end());
         tag->info = infoOf(header);
-        tags.push_back({ static_cast<Metadata::Model>(header.model), std::move(tag) });
+        tags.push_back({static_cast<Metadata::Model>(header.model), std::move(tag)});
     }
     return tags;
 }

@@ -15,7 +15,7 @@ static std::string numberText(double value, std::chars_format format, int precis
 {
     std::array<char, 400> buffer;
     auto end = std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, format, precision).ptr;
-    return { buffer.data(), end };
+    return {buffer.data(), end};
 }
 
 static std::string decimals(double value, int places)
@@ -41,7 +41,7 @@ static std::string elementText(const Tag &tag, size_t i)
     }
 }
 
-static std::string withoutTrailingBlanks(std::string text)
+std::string withoutTrailingBlanks(std::string text)
 {
     text.erase(text.find_last_not_of(" \t\r\n") + 1);
     return text;
@@ -93,7 +93,7 @@ std::string exposureBiasText(const Tag &tag)
     if (value == 0)
         return "0";
     std::string sign = value > 0 ? "+" : "-";
-    for (int parts : { 1, 2, 3 }) {
+    for (int parts : {1, 2, 3}) {
         double steps = std::abs(value) * parts;
         double nearest = std::round(steps);
         if (nearest > 0 && std::abs(steps - nearest) < 0.02)
@@ -148,7 +148,7 @@ std::string gpsVersionText(const Tag &tag)
 
 std::string componentsText(const Tag &tag)
 {
-    constexpr std::array<std::string_view, 7> names{ "-", "Y", "Cb", "Cr", "R", "G", "B" };
+    constexpr std::array<std::string_view, 7> names{"-", "Y", "Cb", "Cr", "R", "G", "B"};
     std::string text;
     for (uint8_t component : tag.data) {
         if (component >= names.size())
@@ -158,18 +158,35 @@ std::string componentsText(const Tag &tag)
     return text;
 }
 
-std::string toUTF8(char32_t character)
+// Columns and rows as two 16-bit numbers, whose order some cameras mix up, then the colours.
+std::string cfaPatternText(const Tag &tag)
+{
+    constexpr std::array<std::string_view, 7> colors{
+        "Red", "Green", "Blue", "Cyan", "Magenta", "Yellow", "White"};
+    auto size = [&tag](size_t i) { return tag.data[i] ? tag.data[i] : tag.data[i + 1]; };
+    if (tag.data.size() < 5 || size(0) == 0 || tag.data.size() != 4u + size(0) * size(2))
+        return plainText(tag);
+    std::string text;
+    for (size_t i = 4; i < tag.data.size(); ++i) {
+        size_t column = (i - 4) % size(0);
+        text.append(column ? "," : "[").append(tag.data[i] < colors.size() ? colors[tag.data[i]] : "?");
+        text.append(column + 1 == size(0) ? "]" : "");
+    }
+    return text;
+}
+
+static std::string encoded(char32_t character)
 {
     if (character < 0x80)
-        return { char(character) };
+        return {char(character)};
     if (character < 0x800)
-        return { char(0xc0 | character >> 6), char(0x80 | (character & 0x3f)) };
+        return {char(0xc0 | character >> 6), char(0x80 | (character & 0x3f))};
     if (character < 0x10000) {
-        return { char(0xe0 | character >> 12), char(0x80 | (character >> 6 & 0x3f)),
-            char(0x80 | (character & 0x3f)) };
+        return {char(0xe0 | character >> 12), char(0x80 | (character >> 6 & 0x3f)),
+            char(0x80 | (character & 0x3f))};
     }
-    return { char(0xf0 | character >> 18), char(0x80 | (character >> 12 & 0x3f)),
-        char(0x80 | (character >> 6 & 0x3f)), char(0x80 | (character & 0x3f)) };
+    return {char(0xf0 | character >> 18), char(0x80 | (character >> 12 & 0x3f)),
+        char(0x80 | (character >> 6 & 0x3f)), char(0x80 | (character & 0x3f))};
 }
 
 std::string utf16Text(const Tag &tag)
@@ -181,7 +198,7 @@ std::string utf16Text(const Tag &tag)
             unit = 0x10000 + ((unit - 0xd800) << 10) + (next - 0xdc00);
             ++i;
         }
-        text += toUTF8(unit >= 0xd800 && unit < 0xe000 ? U'\ufffd' : unit);
+        text += encoded(unit >= 0xd800 && unit < 0xe000 ? U'\ufffd' : unit);
     }
     return text;
 }
@@ -230,7 +247,7 @@ std::string toUTF8(std::string_view bytes)
     std::string text;
     for (char c : bytes) {
         auto byte = static_cast<uint8_t>(c);
-        text += toUTF8(byte >= 0x80 && byte < 0xa0 ? from128[byte - 0x80] : char32_t(byte));
+        text += encoded(byte >= 0x80 && byte < 0xa0 ? from128[byte - 0x80] : char32_t(byte));
     }
     return text;
 }

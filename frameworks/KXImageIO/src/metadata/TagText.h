@@ -24,10 +24,12 @@ std::string timeOfDayText(const Tag &tag); // 14:33:35.62
 std::string versionText(const Tag &tag); // four characters
 std::string gpsVersionText(const Tag &tag); // 2.2.0.0
 std::string componentsText(const Tag &tag); // Y, Cb, Cr, -
+std::string cfaPatternText(const Tag &tag); // [Red,Green][Green,Blue]
 std::string commentText(const Tag &tag); // without the code of its characters
 std::string utf16Text(const Tag &tag);
 
 // Text from a file, which is UTF-8 or else Windows-1252.
 std::string toUTF8(std::string_view bytes);
+std::string withoutTrailingBlanks(std::string text);
 
 } // namespace KXImageIO

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Exiv2Reader.h"
+#include "TagLib.h"
+
+#include <string>
+#include <vector>
+
+#include <exiv2/exiv2.hpp>
+
+namespace KXImageIO {
+
+// Between exiv2's data and this library's tags.
+
+const Exiv2::ByteOrder machineOrder =
+    std::endian::native == std::endian::little ? Exiv2::littleEndian : Exiv2::bigEndian;
+
+const TagGroup *groupOf(const std::string &exiv2Name); // none for a directory that isn't kept
+std::string exiv2Name(const TagGroup &group);
+
+ReadTags tagsOf(const Exiv2::ExifData &exif);
+std::vector<ModelTag> tagsOf(const Exiv2::IptcData &iptc);
+
+} // namespace KXImageIO

@@ -1,0 +1,147 @@
+#include "KXImageTextFieldCell.h"
+
+#include <QAbstractItemView>
+#include <QMouseEvent>
+#include <QPainter>
+
+#include "icon.h"
+#include "theme.h"
+
+namespace {
+
+constexpr int gap = 5;
+constexpr int infoSize = 16;
+
+struct Parts {
+    QRect image, text, info;
+};
+
+Parts partsOf(const QStyleOptionViewItem &row, bool hasInfo)
+{
+    const QRect whole = row.rect;
+    QSize image;
+    if (!row.icon.isNull())
+        image = row.decorationSize.boundedTo({row.decorationSize.width(), whole.height()});
+    const int textStart = image.isEmpty() ? gap : gap + image.width() + gap;
+    const int infoWidth = hasInfo ? infoSize + gap : 0;
+    const auto part = [&](int x, QSize size) {
+        const QRect rect(QPoint(whole.x() + x, whole.y() + (whole.height() - size.height()) / 2), size);
+        return QStyle::visualRect(row.direction, whole, rect);
+    };
+    return {part(gap, image), part(textStart, {whole.width() - textStart - infoWidth - gap, whole.height()}),
+        hasInfo ? part(whole.width() - infoWidth, {infoSize, infoSize}) : QRect()};
+}
+
+QIcon infoIcon(const QModelIndex &index)
+{
+    return index.data(KXImageTextFieldCell::InfoIconRole).value<QIcon>();
+}
+
+int kindOf(const QModelIndex &index)
+{
+    return index.data(KXImageTextFieldCell::KindRole).toInt();
+}
+
+} // namespace
+
+KXImageTextFieldCell::KXImageTextFieldCell(QAbstractItemView *view)
+    : QStyledItemDelegate(view)
+    , m_view(view)
+{
+    view->viewport()->installEventFilter(this);
+}
+
+void KXImageTextFieldCell::drawText(
+    QPainter &painter, const QStyleOptionViewItem &row, const QRect &rect) const
+{
+    const bool isSelected = row.state.testFlag(QStyle::State_Selected);
+    painter.setFont(row.font);
+    painter.setPen(row.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
+    const QString text = row.fontMetrics.elidedText(row.text, row.textElideMode, rect.width());
+    painter.drawText(rect, int(Qt::AlignVCenter | (row.displayAlignment & Qt::AlignHorizontal_Mask)), text);
+}
+
+void KXImageTextFieldCell::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
+{
+    QStyledItemDelegate::initStyleOption(option, index);
+    if (kindOf(index) != TitleRow)
+        return;
+    option->font.setBold(true);
+    option->fontMetrics = QFontMetrics(option->font);
+    option->palette.setBrush(QPalette::Text, option->palette.placeholderText());
+}
+
+void KXImageTextFieldCell::paint(
+    QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    if (kindOf(index) == SeparatorRow) {
+        const QRect line(option.rect.x(), option.rect.center().y(), option.rect.width(), 1);
+        painter->fillRect(line, separatorColor(option.palette));
+        return;
+    }
+    QStyleOptionViewItem row = option;
+    initStyleOption(&row, index);
+    m_view->style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &row, painter, m_view);
+
+    const QIcon info = infoIcon(index);
+    const Parts parts = partsOf(row, !info.isNull());
+    const QIcon::Mode mode = row.state.testFlag(QStyle::State_Selected) ? QIcon::Selected : QIcon::Normal;
+    const IconPalette colors(row.palette);
+    painter->save();
+    row.icon.paint(painter, parts.image, Qt::AlignCenter, mode);
+    info.paint(painter, parts.info, Qt::AlignCenter, mode);
+    drawText(*painter, row, parts.text);
+    painter->restore();
+}
+
+QSize KXImageTextFieldCell::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    if (kindOf(index) == SeparatorRow)
+        return {0, 2 * gap + 1};
+    const int info = infoIcon(index).isNull() ? 0 : infoSize + gap;
+    return QStyledItemDelegate::sizeHint(option, index) + QSize(3 * gap + info, 0);
+}
+
+void KXImageTextFieldCell::updateEditorGeometry(
+    QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    QStyleOptionViewItem row = option;
+    initStyleOption(&row, index);
+    editor->setGeometry(partsOf(row, !infoIcon(index).isNull()).text);
+}
+
+// The view must not see a press on a row's button, or it would select the row.
+bool KXImageTextFieldCell::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched != m_view->viewport())
+        return QStyledItemDelegate::eventFilter(watched, event);
+    const auto place = [event] { return static_cast<QMouseEvent *>(event)->position().toPoint(); };
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        m_pressed = infoAt(place());
+        return m_pressed.isValid();
+    case QEvent::MouseMove:
+        return m_pressed.isValid();
+    case QEvent::MouseButtonRelease: {
+        const QModelIndex pressed = std::exchange(m_pressed, QPersistentModelIndex());
+        if (pressed.isValid() && infoAt(place()) == pressed)
+            Q_EMIT infoClicked(pressed);
+        return pressed.isValid();
+    }
+    default:
+        return false;
+    }
+}
+
+// The row whose button is at a place of the view.
+QModelIndex KXImageTextFieldCell::infoAt(const QPoint &position) const
+{
+    const QModelIndex index = m_view->indexAt(position);
+    if (infoIcon(index).isNull())
+        return {};
+    QStyleOptionViewItem row;
+    row.rect = m_view->visualRect(index);
+    row.direction = m_view->layoutDirection();
+    return partsOf(row, true).info.contains(position) ? index : QModelIndex();
+}
