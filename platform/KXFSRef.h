@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <optional>
 
 #include <QObject>
 #include <QString>
@@ -12,41 +13,55 @@
 struct FileIdentity {
     uint64_t device = 0;
     uint64_t inode = 0;
-    int64_t birthTime = 0; // nanoseconds since 1970
+    int64_t birthTime = 0; // nanoseconds since 1970; 0 where the file system doesn't know
     auto operator<=>(const FileIdentity &) const = default;
+
+    // None when there is no such file. A symbolic link stands for itself.
+    static std::optional<FileIdentity> of(const std::filesystem::path &path);
 };
 
 // A file or folder, wherever it moves while the program runs. All references to one file share what is known
 // of it: when it was renamed or replaced, all of them know. Safe to use from any thread.
+//
+// References are equal when they mean the same file. Hard links are equal, but each has its own path.
 class KXFSRef {
 public:
     KXFSRef() = default; // refers to nothing
-    // Nothing when there is no such file. A symbolic link stands for itself.
+    // Nothing when there is no such file. A symbolic link stands for itself. Another file where one was known
+    // counts as its new version: most programs save that way.
     static KXFSRef fsRefForPath(const std::filesystem::path &path);
 
-    explicit operator bool() const { return m_file != nullptr; }
+    explicit operator bool() const { return m_entry != nullptr; }
     std::filesystem::path path() const; // where it was seen last
     QString name() const; // for showing
     FileIdentity identity() const;
     bool isValid() const; // it is still there
     bool isDirectory() const; // a folder, or a link to one
 
-    bool operator==(const KXFSRef &) const = default;
-    size_t hash() const { return std::hash<std::shared_ptr<const void>>()(m_file); }
+    bool operator==(const KXFSRef &other) const { return file() == other.file(); }
+    std::strong_ordering operator<=>(const KXFSRef &other) const { return file() <=> other.file(); }
+    size_t hash() const { return std::hash<const void *>()(file()); }
 
     // To be told by whoever renames or moves a file or folder, or learns that somebody did.
     static void moved(const std::filesystem::path &from, const std::filesystem::path &to);
-    // To be told by whoever puts a new file in the place of an old one: references to the old one then mean
-    // the new.
-    static void replaced(const std::filesystem::path &path);
+    // To be told by whoever puts a new version in the place of a file, or learns that somebody did:
+    // references to the old one then mean the new.
+    static void replaced(const std::filesystem::path &path) { fsRefForPath(path); }
+    // To be told by whoever deletes a file or folder for good, or learns that somebody did: what comes to
+    // stand there later is something else.
+    static void removed(const std::filesystem::path &path);
 
 private:
     struct File;
-    explicit KXFSRef(std::shared_ptr<File> file)
-        : m_file(std::move(file))
+    struct Entry;
+    struct Registry;
+    explicit KXFSRef(std::shared_ptr<Entry> entry)
+        : m_entry(std::move(entry))
     {
     }
-    std::shared_ptr<File> m_file;
+    const File *file() const;
+
+    std::shared_ptr<Entry> m_entry;
 };
 
 inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
@@ -54,13 +69,14 @@ inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
     return ref.hash() ^ seed;
 }
 
-// Sent on the main thread.
+// What becomes of the files that somebody refers to. Sent on the main thread.
 class FileReferenceNews : public QObject {
     Q_OBJECT
 public:
     static FileReferenceNews &shared();
 
 Q_SIGNALS:
-    void moved(const KXFSRef &ref, const std::filesystem::path &from);
+    // A file, or a folder with all that it holds. References know their new paths already.
+    void moved(const std::filesystem::path &from, const std::filesystem::path &to);
     void replaced(const KXFSRef &ref);
 };

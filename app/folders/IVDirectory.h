@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ImageNews.h"
+#include "IVImage.h"
 #include "KXFSRef.h"
 
 #include <filesystem>

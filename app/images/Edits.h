@@ -32,12 +32,22 @@ struct Edits {
     std::map<int, Frame> frames; // by index; AllFrames holds for every frame without an entry of its own
     std::shared_ptr<const IVImageStandardFilters> filters; // none: no adjustments
     QVariantMap iptc; // by key ("Exif.IPTC.Headline"); "UserComment" is the comment
-    std::optional<GeoLocation> location;
+    std::optional<GeoLocation> location; // set by the user; the picture may know another
     int rating = 0; // 0 to 5
     bool flagged = false;
     QStringList keywords;
     QList<KXColorTag> tags;
 
     Frame frame(int index) const; // its own entry completed by that for all frames
-    bool operator==(const Edits &) const;
+
+    bool looksLike(const Edits &other) const; // frames and adjustments: the picture is drawn the same
+    bool readsLike(const Edits &other) const; // all others
+    bool operator==(const Edits &other) const { return looksLike(other) && readsLike(other); }
+    bool isModified() const; // the picture looks or reads other than its file
+
+    // These edits, with everything that was changed between two others.
+    Edits withChange(const Edits &before, const Edits &after) const;
+
+    // Brings what was set into its proper form: ratings within bounds, keywords and tags without duplicates.
+    void tidy();
 };

@@ -9,6 +9,7 @@
 #include <stop_token>
 
 #include <QDateTime>
+#include <QList>
 #include <QString>
 #include <QVariant>
 
@@ -53,3 +54,5 @@ public:
     QDateTime fileDate() const;
     QDateTime exifDate() const;
 };
+
+using ImageList = QList<std::shared_ptr<IVImage>>;

@@ -15,7 +15,7 @@ class IVImageDrawable : public QObject {
     Q_OBJECT
 public:
     IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr<Picture> picture);
-    ~IVImageDrawable() override;
+    ~IVImageDrawable() override = default;
 
     const std::shared_ptr<IVImage> &image() const;
     // As displayed, in image pixels: straightened, cropped and upright.

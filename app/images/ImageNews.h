@@ -1,15 +1,15 @@
 #pragma once
 
-#include "IVImage.h"
+#include "KXFSRef.h"
+
+#include <mutex>
 
 #include <QList>
 #include <QObject>
 #include <QSet>
 
-using ImageList = QList<std::shared_ptr<IVImage>>;
-
-// All that happens to images, told on the main thread and merged for one turn of the event loop. Any thread
-// may report.
+// What happens to images, told on the main thread and merged for one turn of the event loop. Any thread may
+// report. FileReferenceNews tells when their files are moved or replaced.
 class ImageNews : public QObject {
     Q_OBJECT
 public:
@@ -21,7 +21,16 @@ public:
 Q_SIGNALS:
     void lookChanged(const QSet<KXFSRef> &files);
     void metadataChanged(const QSet<KXFSRef> &files);
-    void renamed(const KXFSRef &file, const std::filesystem::path &from);
-    // The edits could not be written; they stay in memory and are tried again.
-    void savingFailed(const KXFSRef &file, const QString &reason);
+    // The edits of these files could not be written. They stay in memory and are tried again; each file is
+    // told once. The reason is that of the first.
+    void savingFailed(const QList<KXFSRef> &files, const QString &reason);
+
+private:
+    void report(QSet<KXFSRef> &files, const KXFSRef &file);
+    void tell();
+
+    std::mutex m_mutex;
+    bool m_isDue = false;
+    QSet<KXFSRef> m_looks;
+    QSet<KXFSRef> m_metadata;
 };

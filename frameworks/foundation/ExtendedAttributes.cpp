@@ -34,6 +34,13 @@ std::optional<QByteArray> ExtendedAttributes::data(const QByteArray &name) const
     return found != beside.attributes.end() ? found->second : SystemAttributes::read(m_file, name);
 }
 
+std::map<QByteArray, QByteArray> ExtendedAttributes::all() const
+{
+    std::map<QByteArray, QByteArray> result = AppleDouble(m_file).attributes;
+    result.merge(SystemAttributes::readAll(m_file));
+    return result;
+}
+
 QVariant ExtendedAttributes::value(const QByteArray &name) const
 {
     const std::optional<QByteArray> bytes = data(name);

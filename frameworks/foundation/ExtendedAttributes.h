@@ -24,6 +24,8 @@ public:
     // Invalid when there is none.
     QVariant value(const QByteArray &name) const;
     std::optional<QByteArray> data(const QByteArray &name) const;
+    // Everything there is, for hardly more than one value costs.
+    std::map<QByteArray, QByteArray> all() const;
 
     // An invalid value removes the attribute.
     void setValue(const QByteArray &name, const QVariant &value);

@@ -225,6 +225,21 @@ QVariant PropertyList::read(const QByteArray &bytes)
                                                : XmlReader(bytes).document();
 }
 
+QStringList PropertyList::texts(const QVariant &value)
+{
+    if (value.typeId() == QMetaType::QStringList)
+        return value.toStringList();
+    if (value.typeId() != QMetaType::QVariantList)
+        throw std::invalid_argument("not a list");
+    QStringList texts;
+    for (const QVariant &text : value.toList()) {
+        if (text.typeId() != QMetaType::QString)
+            throw std::invalid_argument("not a text");
+        texts.append(text.toString());
+    }
+    return texts;
+}
+
 QByteArray PropertyList::toXml(const QVariant &value)
 {
     return XmlWriter().document(value);

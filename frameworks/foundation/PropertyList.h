@@ -12,6 +12,9 @@ namespace PropertyList {
 // Reads either form. An invalid variant when the bytes are no property list.
 QVariant read(const QByteArray &bytes);
 
+// A list of texts. Throws std::invalid_argument when the value is anything else.
+QStringList texts(const QVariant &value);
+
 QByteArray toXml(const QVariant &value);
 QByteArray toBinary(const QVariant &value);
 

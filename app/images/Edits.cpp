@@ -1,0 +1,103 @@
+#include "Edits.h"
+
+#include <algorithm>
+
+#include "keywords.h"
+
+namespace {
+
+constexpr int highestRating = 5;
+
+// What becomes of a value when one change of it is applied to another state of it.
+template <typename T> T withChange(const T &value, const T &before, const T &after)
+{
+    return before == after ? value : after;
+}
+
+// Entries that the change doesn't touch stay: another program may have added them.
+template <typename T>
+QList<T> withChange(const QList<T> &value, const QList<T> &before, const QList<T> &after)
+{
+    if (value == before)
+        return after;
+    QList<T> result = value;
+    for (const T &item : before) {
+        if (!after.contains(item))
+            result.removeAll(item);
+    }
+    for (const T &item : after) {
+        if (!before.contains(item) && !result.contains(item))
+            result.append(item);
+    }
+    return result;
+}
+
+QVariantMap withChange(const QVariantMap &value, const QVariantMap &before, const QVariantMap &after)
+{
+    QVariantMap result = value;
+    for (const QString &key : before.keys() + after.keys()) {
+        if (before.value(key) == after.value(key))
+            continue;
+        if (after.contains(key))
+            result[key] = after[key];
+        else
+            result.remove(key);
+    }
+    return result;
+}
+
+} // namespace
+
+Edits::Frame Edits::frame(int index) const
+{
+    const auto entry = [this](int index) {
+        const auto found = frames.find(index);
+        return found != frames.end() ? found->second : Frame();
+    };
+    Frame frame = entry(index);
+    const Frame all = entry(AllFrames);
+    if (!frame.orientation)
+        frame.orientation = all.orientation;
+    if (!frame.crop)
+        frame.crop = all.crop;
+    if (frame.angle == 0)
+        frame.angle = all.angle;
+    return frame;
+}
+
+bool Edits::looksLike(const Edits &other) const
+{
+    return frames == other.frames && filters == other.filters;
+}
+
+bool Edits::readsLike(const Edits &other) const
+{
+    return iptc == other.iptc && location == other.location && rating == other.rating
+        && flagged == other.flagged && keywords == other.keywords && tags == other.tags;
+}
+
+bool Edits::isModified() const
+{
+    const auto isText = [](const QString &key) { return key != u"FKeywords" && key != u"FileKeywords"; };
+    const QStringList texts = iptc.keys();
+    return !frames.empty() || filters || location || std::any_of(texts.begin(), texts.end(), isText);
+}
+
+Edits Edits::withChange(const Edits &before, const Edits &after) const
+{
+    Edits result = *this;
+    const auto apply = [&](auto... fields) {
+        ((result.*fields = ::withChange(this->*fields, before.*fields, after.*fields)), ...);
+    };
+    apply(&Edits::frames, &Edits::filters, &Edits::iptc, &Edits::location, &Edits::rating, &Edits::flagged,
+        &Edits::keywords, &Edits::tags);
+    return result;
+}
+
+void Edits::tidy()
+{
+    std::erase_if(frames, [](const auto &entry) { return entry.second == Frame(); });
+    rating = std::clamp(rating, 0, highestRating);
+    keywords = removeDuplicateKeywords(keywords);
+    tags = removeDuplicateColorTags(tags);
+}

@@ -1,0 +1,131 @@
+#include "IVEditingManager.h"
+
+#include <chrono>
+
+#include "ImageNews.h"
+#include "onMainThread.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::chrono::seconds saveInterval{5};
+
+IVEditingManager *first = nullptr;
+
+// Somebody deleted the file, so that nothing is lost with its edits.
+bool isDeleted(const fs::path &file)
+{
+    return !FileIdentity::of(file) && FileIdentity::of(file.parent_path());
+}
+
+} // namespace
+
+IVEditingManager::IVEditingManager()
+{
+    if (!first)
+        first = this;
+    connect(&m_timer, &QTimer::timeout, this, [this] {
+        if (hasChanges())
+            saveSoon();
+    });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this,
+        [this](const KXFSRef &ref) { m_queue.addOperation([this, ref](std::stop_token) { refresh(ref); }); });
+    m_timer.start(saveInterval);
+}
+
+IVEditingManager::~IVEditingManager()
+{
+    m_queue.cancelAllOperations();
+    m_queue.waitUntilDone();
+    saveChanges();
+    if (first == this)
+        first = nullptr;
+}
+
+IVEditingManager &IVEditingManager::defaultEditingManager()
+{
+    if (!first)
+        qFatal("Nobody saves edits yet: make an IVEditingManager first.");
+    return *first;
+}
+
+IVEditingManager::ObjectPtr IVEditingManager::editingObjectForFSRef(const KXFSRef &ref)
+{
+    std::lock_guard lock(m_mutex);
+    ObjectPtr object = m_objects.find(ref);
+    if (!object) {
+        object = std::make_shared<IVEditingObject>(ref);
+        m_objects.insert(ref, object);
+    }
+    return object;
+}
+
+void IVEditingManager::discardAttributesForPath(const fs::path &path)
+{
+    m_queue.addOperation([this, path](std::stop_token) {
+        if (const KXFSRef ref = KXFSRef::fsRefForPath(path))
+            refresh(ref);
+    });
+}
+
+void IVEditingManager::refresh(const KXFSRef &ref)
+{
+    std::unique_lock lock(m_mutex);
+    const ObjectPtr object = m_objects.find(ref);
+    lock.unlock();
+    if (object)
+        object->refresh();
+}
+
+void IVEditingManager::registerModifiedEditingObject(const ObjectPtr &object)
+{
+    std::lock_guard lock(m_mutex);
+    m_modified.insert(object);
+}
+
+bool IVEditingManager::hasChanges() const
+{
+    std::lock_guard lock(m_mutex);
+    return !m_modified.empty();
+}
+
+void IVEditingManager::saveSoon()
+{
+    if (!m_isSaveWaiting.exchange(true))
+        m_queue.addOperation([this](std::stop_token) { saveChanges(); });
+}
+
+bool IVEditingManager::saveChanges()
+{
+    std::lock_guard saving(m_saving);
+    m_isSaveWaiting = false;
+    std::unique_lock lock(m_mutex);
+    const std::set<ObjectPtr> modified = m_modified;
+    lock.unlock();
+
+    std::set<ObjectPtr> failed;
+    QList<KXFSRef> news;
+    QString reason;
+    for (const ObjectPtr &object : modified) {
+        try {
+            object->save();
+        } catch (const fs::filesystem_error &error) {
+            if (isDeleted(object->fsRef().path()))
+                continue;
+            failed.insert(object);
+            if (m_failed.contains(object))
+                continue;
+            news.append(object->fsRef());
+            if (reason.isEmpty())
+                reason = QString::fromStdString(error.code().message());
+        }
+    }
+    m_failed = failed;
+    if (!news.isEmpty())
+        onMainThread([=] { Q_EMIT ImageNews::shared().savingFailed(news, reason); });
+
+    lock.lock();
+    std::erase_if(m_modified, [](const ObjectPtr &object) { return !object->hasChanges(); });
+    return failed.empty();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "IVEditingObject.h"
+#include "RAOperationQueue.h"
+#include "WeakMap.h"
+
+#include <atomic>
+#include <set>
+
+#include <QObject>
+#include <QTimer>
+
+// Hands out the edits of files and saves them: ratings, tags and texts at once, what changes the look every
+// few seconds, and all that is left before it is destroyed. Made and destroyed on the main thread; all
+// functions are safe to use from any thread.
+class IVEditingManager : public QObject {
+    Q_OBJECT
+public:
+    IVEditingManager();
+    ~IVEditingManager() override;
+
+    // The first one made, for as long as it lives.
+    static IVEditingManager &defaultEditingManager();
+
+    std::shared_ptr<IVEditingObject> editingObjectForFSRef(const KXFSRef &ref);
+    // To be told by whoever learns that a file's attributes changed. Reads them again in the background.
+    void discardAttributesForPath(const std::filesystem::path &path);
+
+    bool hasChanges() const;
+    // Waits until all is written. False when something could not be.
+    bool saveChanges();
+    void saveSoon();
+
+private:
+    friend class IVEditingObject;
+    using ObjectPtr = std::shared_ptr<IVEditingObject>;
+
+    void registerModifiedEditingObject(const ObjectPtr &object);
+    void refresh(const KXFSRef &ref);
+
+    mutable std::mutex m_mutex; // taken before those of the objects
+    WeakMap<KXFSRef, IVEditingObject> m_objects;
+    std::set<ObjectPtr> m_modified; // until all is written
+
+    std::mutex m_saving; // held during a save
+    std::set<ObjectPtr> m_failed; // in the last save
+    std::atomic<bool> m_isSaveWaiting = false;
+
+    QTimer m_timer;
+    RAOperationQueue m_queue{1};
+};

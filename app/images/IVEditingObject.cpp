@@ -1,0 +1,175 @@
+#include "IVEditingObject.h"
+
+#include "ExtendedAttributes.h"
+#include "IVEditingManager.h"
+#include "ImageNews.h"
+#include "StoredEdits.h"
+#include "keywords.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const QString textKeywords = "Exif.IPTC.Keywords";
+// Set to 2 once the keywords hold those of the picture, so that they can be removed.
+const QString areKeywordsComplete = "FKeywords";
+
+// Most files have no edits, and share these.
+std::shared_ptr<const Edits> shared(Edits edits)
+{
+    static const auto none = std::make_shared<const Edits>();
+    return edits == *none ? none : std::make_shared<const Edits>(std::move(edits));
+}
+
+} // namespace
+
+IVEditingObject::Snapshot IVEditingObject::present() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_edits;
+}
+
+IVEditingObject::Snapshot IVEditingObject::snapshot() const
+{
+    if (const Snapshot edits = present())
+        return edits;
+    std::lock_guard fileLock(m_fileMutex);
+    if (!present())
+        read();
+    return present();
+}
+
+Edits IVEditingObject::change(const std::function<void(Edits &)> &change)
+{
+    for (;;) {
+        const Snapshot before = snapshot();
+        Edits now = *before;
+        change(now);
+        now.tidy();
+        if (now == *before)
+            return now;
+        {
+            std::lock_guard lock(m_mutex);
+            if (m_edits != before)
+                continue;
+            if (now.keywords != before->keywords && !keywordsElsewhere(now).isEmpty())
+                now.iptc[areKeywordsComplete] = 2;
+            m_edits = shared(now);
+        }
+        tellChange(*before, now);
+        return *before;
+    }
+}
+
+void IVEditingObject::tellChange(const Edits &before, const Edits &after)
+{
+    if (!after.looksLike(before))
+        ImageNews::shared().reportLookChanged(m_ref);
+    if (!after.readsLike(before))
+        ImageNews::shared().reportMetadataChanged(m_ref);
+    if (!hasChanges())
+        return;
+    // Sliders are dragged, so what draws is written a little later.
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    manager.registerModifiedEditingObject(shared_from_this());
+    if (!after.readsLike(before))
+        manager.saveSoon();
+}
+
+bool IVEditingObject::hasChanges() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_edits && *m_edits != *m_stored;
+}
+
+void IVEditingObject::setOwnValues(const OwnValues &values)
+{
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_own == values)
+            return;
+        m_own = values;
+    }
+    refresh();
+}
+
+void IVEditingObject::complete(Edits &edits, bool hasRating) const
+{
+    if (!hasRating)
+        edits.rating = m_own.rating;
+    if (edits.iptc.value(areKeywordsComplete).toInt() < 2)
+        edits.keywords += keywordsElsewhere(edits);
+    edits.tidy();
+}
+
+QStringList IVEditingObject::keywordsElsewhere(const Edits &edits) const
+{
+    return IVTokenizeString(edits.iptc.value(textKeywords).toString()) + m_own.keywords;
+}
+
+void IVEditingObject::refresh()
+{
+    Snapshot before;
+    {
+        std::lock_guard fileLock(m_fileMutex);
+        before = present();
+        if (!before)
+            return;
+        read();
+    }
+    tellChange(*before, *present());
+}
+
+// The caller holds the file's mutex.
+void IVEditingObject::read() const
+{
+    const fs::path path = m_ref.path();
+    const FileIdentity identity = FileIdentity::of(path).value_or(m_identity);
+    StoredEdits found = StoredEdits::read(path);
+    m_unreadable = found.unreadable;
+
+    std::lock_guard lock(m_mutex);
+    complete(found.edits, found.hasRating);
+    if (!m_edits) {
+        m_edits = m_stored = shared(found.edits);
+    } else if (!m_unreadable.isEmpty()) {
+        return; // what is known still holds
+    } else if (identity != m_identity && found.isEmpty) {
+        m_stored = shared({}); // a program saved the picture in a new file, without its edits
+    } else {
+        m_edits = shared(found.edits.withChange(*m_stored, *m_edits));
+        m_stored = shared(found.edits);
+    }
+    m_identity = identity;
+}
+
+bool IVEditingObject::isOutdated() const
+{
+    std::lock_guard fileLock(m_fileMutex);
+    return !m_unreadable.isEmpty() || FileIdentity::of(m_ref.path()).value_or(m_identity) != m_identity;
+}
+
+void IVEditingObject::save()
+{
+    if (isOutdated())
+        refresh();
+    std::lock_guard fileLock(m_fileMutex);
+    std::unique_lock lock(m_mutex);
+    const Snapshot edits = m_edits;
+    auto changes = StoredEdits::changes(*m_stored, *edits);
+    const auto rating = changes.find(AttributeNames::rating);
+    if (rating != changes.end() && !rating->second.isValid() && m_own.rating)
+        rating->second = 0.0; // or the picture's own would come back
+    lock.unlock();
+
+    const fs::path path = m_ref.path();
+    const bool isBlocked =
+        std::erase_if(changes, [this](const auto &change) { return m_unreadable.contains(change.first); });
+    if (!changes.empty())
+        ExtendedAttributes(path).setValues(changes);
+    if (isBlocked)
+        throw fs::filesystem_error("Can't read what other programs wrote", path,
+            make_error_code(std::errc::operation_not_permitted));
+    lock.lock();
+    m_stored = edits;
+}

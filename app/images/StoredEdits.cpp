@@ -1,0 +1,186 @@
+#include "StoredEdits.h"
+
+#include <cmath>
+#include <stdexcept>
+
+#include "ExtendedAttributes.h"
+#include "PropertyList.h"
+#include "kxBoolValue.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Orientations and crops are dictionaries by frame.
+template <typename Encode> QVariant framesToStored(const Edits &edits, Encode encode)
+{
+    QVariantMap frames;
+    for (const auto &[index, frame] : edits.frames) {
+        if (const QVariant value = encode(frame); value.isValid())
+            frames[QString::number(index)] = value;
+    }
+    return frames.isEmpty() ? QVariant() : frames;
+}
+
+void readFrames(const QVariant &value, Edits &edits, auto read)
+{
+    const QVariantMap frames = value.toMap();
+    for (auto entry = frames.begin(); entry != frames.end(); ++entry) {
+        bool isNumber = false;
+        const int index = entry.key().toInt(&isNumber);
+        if (isNumber && index >= Edits::AllFrames)
+            read(entry.value(), edits.frames[index]);
+    }
+}
+
+QVariant orientation(const Edits::Frame &frame)
+{
+    return frame.orientation ? QVariant(*frame.orientation) : QVariant();
+}
+
+void readOrientation(const QVariant &value, Edits::Frame &frame)
+{
+    const int orientation = value.toInt();
+    if (orientation >= 1 && orientation <= 8)
+        frame.orientation = orientation;
+}
+
+QVariant crop(const Edits::Frame &frame)
+{
+    QVariantMap values;
+    if (frame.crop) {
+        values["x"] = float(frame.crop->x());
+        values["y"] = float(frame.crop->y());
+        values["w"] = float(frame.crop->width());
+        values["h"] = float(frame.crop->height());
+    }
+    if (frame.angle != 0)
+        values["a"] = frame.angle;
+    return values.isEmpty() ? QVariant() : values;
+}
+
+void readCrop(const QVariant &value, Edits::Frame &frame)
+{
+    // No picture is larger, and the sum of two still fits.
+    constexpr double limit = 1 << 30;
+    const QVariantMap values = value.toMap();
+    const auto number = [&](const char *key) {
+        const double number = values.value(key).toDouble();
+        return std::abs(number) < limit ? number : 0;
+    };
+    if (number("w") >= 1 && number("h") >= 1)
+        frame.crop = QRectF(number("x"), number("y"), number("w"), number("h")).toRect();
+    frame.angle = number("a");
+}
+
+// Texts and adjustments are XML inside a data object.
+QVariant inside(const QVariant &value)
+{
+    return PropertyList::read(value.toByteArray());
+}
+
+QVariant iptc(const Edits &edits)
+{
+    return edits.iptc.isEmpty() ? QVariant() : PropertyList::toXml(edits.iptc);
+}
+
+QVariant location(const Edits &edits)
+{
+    if (!edits.location)
+        return {};
+    return QVariantMap{
+        {"lat", float(edits.location->latitude)}, {"lng", float(edits.location->longitude)}, {"c", false}};
+}
+
+void readLocation(const QVariant &value, Edits &edits)
+{
+    const QVariantMap values = value.toMap();
+    const bool isCopyOfPicture = values.value("c").toBool();
+    if (values.contains("lat") && !isCopyOfPicture)
+        edits.location = GeoLocation{values["lat"].toDouble(), values["lng"].toDouble()};
+}
+
+QVariant rating(const Edits &edits)
+{
+    return edits.rating ? QVariant(double(edits.rating)) : QVariant();
+}
+
+QVariant keywords(const Edits &edits)
+{
+    return edits.keywords.isEmpty() ? QVariant() : edits.keywords;
+}
+
+QVariant tags(const Edits &edits)
+{
+    return edits.tags.isEmpty() ? QVariant() : KXColorTag::toStored(edits.tags);
+}
+
+struct Group {
+    const char *attribute;
+    QVariant (*stored)(const Edits &); // invalid: no attribute
+    void (*read)(const QVariant &, Edits &); // may throw std::invalid_argument
+};
+
+const Group groups[] = {
+    {AttributeNames::orientation, [](const Edits &edits) { return framesToStored(edits, orientation); },
+        [](const QVariant &value, Edits &edits) { readFrames(value, edits, readOrientation); }},
+    {AttributeNames::crop, [](const Edits &edits) { return framesToStored(edits, crop); },
+        [](const QVariant &value, Edits &edits) { readFrames(value, edits, readCrop); }},
+    {AttributeNames::iptc, iptc,
+        [](const QVariant &value, Edits &edits) { edits.iptc = inside(value).toMap(); }},
+    {AttributeNames::location, location, readLocation},
+    {AttributeNames::flag, [](const Edits &edits) -> QVariant { return edits.flagged ? "YES" : "NO"; },
+        [](const QVariant &value, Edits &edits) { edits.flagged = kxBoolValue(value.toString()); }},
+    {AttributeNames::rating, rating,
+        [](const QVariant &value, Edits &edits) { edits.rating = int(std::lround(value.toDouble())); }},
+    {AttributeNames::keywords, keywords,
+        [](const QVariant &value, Edits &edits) { edits.keywords = PropertyList::texts(value); }},
+    {AttributeNames::colorTags, tags,
+        [](const QVariant &value, Edits &edits) { edits.tags = KXColorTag::fromStored(value); }},
+};
+
+void readGroup(const Group &group, const QByteArray &bytes, StoredEdits &stored)
+{
+    try {
+        const QVariant value = PropertyList::read(bytes);
+        if (!value.isValid())
+            throw std::invalid_argument("no property list");
+        group.read(value, stored.edits);
+    } catch (const std::invalid_argument &) {
+        stored.unreadable.append(group.attribute);
+    }
+}
+
+} // namespace
+
+StoredEdits StoredEdits::read(const fs::path &file)
+{
+    StoredEdits stored;
+    try {
+        const std::map<QByteArray, QByteArray> attributes = ExtendedAttributes(file).all();
+        for (const Group &group : groups) {
+            const auto found = attributes.find(group.attribute);
+            if (found == attributes.end())
+                continue;
+            stored.isEmpty = false;
+            readGroup(group, found->second, stored);
+        }
+        stored.hasRating = attributes.contains(AttributeNames::rating);
+    } catch (const fs::filesystem_error &) {
+        for (const Group &group : groups)
+            stored.unreadable.append(group.attribute);
+    }
+    stored.edits.tidy();
+    return stored;
+}
+
+std::map<QByteArray, QVariant> StoredEdits::changes(const Edits &from, const Edits &to)
+{
+    std::map<QByteArray, QVariant> changes;
+    for (const Group &group : groups) {
+        const QVariant value = group.stored(to);
+        if (value != group.stored(from))
+            changes[group.attribute] = value;
+    }
+    return changes;
+}

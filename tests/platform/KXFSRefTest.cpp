@@ -1,0 +1,101 @@
+#include "KXFSRef.h"
+
+#include <vector>
+
+#include "support.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+KXFSRef made(const fs::path &path)
+{
+    writeFile(path, "picture");
+    return KXFSRef::fsRefForPath(path);
+}
+
+// All files that were told to be replaced since this was made.
+struct Replaced {
+    Replaced()
+    {
+        QObject::connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, &context,
+            [this](const KXFSRef &ref) { refs.push_back(ref); });
+    }
+
+    QObject context;
+    std::vector<KXFSRef> refs;
+};
+
+} // namespace
+
+TEST(KXFSRef, followsRenamesAndMoves)
+{
+    TempFolder folder;
+    fs::create_directory(folder / "in");
+    const KXFSRef ref = made(folder / "in" / "a.jpg");
+    const KXFSRef neighbour = made(folder / "in.jpg");
+
+    fs::rename(folder / "in", folder / "out");
+    KXFSRef::moved(folder / "in", folder / "out/");
+    EXPECT_EQ(ref.path(), folder / "out/a.jpg");
+    EXPECT_EQ(neighbour.path(), folder / "in.jpg");
+    EXPECT_EQ(KXFSRef::fsRefForPath(folder / "out/../out/a.jpg"), ref);
+    EXPECT_FALSE(KXFSRef::fsRefForPath(folder / "in/a.jpg"));
+
+    // Nobody tells, but the file turns up at another place.
+    fs::rename(folder / "out/a.jpg", folder / "b.jpg");
+    EXPECT_FALSE(ref.isValid());
+    EXPECT_EQ(KXFSRef::fsRefForPath(folder / "b.jpg"), ref);
+    EXPECT_EQ(ref.path(), folder / "b.jpg");
+    EXPECT_TRUE(ref.isValid());
+}
+
+TEST(KXFSRef, meansTheNewVersionOfAReplacedFile)
+{
+    TempFolder folder;
+    const KXFSRef ref = made(folder / "a.jpg");
+    const FileIdentity before = ref.identity();
+    const KXFSRef temporary = made(folder / "a.tmp");
+    Replaced news;
+
+    fs::rename(folder / "a.tmp", folder / "a.jpg");
+    KXFSRef::moved(folder / "a.tmp", folder / "a.jpg");
+    EXPECT_NE(ref.identity(), before);
+    EXPECT_TRUE(ref.isValid());
+    EXPECT_EQ(KXFSRef::fsRefForPath(folder / "a.jpg"), ref);
+    EXPECT_TRUE(waitFor([&] { return !news.refs.empty(); }));
+    EXPECT_THAT(news.refs, testing::ElementsAre(ref));
+}
+
+TEST(KXFSRef, neverTakesANewFileForADeletedOne)
+{
+    TempFolder folder;
+    const KXFSRef ref = made(folder / "a.jpg");
+    // The clock of birth times ticks every few milliseconds.
+    while (made(folder / "later").identity().birthTime == ref.identity().birthTime)
+        fs::remove(folder / "later");
+
+    // The next file often gets the inode that has just become free.
+    fs::remove(folder / "a.jpg");
+    for (int i = 0; i < 20; ++i)
+        EXPECT_NE(made(folder / std::to_string(i)), ref);
+    EXPECT_EQ(ref.path(), folder / "a.jpg");
+
+    KXFSRef::removed(folder / "a.jpg");
+    EXPECT_NE(made(folder / "a.jpg"), ref);
+    EXPECT_FALSE(ref.isValid());
+}
+
+TEST(KXFSRef, knowsTheNamesOfAFileApart)
+{
+    TempFolder folder;
+    const KXFSRef one = made(folder / "one.jpg");
+    fs::create_hard_link(folder / "one.jpg", folder / "two.jpg");
+    fs::create_symlink(folder / "one.jpg", folder / "link.jpg");
+    const KXFSRef two = KXFSRef::fsRefForPath(folder / "two.jpg");
+    EXPECT_EQ(one, two);
+    EXPECT_EQ(one.hash(), two.hash());
+    EXPECT_EQ(one.path(), folder / "one.jpg");
+    EXPECT_EQ(two.path(), folder / "two.jpg");
+    EXPECT_NE(KXFSRef::fsRefForPath(folder / "link.jpg"), one);
+}
