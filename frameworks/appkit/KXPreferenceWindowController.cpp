@@ -16,8 +16,8 @@ KXPreferenceWindowController::KXPreferenceWindowController(QWidget *parent)
     , m_page(new QWidget)
     , m_help(new QToolButton)
 {
+    setContextMenuPolicy(Qt::NoContextMenu);
     m_toolbar->setMovable(false);
-    m_toolbar->setContextMenuPolicy(Qt::PreventContextMenu);
     m_toolbar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
 
     m_help->setIcon(icon("help"));
