@@ -1,9 +1,13 @@
 #include "Exiv2Reader.h"
 
 #include "Exiv2Tags.h"
+#include "TIFFStructure.h"
 #include "XMPTags.h"
 
+#include <algorithm>
 #include <cstring>
+#include <fstream>
+#include <iterator>
 #include <mutex>
 #include <stdexcept>
 #include <string_view>
@@ -36,11 +40,10 @@ void startExiv2()
     });
 }
 
-// No camera and no editor writes more; what does is made to keep the parsers busy.
-static void checkSize(Metadata::Bytes block)
+// What claims more is made to keep the parsers busy.
+static void checkSize(uint64_t size, uint64_t largest)
 {
-    constexpr size_t largest = 1 << 26;
-    if (block.size() > largest)
+    if (size > largest)
         throw std::runtime_error("Too much metadata");
 }
 
@@ -49,14 +52,20 @@ static bool startsWith(Metadata::Bytes data, std::string_view text)
     return data.size() >= text.size() && std::memcmp(data.data(), text.data(), text.size()) == 0;
 }
 
+static void checkStructure(Metadata::Bytes tiff)
+{
+    constexpr uint64_t harmless = 1 << 26;
+    checkSize(claimedBytes(tiff), 2 * uint64_t(tiff.size()) + harmless);
+}
+
 ReadTags readExifBlock(Metadata::Bytes data)
 {
-    checkSize(data);
     constexpr auto header = "Exif\0\0"sv;
     if (startsWith(data, header))
         data = data.subspan(header.size());
     if (!(startsWith(data, "II*\0"sv) || startsWith(data, "MM\0*"sv)))
         throw std::runtime_error("Not an Exif block");
+    checkStructure(data);
     startExiv2();
     Exiv2::ExifData exif;
     Exiv2::ExifParser::decode(exif, data.data(), static_cast<uint32_t>(data.size()));
@@ -81,7 +90,7 @@ static Metadata::Bytes iptcRecord(Metadata::Bytes data)
 
 ReadTags readIPTCBlock(Metadata::Bytes data)
 {
-    checkSize(data);
+    checkSize(data.size(), 1 << 24);
     startExiv2();
     Metadata::Bytes record = iptcRecord(data);
     Exiv2::IptcData iptc;
@@ -90,14 +99,26 @@ ReadTags readIPTCBlock(Metadata::Bytes data)
     return {tagsOf(iptc), {}, {}};
 }
 
+// The parser's time grows with the square of the fields.
+constexpr uint64_t largestXMP = 1 << 20;
+
 ReadTags readXMP(Metadata::Bytes packet)
 {
-    checkSize(packet);
+    checkSize(packet.size(), largestXMP);
     startExiv2();
     Exiv2::XmpData xmp;
     if (Exiv2::XmpParser::decode(xmp, std::string(packet.begin(), packet.end())))
         throw std::runtime_error("Not an XMP packet");
     return {{}, tagsOf(xmp), {}};
+}
+
+ReadTags readXMPFile(const std::filesystem::path &path)
+{
+    if (!std::filesystem::is_regular_file(path))
+        throw std::runtime_error("No such file");
+    checkSize(std::filesystem::file_size(path), largestXMP);
+    std::ifstream file(path, std::ios::binary);
+    return readXMP(std::vector<uint8_t>{std::istreambuf_iterator<char>(file), {}});
 }
 
 static ReadTags tagsOf(Exiv2::Image &image)
@@ -111,13 +132,16 @@ static ReadTags tagsOf(Exiv2::Image &image)
 
 ReadTags readPictureFile(const std::filesystem::path &path)
 {
-    startExiv2();
-    // An absolute path is never taken for an address.
-    return tagsOf(*Exiv2::ImageFactory::open(std::filesystem::absolute(path).string()));
+    Exiv2::FileIo file(path.string());
+    if (file.open() || file.size() == 0)
+        throw std::runtime_error("Can't open the file");
+    return readPictureFile({file.mmap(), file.size()});
 }
 
 ReadTags readPictureFile(Metadata::Bytes file)
 {
+    if (startsWith(file, "II"sv) || startsWith(file, "MM"sv))
+        checkStructure(file);
     startExiv2();
     return tagsOf(*Exiv2::ImageFactory::open(file.data(), static_cast<long>(file.size())));
 }

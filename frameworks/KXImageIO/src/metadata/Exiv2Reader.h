@@ -12,7 +12,7 @@ namespace KXImageIO {
 // What a block or a file says.
 struct ReadTags {
     std::vector<ModelTag> tags;
-    std::vector<ModelTag> xmpTags; // the same fields and more, as XMP tells them
+    std::vector<ModelTag> xmpTags; // hold where the others don't tell the field
     std::shared_ptr<const Makernotes> makernotes;
 };
 
@@ -20,6 +20,7 @@ struct ReadTags {
 ReadTags readExifBlock(Metadata::Bytes data);
 ReadTags readIPTCBlock(Metadata::Bytes data);
 ReadTags readXMP(Metadata::Bytes packet);
+ReadTags readXMPFile(const std::filesystem::path &path);
 ReadTags readPictureFile(const std::filesystem::path &path);
 ReadTags readPictureFile(Metadata::Bytes file);
 

@@ -35,7 +35,7 @@ static bool isStructure(const TagGroup &group, uint16_t number)
     return group.model != Metadata::Makernote && std::ranges::binary_search(numbers, number);
 }
 
-// Larger ones are pictures and tables that no reader looks at.
+// Larger ones are pictures and tables that nobody reads.
 static bool isReadable(const TagGroup &group, const Exiv2::Exifdatum &datum)
 {
     constexpr long largestMakernote = 4096;
@@ -95,13 +95,12 @@ ReadTags tagsOf(const Exiv2::ExifData &exif)
         if (!group || isStructure(*group, datum.tag()) || !isReadable(*group, datum))
             continue;
         std::shared_ptr<Tag> tag = tagOf(*group, datum);
-        if (group->model == Metadata::Makernote && tag->info) {
+        bool isMakernote = group->model == Metadata::Makernote;
+        if (isMakernote ? tag->info != nullptr : isLensFact(*group, tag->number))
+            encode(makernotes, group->model, *tag);
+        if (isMakernote)
             directory = group->makernoteDirectory;
-            encode(makernotes, group->model, *tag);
-        }
-        if (isLensFact(*group, tag->number))
-            encode(makernotes, group->model, *tag);
-        if (group->model != Metadata::Makernote)
+        else
             result.tags.push_back({group->model, std::move(tag)});
     }
     if (directory)

@@ -31,7 +31,7 @@ static Exiv2::ExifData exifDataOf(const std::vector<ModelTag> &tags)
 {
     Exiv2::ExifData exif;
     for (const auto &[model, tag] : tags) {
-        if (!tag->info)
+        if (!tag->info || !Exiv2::ExifTags::tagList(exiv2Name(*tag->info->group)))
             continue;
         auto value = Exiv2::Value::create(static_cast<Exiv2::TypeId>(tag->type));
         value->read(tag->data.data(), static_cast<long>(tag->data.size()), machineOrder);
@@ -42,17 +42,22 @@ static Exiv2::ExifData exifDataOf(const std::vector<ModelTag> &tags)
 
 static std::string textOf(const Exiv2::Exifdatum &datum, const Exiv2::ExifData &exif)
 {
-    constexpr size_t longest = 400;
     std::ostringstream stream;
     stream.imbue(std::locale::classic());
-    datum.write(stream, &exif);
+    try {
+        datum.write(stream, &exif);
+    } catch (const std::exception &) {
+        return {}; // a value unlike those that the maker's cameras write
+    }
+    constexpr size_t longest = 400;
     std::string text = withoutTrailingBlanks(toUTF8(stream.str()));
-    return text.size() <= longest ? text : toUTF8(text.substr(0, text.rfind(' ', longest))) + " …";
+    size_t blank = text.size() > longest ? text.rfind(' ', longest) : text.npos;
+    return blank == text.npos ? text : text.substr(0, blank) + " …";
 }
 
 static std::map<const TagInfo *, std::string> textsOf(const std::vector<ModelTag> &tags)
 {
-    // exiv2 words its texts with tables that it fills on the way.
+    // exiv2 doesn't promise that several threads may word texts at a time.
     static std::mutex wording;
     std::lock_guard lock(wording);
     startExiv2();

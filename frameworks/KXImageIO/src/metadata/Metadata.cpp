@@ -8,8 +8,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 
 namespace KXImageIO {
 
@@ -88,7 +86,8 @@ void Metadata::add(Model model, std::shared_ptr<Tag> tag, Present present)
         Tags &tags = list(model);
         auto position = std::ranges::lower_bound(tags, place(tag), {}, place);
         bool isPresent = position != tags.end() && place(*position) == place(tag);
-        if (isPresent && present == Present::Keep)
+        bool hasValue = isPresent && (*position)->count > 0;
+        if (hasValue && (present == Present::Keep || tag->count == 0))
             return;
         if (isPresent)
             *position = std::move(tag);
@@ -101,9 +100,13 @@ void Metadata::add(Model model, std::shared_ptr<Tag> tag, Present present)
 
 void Metadata::setMakernotes(std::shared_ptr<const Makernotes> makernotes)
 {
-    std::lock_guard lock(m_mutex);
-    m_makernotes = std::move(makernotes);
-    m_models.erase(Makernote);
+    {
+        std::lock_guard lock(m_mutex);
+        m_makernotes = std::move(makernotes);
+        m_models.erase(Makernote);
+    }
+    if (changed)
+        changed();
 }
 
 void Metadata::clear()
@@ -168,19 +171,10 @@ bool Metadata::readFile(Bytes file)
     return read([&] { return readPictureFile(file); });
 }
 
-static std::vector<uint8_t> contentOf(const std::filesystem::path &path)
-{
-    constexpr uintmax_t largest = 1 << 26;
-    if (!std::filesystem::is_regular_file(path) || std::filesystem::file_size(path) > largest)
-        throw std::runtime_error("Not a sidecar file");
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 void Metadata::readSidecar(const std::filesystem::path &picture)
 {
     read([&] {
-        ReadTags read = readXMP(contentOf(std::filesystem::path(picture).replace_extension(".xmp")));
+        ReadTags read = readXMPFile(std::filesystem::path(picture).replace_extension(".xmp"));
         read.tags.swap(read.xmpTags);
         return read;
     });

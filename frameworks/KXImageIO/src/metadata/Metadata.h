@@ -74,7 +74,7 @@ public:
 private:
     using Tags = std::vector<TagPtr>;
 
-    // What to do with a tag that is there already.
+    // What to do with a tag that is there already. One without a value never hides one that has it.
     enum class Present { Replace, Keep };
 
     template <typename Reader> bool read(const Reader &reader);

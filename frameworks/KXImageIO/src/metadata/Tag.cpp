@@ -72,6 +72,8 @@ std::string Tag::valueText() const
 {
     if (makernotes)
         return makernotes->text(*this);
+    if (count == 0)
+        return {};
     return info && info->text ? info->text(*this) : plainText(*this);
 }
 

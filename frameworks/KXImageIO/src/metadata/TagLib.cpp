@@ -22,7 +22,8 @@ template <const auto &choices> static std::string oneOf(const Tag &tag)
         if (choice.value == value)
             return std::string(choice.text);
     }
-    return "Unknown (" + plainText(tag) + ")";
+    std::string text = plainText(tag);
+    return text.empty() ? text : "Unknown (" + text + ")";
 }
 
 constexpr Choice subfileTypes[] = {{0, "Full-resolution image"}, {1, "Reduced-resolution image"},
