@@ -171,7 +171,8 @@ void Layer::copyRuns(Sample *samples, int planes, const KXRect &rect, size_t row
     if (left >= right || top >= bottom)
         return;
     const int written = m_rowsWritten;
-    for (int row = top / side; row * side < bottom; ++row) {
+    const int tileHeight = m_tiles->tileHeight();
+    for (int row = top / tileHeight; row * tileHeight < bottom; ++row) {
         for (int column = left / side; column * side < right; ++column) {
             const KXRect tile = m_tiles->tileRect(column, row);
             const int x = std::max(left, tile.x);

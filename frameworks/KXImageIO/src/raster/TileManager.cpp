@@ -5,25 +5,26 @@
 namespace KXImageIO {
 
 namespace {
-int tilesAlong(int length)
+int tilesAlong(int length, int side)
 {
-    return (length + TileManager::tileSide - 1) / TileManager::tileSide;
+    return int((int64_t(length) + side - 1) / side);
 }
 } // namespace
 
 TileManager::TileManager(KXSize size, size_t pixelBytes)
     : m_size(size)
     , m_pixelBytes(pixelBytes)
-    , m_columns(tilesAlong(size.width))
-    , m_tiles(size_t(m_columns) * tilesAlong(size.height))
+    , m_columns(tilesAlong(size.width, tileSide))
+    , m_tileHeight(int(std::clamp<size_t>(largestTileRow / (size.width * pixelBytes), 1, tileSide)))
+    , m_tiles(size_t(m_columns) * tilesAlong(size.height, m_tileHeight))
 {
 }
 
 KXRect TileManager::tileRect(int column, int row) const
 {
     const int x = column * tileSide;
-    const int y = row * tileSide;
-    return {x, y, std::min(tileSide, m_size.width - x), std::min(tileSide, m_size.height - y)};
+    const int y = row * m_tileHeight;
+    return {x, y, std::min(tileSide, m_size.width - x), std::min(m_tileHeight, m_size.height - y)};
 }
 
 UsedTile TileManager::tileToWrite(int column, int row)

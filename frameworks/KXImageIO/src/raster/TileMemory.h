@@ -22,7 +22,7 @@ public:
     void release(std::byte *memory, size_t bytes);
 
 private:
-    static constexpr size_t unit = 64 * 1024;
+    static constexpr size_t unit = 16 * 1024;
     static constexpr size_t largePage = 2 * 1024 * 1024;
     static constexpr size_t blockBytes = 16 * largePage;
     // Free blocks that stay for the next picture.

@@ -17,11 +17,11 @@ TileWriter::~TileWriter() = default;
 
 void TileWriter::write(const std::byte *rows, size_t rowBytes, int count)
 {
-    constexpr int side = TileManager::tileSide;
+    const int tileHeight = m_layer->m_tiles->tileHeight();
     for (int done = 0; done < count;) {
-        if (m_row % side == 0)
-            useTileRow(m_row / side);
-        const int part = std::min(count - done, side - m_row % side);
+        if (m_row % tileHeight == 0)
+            useTileRow(m_row / tileHeight);
+        const int part = std::min(count - done, tileHeight - m_row % tileHeight);
         copyToTiles(rows + done * rowBytes, rowBytes, part);
         done += part;
         m_row += part;
@@ -43,10 +43,10 @@ void TileWriter::useTileRow(int tileRow)
 void TileWriter::copyToTiles(const std::byte *rows, size_t rowBytes, int count)
 {
     const TileManager &manager = *m_layer->m_tiles;
-    const int tileRow = m_row / TileManager::tileSide;
+    const int tileRow = m_row / manager.tileHeight();
     for (int column = 0; column < manager.columns(); ++column) {
         const size_t tileRowBytes = manager.tileRowBytes(column, tileRow);
-        std::byte *to = m_tiles[column].pixels() + (m_row % TileManager::tileSide) * tileRowBytes;
+        std::byte *to = m_tiles[column].pixels() + (m_row % manager.tileHeight()) * tileRowBytes;
         for (int y = 0; y < count; ++y)
             std::memcpy(to + y * tileRowBytes, rows + y * rowBytes, tileRowBytes);
         rows += tileRowBytes;

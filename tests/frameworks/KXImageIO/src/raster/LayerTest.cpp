@@ -112,3 +112,13 @@ INSTANTIATE_TEST_SUITE_P(Formats, LayerFormatTest,
         FormatCase{"PaletteAndAlpha", {.planes = 2, .alpha = true, .palette = colors}, {0, 0x8080}, {},
             {1, 2, 3, 128}}),
     [](const auto &info) { return info.param.name; });
+
+// Their tiles are lower, so that a few rows of a picture that claims to be huge don't take much memory.
+TEST(LayerTest, GivesBackVeryWidePictures)
+{
+    const KXSize size{1 << 20, 70};
+    const auto layer = makeLayer(size, {.planes = 1});
+    const auto rows = noise<uint8_t>(size_t(size.area()));
+    RescaleFactory::buildRescaleFilter(size, layer)->writeLines(rows.data(), size.width, size.height);
+    EXPECT_TRUE(packed<uint8_t>(*layer) == rows);
+}
