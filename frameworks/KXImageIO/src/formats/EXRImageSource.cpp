@@ -75,7 +75,7 @@ KXRect rectOf(const Imath::Box2i &box)
     const int64_t height = int64_t(box.max.y) - box.min.y + 1;
     if (std::max(width, height) > std::numeric_limits<int>::max())
         throw std::runtime_error("The picture is too large");
-    return { box.min.x, box.min.y, int(width), int(height) };
+    return {box.min.x, box.min.y, int(width), int(height)};
 }
 
 // Some rows or columns, in the coordinates that the display window and the data share.
@@ -87,7 +87,7 @@ struct Span {
 Span common(const Span &a, const Span &b)
 {
     const int64_t start = std::max(a.start, b.start);
-    return { start, std::min(a.start + a.length, b.start + b.length) - start };
+    return {start, std::min(a.start + a.length, b.start + b.length) - start};
 }
 
 void readRows(Imf::RgbaInputFile &file, const KXRect &stored, const Span &rows, Imf::Rgba *light)
@@ -117,19 +117,23 @@ void EXRImageSource::loadImageData()
     Imf::RgbaInputFile file(input);
     const KXRect shown = rectOf(file.displayWindow());
     const KXRect stored = rectOf(file.dataWindow());
-    createFrame({ .fullSize = shown.size(),
-        .format = { .planes = 4, .type = BitmapType::Float, .alpha = true, .colorModel = ColorModel::RGB } });
+    // Small parts of large pictures are common, specks on a continent are damage.
+    constexpr int64_t alwaysAllowed = 64 << 20;
+    if (shown.size().area() > std::max(alwaysAllowed, 16 * stored.size().area()))
+        throw std::runtime_error("The picture is too large for its data");
+    createFrame({.fullSize = shown.size(),
+        .format = {.planes = 4, .type = BitmapType::Float, .alpha = true, .colorModel = ColorModel::RGB}});
     setUTI("com.ilm.openexr-image");
 
     constexpr int bandRows = 64;
     checkMemory(uint64_t(stored.width) * bandRows * sizeof(Imf::Rgba));
     std::vector<Imf::Rgba> light(size_t(stored.width) * bandRows, Imf::Rgba(0, 0, 0, 0));
     const Gamma gamma(1 / 2.2f, 0);
-    const Span columns = common({ shown.x, shown.width }, { stored.x, stored.width });
+    const Span columns = common({shown.x, shown.width}, {stored.x, stored.width});
     for (int top = 0; top < shown.height; top += bandRows) {
         const int height = std::min(bandRows, shown.height - top);
         std::vector<float> pixels(size_t(shown.width) * size_t(height) * 4);
-        const Span rows = common({ shown.y + top, height }, { stored.y, stored.height });
+        const Span rows = common({shown.y + top, height}, {stored.y, stored.height});
         if (rows.length > 0 && columns.length > 0) {
             readRows(file, stored, rows, light.data());
             for (int y = 0; y < rows.length; ++y) {

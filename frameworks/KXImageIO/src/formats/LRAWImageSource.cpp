@@ -7,10 +7,8 @@
 
 #include <algorithm>
 #include <string>
-#include <thread>
 
 #include <libraw.h>
-#include <omp.h>
 
 namespace KXImageIO {
 
@@ -39,18 +37,19 @@ bool startsLikeRaw(const Probe &probe)
         size_t offset = 0;
     };
     constexpr Start starts[] = {
-        { "II" }, // TIFF and its kin: most makers
-        { "MM" }, { "ftypcrx ", 4 }, // Canon CR3
-        { "FUJIFILM" }, { "\0MRM"sv }, // Minolta
-        { "FOVb" }, // Sigma
-        { "ARECOYK", 25 }, // Contax
+        {"II"}, // TIFF and its kin: most makers
+        {"MM"}, {"ftypcrx ", 4}, // Canon CR3
+        {"FUJIFILM"}, {"\0MRM"sv}, // Minolta
+        {"FOVb"}, // Sigma
+        {"ARECOYK", 25}, // Contax
     };
     return std::ranges::any_of(
         starts, [&](const Start &start) { return probe.startsWith(start.bytes, start.offset); });
 }
 
-// Scanners and microscopes write grey TIFF files that name a camera's maker.
-bool isGreyScan(IOStream &stream)
+// Scanners, microscopes and printers' tools write grey and CMYK files that name a maker of cameras. LibRaw
+// takes them for raw.
+bool isPlainTIFF(IOStream &stream)
 {
     const TIFFHandle tiff = openTIFF(stream);
     if (!tiff)
@@ -60,7 +59,8 @@ bool isGreyScan(IOStream &stream)
         const void *values = nullptr;
         return TIFFGetField(tiff.get(), tag, &count, &values) == 1;
     };
-    return tiffField<uint16_t>(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_CFA) <= PHOTOMETRIC_MINISBLACK
+    constexpr uint16_t plain[] = {PHOTOMETRIC_MINISWHITE, PHOTOMETRIC_MINISBLACK, PHOTOMETRIC_SEPARATED};
+    return std::ranges::count(plain, tiffField<uint16_t>(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_CFA))
         && !has(TIFFTAG_DNGVERSION) && !has(TIFFTAG_SUBIFD);
 }
 
@@ -75,7 +75,7 @@ LRAWImageSource::~LRAWImageSource() = default;
 
 bool LRAWImageSource::checkImageFormat(const Probe &probe)
 {
-    return startsLikeRaw(probe) && !isGreyScan(probe.stream)
+    return startsLikeRaw(probe) && !isPlainTIFF(probe.stream)
         && open(*makeDecoder(), probe.stream, probe.path);
 }
 
@@ -83,7 +83,7 @@ void LRAWImageSource::loadImageHeader()
 {
     if (!open(*m_raw, stream(), flags().path))
         throw std::runtime_error("The raw file can't be read");
-    m_visibleSize = { m_raw->imgdata.sizes.width, m_raw->imgdata.sizes.height };
+    m_visibleSize = {m_raw->imgdata.sizes.width, m_raw->imgdata.sizes.height};
     readMetadata();
 }
 
@@ -93,7 +93,7 @@ void LRAWImageSource::readMetadata()
     file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
     if (FrameContainer::orientationForMetadata(metadata()) == 0) {
         // By the decoder's numbers for how the camera was held.
-        constexpr uint16_t orientations[] = { 1, 2, 4, 3, 5, 8, 6, 7 };
+        constexpr uint16_t orientations[] = {1, 2, 4, 3, 5, 8, 6, 7};
         const int flip = m_raw->imgdata.sizes.flip & 7;
         metadata().addTag(Metadata::Image, Tag::buildTag16(TIFFTAG_ORIENTATION, orientations[flip]));
     }
@@ -122,7 +122,7 @@ bool LRAWImageSource::loadThumbnail()
     const libraw_thumbnail_t &thumbnail = m_raw->imgdata.thumbnail;
     if (m_raw->unpack_thumb() != LIBRAW_SUCCESS || thumbnail.tformat != LIBRAW_THUMBNAIL_JPEG)
         return false;
-    MemoryFile preview({ reinterpret_cast<const uint8_t *>(thumbnail.thumb), thumbnail.tlength });
+    MemoryFile preview({reinterpret_cast<const uint8_t *>(thumbnail.thumb), thumbnail.tlength});
     ImageLoadFlags previewFlags = flags();
     previewFlags.path.clear();
     previewFlags.fullSize = m_visibleSize;
@@ -151,9 +151,9 @@ void LRAWImageSource::develop()
     int colors = 0;
     int bits = 0;
     m_raw->get_mem_image_format(&size.width, &size.height, &colors, &bits);
-    createFrame({ .fullSize = m_raw->imgdata.params.half_size ? m_visibleSize : size,
+    createFrame({.fullSize = m_raw->imgdata.params.half_size ? m_visibleSize : size,
         .imageSize = size,
-        .format = { .planes = colors } });
+        .format = {.planes = colors}});
     const size_t rowBytes = size_t(size.width) * size_t(colors);
     std::vector<uint8_t> pixels(rowBytes * size_t(size.height));
     checkResult(m_raw->copy_mem_image(pixels.data(), int(rowBytes), 0));
@@ -167,8 +167,6 @@ void LRAWImageSource::setUpDevelopment()
             return int(static_cast<const LRAWImageSource *>(source)->isAborting());
         },
         this);
-    // Each thread that develops has helpers of its own. The program needs the other processors.
-    omp_set_num_threads(std::max(1, int(std::thread::hardware_concurrency()) / 2));
 
     libraw_output_params_t &params = m_raw->imgdata.params;
     const KXSize wanted = flags().requestedSize;

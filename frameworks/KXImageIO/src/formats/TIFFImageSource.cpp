@@ -4,6 +4,7 @@
 #include "ImageSourceFactory.h"
 #include "Samples.h"
 #include "TIFFPage.h"
+#include "TIFFTags.h"
 
 #include <algorithm>
 #include <string_view>
@@ -13,27 +14,6 @@ namespace KXImageIO {
 using namespace std::string_view_literals;
 
 namespace {
-
-// Reads what exiv2 doesn't: pages after the first, and big files.
-void readTags(TIFF *tiff, Metadata &metadata)
-{
-    constexpr uint16_t texts[] = { TIFFTAG_DOCUMENTNAME, TIFFTAG_IMAGEDESCRIPTION, TIFFTAG_MAKE,
-        TIFFTAG_MODEL, TIFFTAG_PAGENAME, TIFFTAG_SOFTWARE, TIFFTAG_DATETIME, TIFFTAG_ARTIST,
-        TIFFTAG_COPYRIGHT };
-    for (const uint16_t tag : texts) {
-        const char *text = nullptr;
-        if (TIFFGetField(tiff, tag, &text) && text)
-            metadata.addTag(Metadata::Image, Tag::buildTagString(tag, text));
-    }
-    // Without its own, a page would take the first one's.
-    const auto orientation = tiffField<uint16_t>(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
-    metadata.addTag(Metadata::Image, Tag::buildTag16(TIFFTAG_ORIENTATION, orientation));
-
-    uint32_t count = 0;
-    const uint8_t *packet = nullptr;
-    if (TIFFGetField(tiff, TIFFTAG_XMLPACKET, &count, &packet))
-        metadata.readXMPPacket({ packet, count });
-}
 
 // Puts a row of a strip or tile where its pixels belong.
 template <typename T>
@@ -71,7 +51,7 @@ template <typename T> void finishPixels(const TIFFPage &page, T *pixels, size_t 
 
 bool TIFFImageSource::checkImageFormat(const Probe &probe)
 {
-    constexpr std::string_view starts[] = { "II*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv };
+    constexpr std::string_view starts[] = {"II*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv};
     return std::ranges::any_of(starts, [&](std::string_view start) { return probe.startsWith(start); });
 }
 
@@ -121,7 +101,7 @@ void TIFFImageSource::loadPage(uint64_t directory)
         throw EndOfData();
     const TIFFPage page(m_tiff.get());
     const bool first = container().frames().empty();
-    createFrame({ .fullSize = page.size, .format = page.format });
+    createFrame({.fullSize = page.size, .format = page.format});
     setUTI("public.tiff");
     readMetadata(first);
 
@@ -133,13 +113,16 @@ void TIFFImageSource::loadPage(uint64_t directory)
 
 void TIFFImageSource::readMetadata(bool first)
 {
-    if (!first) {
-        readTags(m_tiff.get(), frameMetadata());
+    if (first && !TIFFIsBigTIFF(m_tiff.get())) {
+        const std::span<const uint8_t> file = stream().buffer();
+        file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
         return;
     }
-    const std::span<const uint8_t> file = stream().buffer();
-    if (!(file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file)))
-        readTags(m_tiff.get(), metadata());
+    Metadata &tags = first ? metadata() : frameMetadata();
+    tags.readFile(copyTIFFTags(m_tiff.get(), stream()));
+    // Without its own, a page would take the first one's.
+    if (!tags.getTag(Metadata::Image, TIFFTAG_ORIENTATION))
+        tags.addTag(Metadata::Image, Tag::buildTag16(TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT));
 }
 
 void TIFFImageSource::loadRGBA(const TIFFPage &page)

@@ -18,13 +18,13 @@ struct Colors {
     ColorModel model;
 };
 constexpr Colors colorTable[] = {
-    { PHOTOMETRIC_MINISWHITE, 1, ColorModel::Grey },
-    { PHOTOMETRIC_MINISBLACK, 1, ColorModel::Grey },
-    { PHOTOMETRIC_RGB, 3, ColorModel::RGB },
-    { PHOTOMETRIC_PALETTE, 1, ColorModel::Indexed },
-    { PHOTOMETRIC_SEPARATED, 4, ColorModel::CMYK },
-    { PHOTOMETRIC_CIELAB, 3, ColorModel::Lab },
-    { PHOTOMETRIC_ICCLAB, 3, ColorModel::Lab },
+    {PHOTOMETRIC_MINISWHITE, 1, ColorModel::Grey},
+    {PHOTOMETRIC_MINISBLACK, 1, ColorModel::Grey},
+    {PHOTOMETRIC_RGB, 3, ColorModel::RGB},
+    {PHOTOMETRIC_PALETTE, 1, ColorModel::Indexed},
+    {PHOTOMETRIC_SEPARATED, 4, ColorModel::CMYK},
+    {PHOTOMETRIC_CIELAB, 3, ColorModel::Lab},
+    {PHOTOMETRIC_ICCLAB, 3, ColorModel::Lab},
 };
 
 Colors colorsOf(int photometric, int samples)
@@ -32,8 +32,7 @@ Colors colorsOf(int photometric, int samples)
     const auto *found = std::ranges::find(colorTable, photometric, &Colors::photometric);
     if (found != std::end(colorTable) && found->count <= samples)
         return *found;
-    return samples < 3 ? Colors{ photometric, 1, ColorModel::Grey }
-                       : Colors{ photometric, 3, ColorModel::RGB };
+    return samples < 3 ? Colors{photometric, 1, ColorModel::Grey} : Colors{photometric, 3, ColorModel::RGB};
 }
 
 // JPEG data comes out of its codec as red, green and blue when asked.
@@ -46,10 +45,10 @@ bool decodeJPEGToRGB(TIFF *tiff, int photometric, bool separate)
 
 bool needsRGBA(int photometric, int compression)
 {
-    constexpr int photometrics[] = { PHOTOMETRIC_YCBCR, PHOTOMETRIC_ITULAB, PHOTOMETRIC_LOGL,
-        PHOTOMETRIC_LOGLUV };
+    constexpr int photometrics[] = {
+        PHOTOMETRIC_YCBCR, PHOTOMETRIC_ITULAB, PHOTOMETRIC_LOGL, PHOTOMETRIC_LOGLUV};
     // These can't be read row by row.
-    constexpr int compressions[] = { COMPRESSION_JBIG, COMPRESSION_OJPEG };
+    constexpr int compressions[] = {COMPRESSION_JBIG, COMPRESSION_OJPEG};
     return std::ranges::count(photometrics, photometric) || std::ranges::count(compressions, compression);
 }
 
@@ -62,13 +61,13 @@ BitmapType bitmapType(const TIFFSampleType &type)
         BitmapType type;
     };
     constexpr Width widths[] = {
-        { 1, BitmapType::Bit1 },
-        { 2, BitmapType::Bit2 },
-        { 4, BitmapType::Bit4 },
-        { 8, BitmapType::UInt8 },
-        { 16, BitmapType::UInt16 },
-        { 24, BitmapType::UInt24 },
-        { 64, BitmapType::UInt32 },
+        {1, BitmapType::Bit1},
+        {2, BitmapType::Bit2},
+        {4, BitmapType::Bit4},
+        {8, BitmapType::UInt8},
+        {16, BitmapType::UInt16},
+        {24, BitmapType::UInt24},
+        {64, BitmapType::UInt32},
     };
     return std::ranges::lower_bound(widths, type.bits, {}, &Width::bits)->type;
 }
@@ -105,7 +104,7 @@ void TIFFPage::readLayout(TIFF *tiff)
     constexpr auto most = uint32_t(std::numeric_limits<int>::max());
     if (!width || width > most || !height || height > most)
         throw Unsupported();
-    size = { int(width), int(height) };
+    size = {int(width), int(height)};
     samples = tiffField<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1);
     separate = tiffField<uint16_t>(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG) == PLANARCONFIG_SEPARATE
         && samples > 1;
@@ -140,7 +139,7 @@ void TIFFPage::readColors(TIFF *tiff, int photometric)
     if (colors.model == ColorModel::CMYK
         && tiffField<uint16_t>(tiff, TIFFTAG_INKSET, INKSET_CMYK) != INKSET_CMYK) {
         // Other inks have no colours that a file could tell. More of them is darker, though.
-        colors = { photometric, 3, ColorModel::RGB };
+        colors = {photometric, 3, ColorModel::RGB};
         invertsColors = true;
     }
     format.colorModel = colors.model;
@@ -198,7 +197,7 @@ void TIFFPage::readPalette(TIFF *tiff)
     const int shift = isWide(red) || isWide(green) || isWide(blue) ? 8 : 0;
     Palette palette(count);
     for (size_t i = 0; i < count; ++i)
-        palette[i] = { uint8_t(red[i] >> shift), uint8_t(green[i] >> shift), uint8_t(blue[i] >> shift) };
+        palette[i] = {uint8_t(red[i] >> shift), uint8_t(green[i] >> shift), uint8_t(blue[i] >> shift)};
     format.palette = std::make_shared<const Palette>(std::move(palette));
 }
 
@@ -208,12 +207,13 @@ void TIFFPage::readWhitePoint(TIFF *tiff)
         throw Unsupported();
     if (type.bits == 16)
         format.type = BitmapType::Float;
-    constexpr float usual[] = { 0.31382f, 0.3310f };
+    // Files that don't tell mean daylight of 5000 kelvin, as libtiff knows.
+    constexpr float daylight[] = {0.3457f, 0.3585f};
     const float *white = nullptr;
-    const bool valid = TIFFGetField(tiff, TIFFTAG_WHITEPOINT, &white) && white[0] > 0 && white[1] > 0
+    const bool valid = TIFFGetFieldDefaulted(tiff, TIFFTAG_WHITEPOINT, &white) && white[0] > 0 && white[1] > 0
         && white[0] + white[1] < 1;
     if (!valid)
-        white = usual;
+        white = daylight;
     format.converter = std::make_shared<const LabToRGBConverter>(white[0], white[1], format.type);
 }
 

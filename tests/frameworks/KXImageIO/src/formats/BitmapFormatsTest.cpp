@@ -1,4 +1,4 @@
-#include "pictures.h"
+#include "MadeFileTest.h"
 
 #include "Frame.h"
 
@@ -8,18 +8,6 @@ using namespace KXImageIO;
 using namespace std::string_literals;
 
 namespace {
-
-struct Made {
-    const char *name;
-    const char *command; // makes the file "picture"
-    const char *reference = "convert picture"; // what it shows
-    double tolerance = 0;
-};
-
-void PrintTo(const Made &made, std::ostream *out)
-{
-    *out << made.name;
-}
 
 const Made madeFiles[] = {
     {"BMP1", "convert bits.png BMP3:picture"},
@@ -61,21 +49,6 @@ const Made madeFiles[] = {
     {"TGAofColorMap15", "pngtopam few.png | pamtotga -cmap16 >picture", "convert few.png", 9},
     {"TGAGrey", "pngtopam grey.png | pamtotga -mono >picture", "convert grey.png"},
 };
-
-class MadeFileTest : public testing::TestWithParam<Made> {
-protected:
-    static void SetUpTestSuite() { s_folder = std::make_unique<PictureFolder>(); }
-    static void TearDownTestSuite() { s_folder.reset(); }
-    static inline std::unique_ptr<PictureFolder> s_folder;
-};
-
-TEST_P(MadeFileTest, showsTheSameElsewhere)
-{
-    auto image = loadBytes(s_folder->make(GetParam().command, "picture"));
-    EXPECT_EQ(image->failure(), "");
-    EXPECT_LE(difference(pixelsOf(*image), referencePixels(*s_folder, GetParam().reference)),
-        GetParam().tolerance + 0.003);
-}
 
 INSTANTIATE_TEST_SUITE_P(BitmapFormats, MadeFileTest, testing::ValuesIn(madeFiles),
     [](const auto &info) { return std::string(info.param.name); });

@@ -49,6 +49,15 @@ const Maker makers[] = {
     {"TGA", "convert alpha.png TGA:picture"},
     {"TGAwithRunLengths", "convert photo.png -compress RLE TGA:picture"},
     {"TGAwithColorMap", "pngtopam few.png | pamtotga -cmap >picture"},
+    {"TIFF", "convert photo.png -compress zip TIFF:picture"},
+    {"TIFFinTilesOfPlanes",
+        "convert photo.png TIFF:strips && tiffcp -p separate -t -w 16 -l 16 strips picture"},
+    {"TIFFwithPalette", "convert few.png -type palette TIFF:picture"},
+    {"TIFFofYCbCr", "convert photo.png -colorspace YCbCr -compress lzw TIFF:picture"},
+    {"TIFFwithJPEG", "convert photo.png TIFF:strips && tiffcp -8 -c jpeg strips picture"},
+    {"EXR", "convert photo.png EXR:picture"},
+    {"EXRinTiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture"},
+    {"CameraRaw", "cp raw.dng picture"},
 };
 
 // The sanitizers and the test's time limit judge what happens on the way.

@@ -1,6 +1,7 @@
 #include "pictures.h"
 
 #include "Frame.h"
+#include "rawPicture.h"
 
 #include <cmath>
 #include <cstring>
@@ -15,6 +16,7 @@ PictureFolder::PictureFolder()
           "alpha.png"
           " && convert photo.png -colorspace gray -depth 8 grey.png && convert photo.png -colors 16 few.png"
           " && convert photo.png -monochrome bits.png");
+    writeRawPicture(path() / "raw.dng");
 }
 
 std::string PictureFolder::make(const std::string &command, const std::string &file) const

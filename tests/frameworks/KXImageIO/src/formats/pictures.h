@@ -9,8 +9,8 @@
 // Pictures made by other people's programs, and what the library makes of them.
 
 // A folder with the pictures from which the others are made: photo.png with many colours, alpha.png,
-// grey.png, few.png with 16 colours and bits.png in black and white. Their rows fill no whole number of
-// words.
+// grey.png, few.png with 16 colours, bits.png in black and white, and raw.dng. The rows of the first five
+// fill no whole number of words.
 class PictureFolder : public TempFolder {
 public:
     PictureFolder();

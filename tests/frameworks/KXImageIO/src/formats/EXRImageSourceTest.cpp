@@ -1,0 +1,64 @@
+#include "MadeFileTest.h"
+
+#include <ImfRgbaFile.h>
+
+using namespace KXImageIO;
+
+namespace {
+
+// Linear light is shown with a gamma of 2.2, and 1 is not quite white.
+#define SHOWN                                                                                                \
+    "convert picture -set colorspace sRGB -channel RGB -evaluate pow 0.45454545 -evaluate multiply 0.72394"
+
+const Made madeFiles[] = {
+    {"Colors", "convert photo.png EXR:picture", SHOWN, 0.1},
+    {"Grey", "convert photo.png -define exr:color-type=Y EXR:picture", SHOWN, 0.1},
+    {"Tiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture", SHOWN, 0.1},
+};
+
+INSTANTIATE_TEST_SUITE_P(EXR, MadeFileTest, testing::ValuesIn(madeFiles),
+    [](const auto &info) { return std::string(info.param.name); });
+
+using Box = Imath::Box2i;
+
+float valueAt(int x, int y)
+{
+    return float(x + 8 * y) / 64;
+}
+
+// Colours are white, covered by an alpha that tells where a pixel is.
+void writeFile(const std::string &path, const Box &display, const Box &data)
+{
+    const int width = data.max.x - data.min.x + 1;
+    std::vector<Imf::Rgba> pixels;
+    for (int y = data.min.y; y <= data.max.y; ++y) {
+        for (int x = data.min.x; x <= data.max.x; ++x) {
+            const float alpha = valueAt(x, y);
+            pixels.emplace_back(alpha, alpha, alpha, alpha);
+        }
+    }
+    Imf::RgbaOutputFile file(path.c_str(), display, data, Imf::WRITE_RGBA);
+    file.setFrameBuffer(pixels.data() - data.min.x - data.min.y * width, 1, size_t(width));
+    file.writePixels(data.max.y - data.min.y + 1);
+}
+
+TEST(EXRImageSourceTest, showsTheDisplayWindow)
+{
+    const TempFolder folder;
+    const Box display({2, 1}, {5, 4});
+    for (const Box &data : {display, Box({3, 2}, {4, 3}), Box({1, 0}, {7, 6}), Box({4, 0}, {6, 2})}) {
+        writeFile(folder / "picture", display, data);
+        const Pixels pixels = pixelsOf(*loadBytes(readFile(folder / "picture")));
+        ASSERT_EQ(pixels.size, (KXSize{4, 4}));
+        const float *pixel = pixels.samples.data();
+        for (int y = display.min.y; y <= display.max.y; ++y) {
+            for (int x = display.min.x; x <= display.max.x; ++x, pixel += 4) {
+                const bool stored = data.intersects(Imath::V2i(x, y));
+                EXPECT_EQ(pixel[3], stored ? valueAt(x, y) : 0);
+                EXPECT_NEAR(pixel[0], stored ? 0.724 : 0, 0.001);
+            }
+        }
+    }
+}
+
+} // namespace
