@@ -38,7 +38,13 @@ unsigned takeHexNumber(ByteCursor &source, unsigned largest)
 
 bool XBMImageSource::checkImageFormat(const Probe &probe)
 {
-    return probe.startsWith("#define");
+    // Some programs put a comment first.
+    std::string_view source(reinterpret_cast<const char *>(probe.header.data()), probe.header.size());
+    if (source.starts_with("/*")) {
+        source.remove_prefix(std::min(source.find("*/"), source.size()));
+        source.remove_prefix(std::min(source.find('#'), source.size()));
+    }
+    return source.starts_with("#define");
 }
 
 void XBMImageSource::loadImageHeader()

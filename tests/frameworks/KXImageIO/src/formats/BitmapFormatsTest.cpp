@@ -147,7 +147,8 @@ const Written writtenFiles[] = {
         "\"c c #F80\",\"d c #123456789ABC s name\",\n\"dcba \"};",
         "12569a ff8800 ffffff00 7f7f7f eedd82/"},
     {"XBMofX10",
-        "#define x_width 18\n#define x_height 1\n#define x_x_hot 3\nstatic short x_bits[] = {\n0x8001, "
+        "/* Made by hand */\n#define x_width 18\n#define x_height 1\n#define x_x_hot 3\nstatic short "
+        "x_bits[] = {\n0x8001, "
         "0x0002};",
         "000000 ffffff ffffff ffffff ffffff ffffff ffffff ffffff ffffff ffffff ffffff ffffff ffffff ffffff "
         "ffffff "
