@@ -483,9 +483,12 @@ static void sortTags(TagGroup &group)
 static void addExiv2Tags(TagGroup &group, const char *exiv2Group)
 {
     constexpr uint16_t endOfList = 0xffff;
-    for (const Exiv2::TagInfo *tag = Exiv2::ExifTags::tagList(exiv2Group); tag && tag->tag_ != endOfList;
-         ++tag)
-        addTag(group, tag->tag_, tag->name_, tag->title_);
+    const Exiv2::TagInfo *tag = Exiv2::ExifTags::tagList(exiv2Group);
+    for (; tag && tag->tag_ != endOfList; ++tag) {
+        bool isNamed = !std::string_view(tag->name_).starts_with("0x");
+        if (isNamed)
+            addTag(group, tag->tag_, tag->name_, tag->title_);
+    }
     sortTags(group);
 }
 

@@ -74,18 +74,13 @@ static std::string canonBlock()
     std::vector<Entry> makernotes{
         {4, 3, 34, shotInfo}, {6, 2, 14, "Canon EOS 40D\0"s}, {180, 3, 1, number<uint16_t>(2)}};
 
-    constexpr size_t exifPosition = 100;
-    constexpr size_t makernotesPosition = 200;
-    std::string notes = directory(makernotes, makernotesPosition);
-    std::string block = "II*\0\x08\0\0\0"s
-        + directory({{271, 2, 6, "Canon\0"s}, {34665, 4, 1, number<uint32_t>(exifPosition)}}, 8);
+    constexpr uint32_t exifPosition = 100;
+    constexpr uint32_t notesPosition = exifPosition + 18; // behind a directory of one entry
+    std::string notes = directory(makernotes, notesPosition);
+    std::string block =
+        "II*\0\x08\0\0\0"s + directory({{271, 2, 6, "Canon\0"s}, {34665, 4, 1, number(exifPosition)}}, 8);
     block.resize(exifPosition);
-    // The entry's value stands behind the directory; this one says where the notes begin instead.
-    std::string exif = directory({{37500, 7, uint32_t(notes.size()), notes}}, exifPosition);
-    exif.replace(10, 4, number<uint32_t>(makernotesPosition));
-    block += exif.substr(0, 18);
-    block.resize(makernotesPosition);
-    return block + notes;
+    return block + directory({{37500, 7, uint32_t(notes.size()), notes}}, exifPosition);
 }
 
 // ---- Reading
@@ -94,8 +89,8 @@ TEST(Metadata, readsExif)
 {
     TempFolder folder;
     std::string file = jpegWith(folder,
-        "-Make=Maker -Orientation#=6 -ExposureTime=1/125 -FNumber=2.8 -ISO=200 -DateTimeOriginal='2010:12:12 "
-        "12:41:35' "
+        "-Make=Maker -Orientation#=6 -ExposureTime=1/125 -FNumber=2.8 -ISO=200 "
+        "-DateTimeOriginal='2010:12:12 12:41:35' "
         "-UserComment='böse See' -GPSLatitude=48.8584 -GPSLatitudeRef=S -InteropIndex=R98");
     std::string exif = block(file, "exif");
     for (const std::string &data : {exif, "Exif\0\0"s + exif}) {
@@ -151,15 +146,18 @@ TEST(Metadata, sidecarWinsAndPacketOnlyAdds)
     TempFolder folder;
     std::filesystem::create_directory(folder / "a.b");
     std::string sidecar = folder / "a.b/photo.xmp";
-    output("exiftool -q -XMP-exif:DateTimeOriginal='2010:12:12 12:41:35.25+09:00' -XMP-xmp:Rating=4 "
-           "-XMP-dc:Subject=sea "
-           "-XMP-dc:Subject=sun -XMP-iptcCore:CreatorCity=Bonn -XMP-xmpRights:UsageTerms='ask me' "
-           "-XMP-tiff:Orientation#=6 -XMP-tiff:Make=Other "
+    output(
+        "exiftool -q -XMP-exif:DateTimeOriginal='2010:12:12 12:41:35.25+09:00' -XMP-xmp:Rating=4 "
+        "-XMP-dc:Subject=sea "
+        "-XMP-dc:Subject=sun -XMP-iptcCore:CreatorCity=Bonn -XMP-xmpRights:UsageTerms='ask me' "
+        "-XMP-tiff:Orientation#=6 -XMP-tiff:Make=Other -XMP-exif:FNumber=2.8 -XMP-exif:GPSLatitude=48.8584 "
         + sidecar);
     auto checkAdded = [](const Metadata &metadata) {
         EXPECT_EQ(metadata.getTag(Metadata::ImageIO, Metadata::Rating)->integer(), 4);
         EXPECT_EQ(text(metadata, "Exif.IPTC.Keywords"), "sea,sun");
         EXPECT_EQ(text(metadata, "Exif.IPTC.CiAdrCity"), "Bonn");
+        EXPECT_EQ(text(metadata, "Exif.Exif.FNumber"), "2.8");
+        EXPECT_EQ(text(metadata, "Exif.GPS.GPSLatitude"), "48° 51' 30.24\"");
         EXPECT_EQ(text(metadata, "Exif.IPTC.RightsUsageTerms"), "ask me");
         EXPECT_EQ(text(metadata, "Exif.Exif.DateTimeOriginal"), "2010:12:12 12:41:35")
             << "the clock's own time";
@@ -248,6 +246,18 @@ TEST(Metadata, survivesDamage)
         for (const Tag &tag : allTags(metadata))
             tag.valueText();
     }
+}
+
+// Copies of all values would take 250 times the size of the block.
+TEST(Metadata, refusesEntriesThatShareTheirBytes)
+{
+    std::string block = "II*\0\x08\0\0\0"s + number<uint16_t>(250);
+    constexpr uint32_t size = 1 << 20;
+    for (uint16_t i = 0; i < 250; ++i)
+        block += number<uint16_t>(1000 + i) + number<uint16_t>(1) + number(size / 2) + number(size / 2);
+    block.resize(size);
+    EXPECT_FALSE(Metadata().readExifProfile(bytesOf(block)));
+    EXPECT_FALSE(Metadata().readFile(bytesOf(block)));
 }
 
 TEST(Metadata, tellsOfChangesAndMayBeReadThen)
