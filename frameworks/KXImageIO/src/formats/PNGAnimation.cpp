@@ -114,8 +114,7 @@ std::vector<uint8_t> PNGAnimation::file(const Frame &frame) const
     appendInt32(header, uint32_t(frame.region.height));
     append(header, m_header.data(), m_header.size());
 
-    std::vector<uint8_t> bytes;
-    append(bytes, "\x89PNG\r\n\x1A\n", signatureSize);
+    std::vector<uint8_t> bytes{ 0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n' };
     appendChunk(bytes, "IHDR", header);
     append(bytes, m_commonChunks.data(), m_commonChunks.size());
     appendChunk(bytes, "IDAT", frame.data);
