@@ -30,7 +30,7 @@ void AVIFImageSource::loadImageData()
     require(avifDecoderParse(m_decoder.get()));
 
     const avifImage &image = *m_decoder->image;
-    checkMemory(uint64_t(image.width) * image.height * (image.depth > 8 ? 8 : 4));
+    holdMemory(uint64_t(image.width) * image.height * (image.depth > 8 ? 8 : 4));
     readMetadata();
     if (m_decoder->imageCount > 1)
         setAnimates();

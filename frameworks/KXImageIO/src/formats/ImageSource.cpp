@@ -124,6 +124,14 @@ void ImageSource::setUTI(std::string_view identifier, bool overwrite)
         frameMetadata().addTag(Metadata::ImageIO, Tag::buildTagString(Metadata::UTI, identifier));
 }
 
+void ImageSource::holdMemory(uint64_t pictureBytes)
+{
+    checkMemory(pictureBytes);
+    m_memory.reset();
+    m_memory.emplace(pictureBytes, m_stop);
+    checkAborting();
+}
+
 void ImageSource::setDelay(int frame, double seconds)
 {
     container().setDelay(frame, seconds);

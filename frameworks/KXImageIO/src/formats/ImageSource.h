@@ -1,11 +1,13 @@
 #pragma once
 
+#include "DecoderMemory.h"
 #include "FilterWriter.h"
 #include "IOStream.h"
 #include "ImageLoadFlags.h"
 #include "Metadata.h"
 
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <string_view>
 
@@ -57,6 +59,9 @@ protected:
     void createFrame(const FrameDescription &description);
     void setUTI(std::string_view identifier, bool overwrite = false);
     void checkMemory(uint64_t pictureBytes) { stream().checkMemory(pictureBytes); }
+    // For a decoder that keeps the whole picture in memory: checks, and waits until there is room beside
+    // those of other loads. It stays taken until the next call or the reader's end.
+    void holdMemory(uint64_t pictureBytes);
 
     // Animations. Frame -1 is every frame that has no delay of its own.
     void setDelay(int frame, double seconds);
@@ -72,6 +77,7 @@ private:
     std::stop_token m_stop;
     std::shared_ptr<Frame> m_frame;
     std::unique_ptr<FilterWriter> m_writer;
+    std::optional<DecoderMemory> m_memory;
 };
 
 } // namespace KXImageIO

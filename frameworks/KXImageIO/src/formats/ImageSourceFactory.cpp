@@ -36,8 +36,8 @@ struct Format {
 
 template <typename Source> constexpr Format format()
 {
-    return { Source::checkImageFormat,
-        []() -> std::unique_ptr<ImageSource> { return std::make_unique<Source>(); } };
+    return {Source::checkImageFormat,
+        []() -> std::unique_ptr<ImageSource> { return std::make_unique<Source>(); }};
 }
 
 // The first format that accepts a file reads it: SGI, JPEG, BMP, JPEG XL, camera raw, TIFF, PNG, portable
@@ -72,18 +72,18 @@ struct Refused {
     size_t offset = 0;
 };
 constexpr Refused refused[] = {
-    { "\x30\x26\xB2\x75\x8E\x66\xCF\x11\xA6\xD9\x00\xAA\x00\x62\xCE\x6C"sv, "public.wmv" },
-    { "RIFF", "public.avi", "AVI LIST", 8 },
-    { "SQLite format", "public.sqlite" },
-    { "\x1A\x45\xDF\xA3\x93\x42\x82\x88matroska"sv, "public.mkv" },
-    { "\0\0\0\x18"sv
-      "ftyp3gp",
-        "public.mpeg-4" },
-    { "\0\0\0\x20"sv
-      "ftypM4A \0\0\0\0"sv,
-        "public.mpeg" },
-    { "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv, "public.doc" },
-    { "<?xml version=", "public.xml" },
+    {"\x30\x26\xB2\x75\x8E\x66\xCF\x11\xA6\xD9\x00\xAA\x00\x62\xCE\x6C"sv, "public.wmv"},
+    {"RIFF", "public.avi", "AVI LIST", 8},
+    {"SQLite format", "public.sqlite"},
+    {"\x1A\x45\xDF\xA3\x93\x42\x82\x88matroska"sv, "public.mkv"},
+    {"\0\0\0\x18"sv
+     "ftyp3gp",
+        "public.mpeg-4"},
+    {"\0\0\0\x20"sv
+     "ftypM4A \0\0\0\0"sv,
+        "public.mpeg"},
+    {"\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv, "public.doc"},
+    {"<?xml version=", "public.xml"},
 };
 
 void refuseOtherFiles(const Probe &probe)
@@ -119,7 +119,7 @@ std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForPath(
     std::vector<uint8_t> header(4096);
     stream.seek(0);
     header.resize(stream.read(header.data(), header.size()));
-    const Probe probe{ header, stream, path };
+    const Probe probe{header, stream, path};
 
     // Drawings are XML, which is refused otherwise.
     if (!SVGImageSource::checkImageFormat(probe))

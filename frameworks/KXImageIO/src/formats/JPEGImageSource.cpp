@@ -120,7 +120,7 @@ void JPEGImageSource::loadImageHeader()
 
     const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
     if (jpeg_has_multiple_scans(&m_jpeg))
-        checkMemory(uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components) * sizeof(JCOEF));
+        holdMemory(uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components) * sizeof(JCOEF));
     chooseScale();
     chooseColors();
     jpeg_calc_output_dimensions(&m_jpeg);

@@ -135,7 +135,7 @@ void JXLImageSource::readFrameHeader()
 void JXLImageSource::provideImageBuffer()
 {
     require(JxlDecoderImageOutBufferSize(m_decoder.get(), &m_pixelFormat, &m_pixelsSize));
-    checkMemory(m_pixelsSize);
+    holdMemory(m_pixelsSize);
     // Zeroed pages cost nothing until the decoder fills them.
     m_pixels.reset(std::calloc(m_pixelsSize, 1));
     if (!m_pixels)

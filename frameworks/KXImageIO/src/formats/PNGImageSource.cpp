@@ -138,7 +138,7 @@ void PNGImageSource::readPixels(PNGDecoder &decoder, std::vector<uint8_t> &pixel
 {
     const size_t rowBytes = decoder.rowBytes();
     const int height = decoder.size().height;
-    checkMemory(uint64_t(rowBytes) * uint64_t(height));
+    holdMemory(uint64_t(rowBytes) * uint64_t(height));
     pixels.assign(rowBytes * size_t(height), 0);
     for (int pass = 0; pass < decoder.passes(); ++pass) {
         for (int y = 0; y < height; ++y) {

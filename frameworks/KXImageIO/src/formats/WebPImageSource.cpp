@@ -28,7 +28,7 @@ void WebPImageSource::loadImageData()
 
     m_canvas = {int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_WIDTH)),
         int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_HEIGHT))};
-    checkMemory(uint64_t(m_canvas.area()) * 4);
+    holdMemory(uint64_t(m_canvas.area()) * 4);
     readMetadata();
     if (WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FORMAT_FLAGS) & ANIMATION_FLAG)
         loadAnimation(data);

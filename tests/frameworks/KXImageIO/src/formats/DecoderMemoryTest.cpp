@@ -1,0 +1,39 @@
+#include "DecoderMemory.h"
+#include "support.h"
+
+#include <atomic>
+#include <memory>
+#include <thread>
+
+using namespace KXImageIO;
+
+namespace {
+
+constexpr uint64_t most = uint64_t(900) << 20;
+
+TEST(DecoderMemoryTest, waitsForRoomUntilStopped)
+{
+    auto first = std::make_unique<DecoderMemory>(most, std::stop_token());
+    const DecoderMemory small(1000, std::stop_token());
+
+    std::stop_source stop;
+    std::jthread stopped([&] { const DecoderMemory waiting(most, stop.get_token()); });
+    stop.request_stop();
+    stopped.join();
+
+    std::atomic<bool> hasRoom = false;
+    std::jthread second([&] {
+        const DecoderMemory waiting(most, std::stop_token());
+        hasRoom = true;
+    });
+    EXPECT_FALSE(hasRoom);
+    first.reset();
+    EXPECT_TRUE(waitFor([&] { return hasRoom.load(); }));
+}
+
+TEST(DecoderMemoryTest, letsAHugePictureRunAlone)
+{
+    const DecoderMemory huge(most * 100, std::stop_token());
+}
+
+} // namespace
