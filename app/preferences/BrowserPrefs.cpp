@@ -1,0 +1,41 @@
+#include "BrowserPrefs.h"
+
+#include <QLocale>
+
+int BrowserPrefs::browserDetailView() const
+{
+    const int view = thumbnailViewNumber();
+    if (view % 2 == 1)
+        return view == 3;
+    return m_detailViews[view / 2]() == 1;
+}
+
+void BrowserPrefs::setBrowserDetailView(int detailView)
+{
+    const int view = thumbnailViewNumber();
+    if (view % 2 == 0)
+        m_detailViews[view / 2].set(detailView);
+}
+
+void BrowserPrefs::addToUserPlaces(const std::filesystem::path &place)
+{
+    std::vector<std::filesystem::path> places = userPlaces();
+    if (std::ranges::find(places, place) != places.end())
+        return;
+    places.push_back(place);
+    userPlaces.set(places);
+}
+
+void BrowserPrefs::removeFromUserPlaces(const std::filesystem::path &place)
+{
+    std::vector<std::filesystem::path> places = userPlaces();
+    if (std::erase(places, place) > 0)
+        userPlaces.set(places);
+}
+
+QString BrowserPrefs::standardDate(const QDateTime &date) const
+{
+    const QString hundredths = QString::number(date.time().msec() / 10).rightJustified(2, '0');
+    const QString format = enable24Hours() ? "MMM dd, yyyy HH:mm:ss.'%1'" : "MMM dd, yyyy hh:mm:ss.'%1' AP";
+    return QLocale().toString(date, format.arg(hundredths));
+}

@@ -1,0 +1,44 @@
+#include "GeneralPrefs.h"
+
+namespace {
+
+const QString collapsed = "Y";
+
+} // namespace
+
+bool GeneralPrefs::isSidebarBlockCollapsed(const QString &name) const
+{
+    return sidebarBlockText(name) == collapsed;
+}
+
+void GeneralPrefs::setSidebarBlockCollapsed(const QString &name, bool isCollapsed)
+{
+    setSidebarBlockText(name, isCollapsed ? collapsed : QString());
+}
+
+QString GeneralPrefs::sidebarBlockText(const QString &name) const
+{
+    return m_sidebarBlocks().value(name).toString();
+}
+
+void GeneralPrefs::setSidebarBlockText(const QString &name, const QString &text)
+{
+    QVariantMap blocks = m_sidebarBlocks();
+    if (text.isNull())
+        blocks.remove(name);
+    else
+        blocks.insert(name, text);
+    m_sidebarBlocks.set(blocks);
+}
+
+MapLocation GeneralPrefs::mapStartingLocation() const
+{
+    const QVariantMap location = m_mapStartingLocation();
+    return {location.value("lat").toDouble(), location.value("lng").toDouble()};
+}
+
+void GeneralPrefs::setMapStartingLocation(const MapLocation &location)
+{
+    if (location.latitude != 0 && location.longitude != 0)
+        m_mapStartingLocation.set({{"lat", location.latitude}, {"lng", location.longitude}});
+}

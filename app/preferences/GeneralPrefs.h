@@ -1,0 +1,55 @@
+#pragma once
+
+#include "PathSetting.h"
+#include "SharedPrefs.h"
+#include "numberSettings.h"
+
+enum class AppearanceStyle { System, Light, Dark };
+
+// Degrees.
+struct MapLocation {
+    double latitude = 0;
+    double longitude = 0;
+};
+
+// What belongs to no other area, the states of windows among it.
+struct GeneralPrefs : SharedPrefs<GeneralPrefs> {
+    ChoiceSetting<AppearanceStyle> appearanceStyle{
+        "Appearance", AppearanceStyle::Dark, AppearanceStyle::System, AppearanceStyle::Dark};
+
+    // The application last chosen in Open With, as a desktop file.
+    PathSetting defaultApplication{"DefaultApplcation"};
+    // Name of the image format last saved.
+    Setting<QString> defaultSaver{"DefaultSaver"};
+    Setting<QVariantMap> batchRenameInfo{"BatchRenameInfo"};
+    Setting<QVariantMap> batchConvertInfo{"BatchConvertInfo"};
+    Setting<QVariantMap> importInfo{"ImportInfo"};
+    Setting<QVariantList> searchSettingsList{"SearchSettingsList"};
+    // Name of the keyword preset that fills the keyword menus.
+    Setting<QString> keywordSet{"KeywordSet"};
+    // An edit in the metadata panel applies to all selected images.
+    Setting<bool> autoSyncMetadata{"MetadataAutoSync", true};
+
+    // What the inspector keeps about each of its blocks by name: a text, or that it is collapsed.
+    bool isSidebarBlockCollapsed(const QString &name) const;
+    void setSidebarBlockCollapsed(const QString &name, bool isCollapsed);
+    QString sidebarBlockText(const QString &name) const;
+    void setSidebarBlockText(const QString &name, const QString &text);
+
+    Setting<int> mapType{"MapType", 1};
+    Setting<bool> mapShowLabels{"MapShowLabels", true};
+    Setting<bool> mapLocked{"MapLocked"};
+    PositiveSetting mapZoom{"MapZoom", 2};
+    // The centre of a map that opens. A place on the equator or the prime meridian is not kept.
+    MapLocation mapStartingLocation() const;
+    void setMapStartingLocation(const MapLocation &location);
+
+    // From 0 to 1.
+    Setting<float> movieVolume{"MovieVolume", 1};
+    ChoiceSetting<int> histogramType{"HistogramType", 0, 0, 4};
+    PositiveSetting cropRatio{"CropRatio", 1};
+
+private:
+    Setting<QVariantMap> m_sidebarBlocks{"SidebarCollapsed"};
+    Setting<QVariantMap> m_mapStartingLocation{"MapStartingLocation"};
+};
