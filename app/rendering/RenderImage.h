@@ -2,10 +2,9 @@
 
 #include "PictureGeometry.h"
 
+#include <cstddef>
+#include <cstdint>
 #include <memory>
-#include <optional>
-
-#include <QImage>
 
 class IVColorSpace;
 class IVImageStandardFilters;
@@ -17,8 +16,11 @@ public:
 
     virtual QSize size() const = 0;
     virtual const IVColorSpace &colorSpace() const = 0;
-    // Four floats a pixel as they are stored, straight alpha last; samples of 8 and 16 bits run from 0 to 1.
+    // Four floats a pixel as they are stored, straight alpha or the fourth ink last; samples of 8 and 16 bits
+    // run from 0 to 1. Grey is repeated.
     virtual void copyPixels(float *pixels, const QRect &rect, size_t rowBytes) const = 0;
+    // False when every pixel is opaque, which is quicker to draw.
+    virtual bool hasAlpha() const { return true; }
     // The same as bytes, for sources that have no more.
     virtual bool hasBytes() const = 0;
     virtual void copyPixels(uint8_t *pixels, const QRect &rect, size_t rowBytes) const = 0;
@@ -35,11 +37,12 @@ enum class FilterKind {
 // How a picture shall look: pixels and what happens to them, in this order. A value; drawing happens in a
 // Renderer.
 struct RenderImage {
-    std::shared_ptr<const PixelSource> source; // may be smaller than the frame: it is enlarged to its size
-    PictureGeometry geometry;
-    std::shared_ptr<const IVImageStandardFilters> filters; // none: as stored
+    std::shared_ptr<const PixelSource> source =
+        {}; // may be smaller than the frame: it is enlarged to its size
+    PictureGeometry geometry = {};
+    std::shared_ptr<const IVImageStandardFilters> filters = {}; // none: as stored
     FilterKind filterKind = FilterKind::Full;
-    std::shared_ptr<const IVColorSpace> proofing; // the device whose colours are imitated
+    std::shared_ptr<const IVColorSpace> proofing = {}; // the device whose colours are imitated
 
     QSize size() const { return geometry.outputSize(); }
 };

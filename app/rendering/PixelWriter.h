@@ -1,0 +1,30 @@
+#pragma once
+
+#include "PictureGeometry.h"
+#include "Pixel.h"
+
+#include <cstddef>
+
+#include <QImage>
+
+// Puts finished pixels into an image, in its format and turned upright.
+class PixelWriter {
+public:
+    // The region of the upright output that the image stands for. Throws std::invalid_argument for formats
+    // that have no colours of 8, 16 or 32 bits with alpha or room for it.
+    PixelWriter(QImage &image, const QRect &region, const PictureGeometry &geometry);
+
+    // A run of pixels with straight alpha; the place counts before turning.
+    void write(const Pixel *pixels, QPoint place, int count) const { (this->*m_write)(pixels, place, count); }
+
+private:
+    template <typename Sample> void writeSamples(const Pixel *pixels, QPoint place, int count) const;
+
+    using Write = void (PixelWriter::*)(const Pixel *, QPoint, int) const;
+    const Write m_write;
+    const bool m_isPremultiplied;
+    const bool m_isBlueFirst;
+    std::byte *m_origin; // of the pixel at (0, 0) before turning, which may lie outside
+    ptrdiff_t m_nextColumn;
+    ptrdiff_t m_nextRow;
+};

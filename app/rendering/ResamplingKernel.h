@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+// The weights with which neighbouring source pixels make an output pixel: a cubic that keeps pictures sharp,
+// widened when the picture shrinks so that every source pixel has its share.
+class ResamplingKernel {
+public:
+    struct Taps {
+        int first; // source pixel
+        const float *weights; // count() of them
+    };
+
+    // The step is the distance between output pixels, in source pixels.
+    explicit ResamplingKernel(double step);
+
+    int count() const { return m_count; }
+    // For an output pixel whose middle lies at this source position; whole numbers are middles of pixels.
+    Taps at(double position) const;
+
+private:
+    // Places between two source pixels that have weights of their own.
+    static constexpr int places = 512;
+
+    int m_count;
+    std::vector<float> m_weights;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+
+// A function of one value as a table over 0 to 1, read with linear interpolation. Beyond its ends it goes on
+// straight.
+class SampledCurve {
+public:
+    template <typename Function> explicit SampledCurve(Function function)
+    {
+        for (int i = 0; i <= steps; ++i)
+            m_values[i] = float(function(double(i) / steps));
+    }
+
+    float operator()(float value) const
+    {
+        const float position = value * steps;
+        // In this order "not a number" becomes 0.
+        const int index = int(std::min(steps - 1.0f, std::max(0.0f, position)));
+        return m_values[index] + (position - float(index)) * (m_values[index + 1] - m_values[index]);
+    }
+
+private:
+    static constexpr int steps = 1024;
+    std::array<float, steps + 1> m_values;
+};

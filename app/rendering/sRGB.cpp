@@ -1,0 +1,45 @@
+#include "sRGB.h"
+
+#include "PixelSpan.h"
+#include "SampledCurve.h"
+
+#include <cmath>
+
+namespace {
+
+void apply(PixelSpan &pixels, auto function)
+{
+    for (float *plane : {pixels.red, pixels.green, pixels.blue}) {
+        for (int i = 0; i < pixels.count; ++i)
+            plane[i] = std::copysign(function(std::abs(plane[i])), plane[i]);
+    }
+}
+
+} // namespace
+
+double encodedSRGB(double linear)
+{
+    if (linear < 0)
+        return -encodedSRGB(-linear);
+    return linear <= 0.0031308 ? 12.92 * linear : 1.055 * std::pow(linear, 1 / 2.4) - 0.055;
+}
+
+double decodedSRGB(double encoded)
+{
+    if (encoded < 0)
+        return -decodedSRGB(-encoded);
+    return encoded <= 0.04045 ? encoded / 12.92 : std::pow((encoded + 0.055) / 1.055, 2.4);
+}
+
+void encodeSRGB(PixelSpan &pixels)
+{
+    // Over the root the curve is nearly straight, so that a short table does. It reaches to four times white.
+    static const SampledCurve curve([](double root) { return encodedSRGB(4 * root * root); });
+    apply(pixels, [](float value) { return curve(std::sqrt(value) / 2); });
+}
+
+void decodeSRGB(PixelSpan &pixels)
+{
+    static const SampledCurve curve([](double half) { return decodedSRGB(2 * half); });
+    apply(pixels, [](float value) { return curve(value / 2); });
+}

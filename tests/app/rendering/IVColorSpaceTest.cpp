@@ -1,0 +1,139 @@
+#include "IVColorSpace.h"
+
+#include "LayerFormat.h"
+#include "PixelSpan.h"
+#include "sRGB.h"
+#include "support.h"
+
+#include <cmath>
+
+#include <lcms2.h>
+
+namespace {
+
+using Color = std::array<float, 4>;
+
+PixelSpan spanOf(const Color &color)
+{
+    PixelSpan span;
+    span.count = 1;
+    span.red[0] = color[0];
+    span.green[0] = color[1];
+    span.blue[0] = color[2];
+    span.alpha[0] = color[3];
+    return span;
+}
+
+Color colorOf(const PixelSpan &span)
+{
+    return {span.red[0], span.green[0], span.blue[0], span.alpha[0]};
+}
+
+Color toSRGB(const IVColorSpace &space, const Color &color)
+{
+    PixelSpan span = spanOf(color);
+    space.toLinear(span);
+    encodeSRGB(span);
+    return colorOf(span);
+}
+
+Color fromSRGB(const IVColorSpace &space, const Color &color)
+{
+    PixelSpan span = spanOf(color);
+    space.fromSRGB(span);
+    return colorOf(span);
+}
+
+testing::Matcher<Color> isNear(const Color &color, float tolerance = 0.002f)
+{
+    return testing::Pointwise(testing::FloatNear(tolerance), color);
+}
+
+} // namespace
+
+TEST(IVColorSpace, CodesSRGBAsItsStandardSays)
+{
+    for (double value = -0.2; value < 1.3; value += 0.01) {
+        PixelSpan span = spanOf({float(value), 0, 0, 1});
+        encodeSRGB(span);
+        EXPECT_NEAR(span.red[0], encodedSRGB(value), 2e-6);
+        decodeSRGB(span);
+        EXPECT_NEAR(span.red[0], value, 3e-6);
+    }
+    EXPECT_NEAR(encodedSRGB(0.5), 0.735357, 1e-6);
+}
+
+TEST(IVColorSpace, KeepsColorsThatSRGBCannotHold)
+{
+    // Adobe RGB's green lies outside of sRGB; its red and blue are those of sRGB.
+    const Color green = toSRGB(*IVColorSpace::adobeRGB1998(), {0, 1, 0, 1});
+    EXPECT_LT(green[0], -0.5f);
+    EXPECT_THAT(fromSRGB(*IVColorSpace::adobeRGB1998(), green), isNear({0, 1, 0, 1}));
+    EXPECT_THAT(
+        toSRGB(*IVColorSpace::adobeRGB1998(), {0.5f, 0.5f, 0.5f, 1}), isNear({0.5038f, 0.5038f, 0.5038f, 1}));
+}
+
+TEST(IVColorSpace, ReadsInksGreyAndLab)
+{
+    const Color white = toSRGB(*IVColorSpace::genericCMYK(), {0, 0, 0, 0});
+    EXPECT_THAT(white, isNear({1, 1, 1, 1}, 0.02f));
+    const Color cyan = toSRGB(*IVColorSpace::genericCMYK(), {1, 0, 0, 0});
+    EXPECT_LT(cyan[0], 0.3f);
+    EXPECT_GT(cyan[2], 0.7f);
+    EXPECT_THAT(
+        toSRGB(*IVColorSpace::genericGray(), {0.5f, 0.5f, 0.5f, 1}), isNear({0.5038f, 0.5038f, 0.5038f, 1}));
+    // L 50, a and b 0.
+    EXPECT_THAT(toSRGB(*IVColorSpace::genericLAB(), {0.5f, 128 / 255.0f, 128 / 255.0f, 1}),
+        isNear({0.4663f, 0.4663f, 0.4663f, 1}));
+}
+
+TEST(IVColorSpace, CountsDamagedProfilesAsNone)
+{
+    const QByteArray whole = IVColorSpace::genericCMYK()->profile();
+    ASSERT_FALSE(whole.isEmpty());
+    EXPECT_TRUE(IVColorSpace::profileWithData(whole));
+    EXPECT_FALSE(IVColorSpace::profileWithData({}));
+    EXPECT_FALSE(IVColorSpace::profileWithData("no profile"));
+    EXPECT_FALSE(IVColorSpace::profileWithData(whole.left(whole.size() / 8)));
+    QByteArray overwritten = whole;
+    std::fill(overwritten.begin() + 400, overwritten.end(), '\xff');
+    EXPECT_FALSE(IVColorSpace::profileWithData(overwritten));
+}
+
+TEST(IVColorSpace, UsesAProfileThatFitsItsLayer)
+{
+    const auto profile = [](const IVColorSpace::Pointer &space) {
+        return std::make_shared<const KXImageIO::ICCProfile>(
+            space->profile().begin(), space->profile().end());
+    };
+    KXImageIO::LayerFormat format{.colorModel = KXImageIO::ColorModel::RGB};
+    EXPECT_EQ(IVColorSpace::ofLayer(format, IVColorSpace::adobeRGB1998()), IVColorSpace::adobeRGB1998());
+    format.profile = profile(IVColorSpace::adobeRGB1998());
+    EXPECT_EQ(*IVColorSpace::ofLayer(format), *IVColorSpace::adobeRGB1998());
+    format.colorModel = KXImageIO::ColorModel::CMYK;
+    EXPECT_EQ(IVColorSpace::ofLayer(format), IVColorSpace::genericCMYK());
+    format.colorModel = KXImageIO::ColorModel::RGB;
+    format.profile = profile(IVColorSpace::genericCMYK());
+    EXPECT_EQ(IVColorSpace::ofLayer(format), IVColorSpace::sRGB());
+}
+
+TEST(IVColorSpace, ProofsWithinWhatTheDeviceShows)
+{
+    PixelSpan span = spanOf({0, 0, 1, 1});
+    IVColorSpace::genericCMYK()->proof(span);
+    EXPECT_GT(span.red[0] + span.green[0], 0.2f); // no ink is that blue
+    span = spanOf({0.3f, 0.6f, 0.9f, 0.5f});
+    IVColorSpace::adobeRGB1998()->proof(span);
+    EXPECT_THAT(colorOf(span), isNear({0.3f, 0.6f, 0.9f, 0.5f}, 0.004f));
+}
+
+TEST(IVColorSpace, ListsInstalledProfilesOfDevices)
+{
+    const std::vector<IVColorSpace::Pointer> spaces =
+        IVColorSpace::arrayOfAllProfiles(IVColorSpace::Model::CMYK);
+    ASSERT_FALSE(spaces.empty());
+    for (const IVColorSpace::Pointer &space : spaces) {
+        EXPECT_TRUE(space->isCMYK());
+        EXPECT_FALSE(space->description().isEmpty());
+    }
+}
