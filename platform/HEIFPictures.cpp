@@ -20,15 +20,26 @@ bool HEIFPictures::check(std::string_view header)
         == heif_filetype_yes_supported;
 }
 
-// The library fetches each tile of a picture when it decodes it: refusing to read ends the decoding soon.
+// The library ends the program when a read fails, so bytes that can't be had are zero. It fetches each tile
+// of a picture when it decodes it: without them, the decoding ends soon after a load was stopped.
+void HEIFPictures::read(void *data, size_t size)
+{
+    std::memset(data, 0, size);
+    if (m_stop.stop_requested())
+        return;
+    try {
+        m_stream.read(data, size);
+    } catch (const std::exception &) {
+    }
+}
+
 const heif_reader HEIFPictures::reader{
     .reader_api_version = 1,
     .get_position = [](void *self) { return static_cast<HEIFPictures *>(self)->m_stream.tell(); },
     .read =
         [](void *data, size_t size, void *self) {
-            auto &pictures = *static_cast<HEIFPictures *>(self);
-            const bool read = !pictures.m_stop.stop_requested() && pictures.m_stream.read(data, size) == size;
-            return read ? 0 : 1;
+            static_cast<HEIFPictures *>(self)->read(data, size);
+            return 0;
         },
     .seek =
         [](int64_t position, void *self) {

@@ -24,6 +24,7 @@ private:
 
     static const heif_reader reader;
 
+    void read(void *data, size_t size);
     Image image(int index) const;
 
     KXImageIO::IOStream &m_stream;
