@@ -1,6 +1,7 @@
 #include "Frame.h"
 #include "Image.h"
 #include "ImageIOInitialize.h"
+#include "systemImages.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -23,6 +24,7 @@ int main(int argc, char **argv)
 {
     QApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
+    installSystemImages();
     QLabel window;
     if (argc > 1) {
         const auto image = std::make_shared<KXImageIO::Image>(argv[1]);

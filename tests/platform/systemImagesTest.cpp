@@ -1,167 +1,129 @@
 #include "systemImages.h"
-#include "MemoryFile.h"
-#include "SystemImageSource.h"
-#include "support.h"
 
-#include <cmath>
-#include <cstring>
-#include <span>
+#include "DamagedFileTest.h"
+#include "Frame.h"
+#include "MadeFileTest.h"
 
 using namespace KXImageIO;
 
 namespace {
 
-std::span<const uint8_t> bytesOf(const std::string &text)
-{
-    return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
-}
+const bool installed = (installSystemImages(), true);
 
-// A file as the library opens it.
-struct Opened {
-    explicit Opened(std::string bytes)
-        : bytes(std::move(bytes))
-        , stream(bytesOf(this->bytes))
-    {
-        installSystemImages();
-        source = SystemImageSource::open({}, stream);
-    }
+constexpr char ByHeifConvert[] = "heif-convert picture a.png >log && convert a.png";
+constexpr char ByOpenJPEG[] = "opj_decompress -i a.jp2 -o a.png >log && convert a.png";
 
-    std::string bytes;
-    MemoryFile stream;
-    std::unique_ptr<SystemImageSource> source;
+const Made madeFiles[] = {
+    {"GIF", "convert few.png -transparent red GIF:picture"},
+    {"Icon", "convert photo.png ICO:picture", "convert photo.png"},
+    {"HEIC", "heif-enc photo.png -o picture", ByHeifConvert},
+    {"HEICAlpha", "heif-enc alpha.png -o picture", ByHeifConvert},
+    {"HEIC10", "heif-enc -b 10 photo.png -o picture", ByHeifConvert, 0.01},
+    {"HEIC12", "heif-enc -b 12 photo.png -o picture", ByHeifConvert, 0.01},
+    {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
+    {"JPEG2000Lossy", "opj_compress -n 3 -r 9 -i photo.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
+    {"JPEG2000Grey16",
+        "convert grey.png -depth 16 b.png && opj_compress -n 3 -i b.png -o a.jp2 && cp a.jp2 picture",
+        ByOpenJPEG},
+    // The decoder beside it rounds down.
+    {"JPEG2000ofSmallColorPlanes",
+        "cat *.png | head -c 2400 >a.yuv && opj_compress -n 3 -F 40,40,3,8,u@1x1:2x2:2x2 -i a.yuv -o a.jp2"
+        " && cp a.jp2 picture",
+        ByOpenJPEG, 1.1},
+    {"PhotoshopRGB16", "convert photo.png -depth 16 -evaluate multiply 0.7 PSD:picture",
+        "convert PSD:picture[0]"},
+    {"PhotoshopGrey", "convert grey.png -compress none PSD:picture", "convert grey.png"},
+    // Photoshop lays its flat picture on white, which costs precision.
+    {"PhotoshopAlpha",
+        "convert photo.png -alpha set -channel A -evaluate set 60% b.png"
+        " && convert \\( b.png -background white -flatten \\) \\( b.png -alpha extract \\)"
+        " -compose CopyOpacity -composite PSD:picture",
+        "convert b.png", 1.5},
+    {"PhotoshopPalette", "convert few.png -type palette PSD:picture", "convert few.png"},
+    {"PhotoshopLarge", "convert photo.png -compress RLE PSB:picture", "convert photo.png"},
 };
 
-double sample(const SystemImageSource::Picture &picture, size_t index)
-{
-    if (picture.format.type == BitmapType::UInt8)
-        return picture.pixels[index] / 255.0;
-    uint16_t value;
-    std::memcpy(&value, picture.pixels.data() + index * 2, 2);
-    return value / 65535.0;
-}
+INSTANTIATE_TEST_SUITE_P(SystemImages, MadeFileTest, testing::ValuesIn(madeFiles),
+    [](const auto &info) { return std::string(info.param.name); });
 
-// ImageMagick's name for the samples of a layer.
-std::string channels(const LayerFormat &format)
-{
-    if (format.colorModel == ColorModel::CMYK)
-        return "cmyk";
-    const std::string colors = format.colorModel == ColorModel::Grey ? "gray" : "rgb";
-    return format.alpha ? colors + "a" : colors;
-}
-
-struct Case {
-    std::string name;
-    std::string type;
-    std::string make; // from picture.png, which has soft edges of alpha and 16 bits
-    std::string decode; // to decoded.miff
-    double tolerance = 0.6 / 255;
+const Maker makers[] = {
+    {"GIF", "convert few.png bits.png GIF:picture"},
+    {"Icon", "convert alpha.png few.png ICO:picture"},
+    {"HEIC", "heif-enc alpha.png -o picture"},
+    {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture"},
+    {"Photoshop", "convert alpha.png PSD:picture"},
+    {"PhotoshopRaw", "convert grey.png -compress none PSD:picture"},
 };
 
-void PrintTo(const Case &value, std::ostream *out)
+INSTANTIATE_TEST_SUITE_P(SystemImages, DamagedFileTest, testing::ValuesIn(makers),
+    [](const auto &info) { return std::string(info.param.name); });
+
+TEST(SystemImagesTest, keepAllFramesOfAnAnimationWithTheirDelays)
 {
-    *out << value.name;
+    const PictureFolder folder;
+    const auto image = loadBytes(folder.make(
+        "convert -delay 7 few.png -delay 50 \\( photo.png -crop 9x9+5+5 \\) GIF:picture", "picture"));
+    ASSERT_EQ(image->frames().size(), 2u) << image->failure();
+    EXPECT_EQ(image->getImageUTI(), "com.compuserve.gif");
+    EXPECT_TRUE(image->sequence().animates);
+    EXPECT_DOUBLE_EQ(image->sequence().getDelay(0), 0.07);
+    EXPECT_DOUBLE_EQ(image->sequence().getDelay(1), 0.5);
+    EXPECT_LE(
+        difference(pixelsOf(*image, 1), referencePixels(folder, "convert GIF:picture -coalesce -delete 0")),
+        0.01);
 }
 
-class SystemImages : public testing::TestWithParam<Case> {
-protected:
-    void SetUp() override
-    {
-        run("convert -size 61x47 gradient:red-blue -swirl 90 -depth 16"
-            " \\( -size 61x47 radial-gradient:white-'#0000' -alpha extract \\)"
-            " -compose copy-opacity -composite picture.png");
+TEST(SystemImagesTest, tellOrientationAndMetadata)
+{
+    struct Kind {
+        const char *command;
+        const char *type;
+        int orientation;
+    };
+    const std::string tag = "exiftool -q -n -Orientation=6 -Artist=me -XMP:Rating=4 ";
+    const Kind kinds[] = {
+        {"heif-enc photo.png -o a.heic && $tag a.heic -o b.heic && cp b.heic picture", "public.heic", 1},
+        {"opj_compress -n 3 -i photo.png -o a.jp2 && $tag a.jp2 -o b.jp2 && cp b.jp2 picture",
+            "public.jpeg-2000", 6},
+        {"convert photo.png a.psd && $tag a.psd -o b.psd && cp b.psd picture", "com.adobe.photoshop-image",
+            6},
+    };
+    const PictureFolder folder;
+    for (const Kind &kind : kinds) {
+        const auto image = loadBytes(folder.make("tag='" + tag + "'; " + kind.command, "picture"));
+        EXPECT_EQ(image->getImageUTI(), kind.type) << image->failure();
+        EXPECT_EQ(image->calcOrientation(), kind.orientation) << kind.type;
+        const auto artist = image->metadata().getTag(Metadata::Image, 315);
+        EXPECT_TRUE(artist && artist->text() == "me") << kind.type;
+        EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Rating)) << kind.type;
     }
-    std::string run(const std::string &command)
-    {
-        return output("cd " + quoted(folder.path()) + " && " + command);
-    }
+}
 
-    TempFolder folder;
-};
+TEST(SystemImagesTest, showInksAsTheyPrint)
+{
+    const PictureFolder folder;
+    const auto image = loadBytes(folder.make(
+        "convert -size 5x3 xc:'cmyk(255,102,0,51)' -colorspace CMYK -depth 8 PSD:picture", "picture"));
+    const Pixels pixels = pixelsOf(*image);
+    ASSERT_EQ(pixels.size, (KXSize{5, 3})) << image->failure();
+    EXPECT_THAT(std::vector(pixels.samples.begin(), pixels.samples.begin() + 4),
+        testing::ElementsAre(
+            testing::FloatEq(1), testing::FloatEq(0.4f), testing::FloatEq(0), testing::FloatEq(0.2f)));
+}
+
+// The decoder leaves out the finest details, which the reduced picture doesn't need.
+TEST(SystemImagesTest, reduceJPEG2000WhileTheyDecode)
+{
+    const PictureFolder folder;
+    folder.make(
+        "convert photo.png -resize 800x600! -blur 0x30 b.png && opj_compress -i b.png -o a.jp2", "a.jp2");
+    const auto image =
+        std::make_shared<Image>(folder / "a.jp2")->thumbnailOfSize({100, 100}, ReadingQuality::Thumbnail);
+    ASSERT_TRUE(image->reload()) << image->failure();
+    EXPECT_EQ(image->size(), (KXSize{800, 600}));
+    EXPECT_LE(
+        difference(pixelsOf(*image), referencePixels(folder, ByOpenJPEG + std::string(" -resize 100x75"))),
+        8);
+}
 
 } // namespace
-
-TEST_P(SystemImages, AreDecodedAsOthersDo)
-{
-    run(GetParam().make);
-    Opened file(readFile(folder / "file"));
-    ASSERT_TRUE(file.source);
-    EXPECT_EQ(file.source->type(), GetParam().type);
-
-    run(GetParam().decode);
-    const int count = std::stoi(run("identify -format '%n\\n' decoded.miff | head -1"));
-    ASSERT_EQ(file.source->count(), count);
-    for (int i = 0; i < count; ++i) {
-        const auto picture = file.source->picture(i, {}, {});
-        const std::string frame = "decoded.miff[" + std::to_string(i) + "]";
-        EXPECT_EQ(std::to_string(picture.size.width) + "x" + std::to_string(picture.size.height),
-            run("identify -format '%wx%h' '" + frame + "'"));
-        run("convert '" + frame + "' -depth 16 -endian LSB " + channels(picture.format) + ":raw");
-        const std::string raw = readFile(folder / "raw");
-        ASSERT_EQ(raw.size(), size_t(picture.size.area() * picture.format.planes * 2));
-
-        double largest = 0;
-        for (size_t s = 0; s < raw.size() / 2; ++s) {
-            uint16_t expected;
-            std::memcpy(&expected, raw.data() + s * 2, 2);
-            // The colour of transparent pixels is nobody's concern.
-            const size_t alpha = s - s % picture.format.planes + picture.format.planes - 1;
-            const double weight = picture.format.alpha ? sample(picture, alpha) : 1;
-            largest = std::max(largest, std::abs(sample(picture, s) - expected / 65535.0) * weight);
-        }
-        EXPECT_LE(largest, GetParam().tolerance) << "frame " << i;
-    }
-}
-
-static std::string byImageMagick(const std::string &file)
-{
-    return "convert " + file + " decoded.miff";
-}
-
-static const std::string ByHeifConvert = "heif-convert file d.png && convert d.png decoded.miff";
-
-static std::string byOpenJPEG(const std::string &name)
-{
-    return "mv file " + name + " && opj_decompress -i " + name + " -o d.png && convert d.png decoded.miff";
-}
-
-INSTANTIATE_TEST_SUITE_P(Formats, SystemImages,
-    testing::Values(Case{"gif", "com.compuserve.gif",
-                        "convert -delay 7 picture.png \\( picture.png -crop 30x20+5+9 -negate \\)"
-                        " \\( picture.png -crop 9x9+1+1 \\) -dispose previous gif:file",
-                        byImageMagick("gif:file -coalesce")},
-        Case{"ico", "com.microsoft.ico", "convert picture.png \\( picture.png -resize 50% \\) ico:file",
-            byImageMagick("ico:file"), 1.1 / 255},
-        Case{"heic", "public.heic", "convert picture.png -alpha off p.png && heif-enc -q 90 -o file p.png",
-            ByHeifConvert},
-        Case{"heicAlpha", "public.heic", "heif-enc -q 90 -o file picture.png", ByHeifConvert},
-        Case{"heic10", "public.heic", "heif-enc -b 10 -q 90 -o file picture.png", ByHeifConvert},
-        Case{"heic12", "public.heic", "heif-enc -b 12 -q 90 -o file picture.png", ByHeifConvert},
-        Case{"jp2", "public.jpeg-2000", "opj_compress -i picture.png -o f.jp2 && mv f.jp2 file",
-            byOpenJPEG("f.jp2")},
-        Case{"jp2Lossy", "public.jpeg-2000",
-            "convert picture.png -alpha off -depth 8 p.png && opj_compress -r 10 -i p.png -o f.jp2 && mv "
-            "f.jp2 file",
-            byOpenJPEG("f.jp2")},
-        Case{"j2kGrey", "public.jpeg-2000",
-            "convert picture.png -alpha off -colorspace gray -depth 8 p.png"
-            " && opj_compress -i p.png -o f.j2k && mv f.j2k file",
-            byOpenJPEG("f.j2k")},
-        Case{"jp2Subsampled", "public.jpeg-2000",
-            "head -c 3600 picture.png > p.yuv && opj_compress -F 60,40,3,8,u@1x1:2x2:2x2 -i p.yuv -o f.jp2 "
-            "&& mv f.jp2 file",
-            byOpenJPEG("f.jp2"), 1.1 / 255},
-        Case{"psdRGB16", "com.adobe.photoshop-image", "convert picture.png -alpha off psd:file",
-            byImageMagick("'psd:file[0]'")},
-        Case{"psdGrey8", "com.adobe.photoshop-image",
-            "convert picture.png -alpha off -colorspace gray -depth 8 -compress none psd:file",
-            byImageMagick("'psd:file[0]'")},
-        Case{"psdAlpha", "com.adobe.photoshop-image",
-            "convert \\( picture.png -background white -flatten \\) \\( picture.png -alpha extract \\)"
-            " -compose copy-opacity -composite -depth 8 psd:file",
-            byImageMagick("picture.png"), 1.6 / 255},
-        Case{"psdCMYK", "com.adobe.photoshop-image",
-            "convert picture.png -alpha off -depth 8 -colorspace cmyk -compress rle psd:file",
-            byImageMagick("'psd:file[0]'")},
-        Case{"psdLarge", "com.adobe.photoshop-image", "convert picture.png -alpha off -compress rle psb:file",
-            byImageMagick("'psb:file[0]'")}),
-    [](const auto &info) { return info.param.name; });

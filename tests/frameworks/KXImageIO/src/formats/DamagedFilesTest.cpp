@@ -1,27 +1,6 @@
-#include "pictures.h"
-
-#include <random>
-
-using namespace KXImageIO;
-
-// No single block of memory may be larger than this, whatever a file claims.
-extern "C" const char *__asan_default_options();
-extern "C" const char *__asan_default_options()
-{
-    return "max_allocation_size_mb=600";
-}
+#include "DamagedFileTest.h"
 
 namespace {
-
-struct Maker {
-    const char *name;
-    const char *command; // makes the file "picture"
-};
-
-void PrintTo(const Maker &maker, std::ostream *out)
-{
-    *out << maker.name;
-}
 
 // One row for every way in which a format stores pixels.
 const Maker makers[] = {
@@ -58,50 +37,14 @@ const Maker makers[] = {
     {"EXR", "convert photo.png EXR:picture"},
     {"EXRinTiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture"},
     {"CameraRaw", "cp raw.dng picture"},
+    {"JXL", "cjxl alpha.png picture"},
+    {"WebP", "cwebp alpha.png -o picture"},
+    {"WebPAnimation", "img2webp -lossless few.png bits.png -o picture"},
+    {"AVIF", "avifenc -s 9 alpha.png picture"},
+    {"SVG", "echo '<svg xmlns=\"http://www.w3.org/2000/svg\"><circle r=\"9\"/></svg>' >picture"},
 };
 
-// The sanitizers and the test's time limit judge what happens on the way.
-void expectAnOutcome(const std::string &bytes)
-{
-    constexpr int64_t fewPixels = 1 << 20;
-    auto image = loadBytes(bytes);
-    EXPECT_THAT(image->state(), testing::AnyOf(Image::State::Loaded, Image::State::Failed));
-    if (image->size().area() < fewPixels)
-        pixelsOf(*image);
-}
-
-class DamagedFilesTest : public testing::TestWithParam<Maker> {
-protected:
-    void SetUp() override
-    {
-        m_file = PictureFolder().make(GetParam().command, "picture");
-        ASSERT_EQ(loadBytes(m_file)->failure(), "");
-    }
-
-    std::string m_file;
-};
-
-TEST_P(DamagedFilesTest, survivesAnyEnd)
-{
-    constexpr size_t cuts = 50;
-    for (size_t i = 0; i < cuts; ++i)
-        expectAnOutcome(m_file.substr(0, m_file.size() * i / cuts));
-}
-
-TEST_P(DamagedFilesTest, survivesWrongBytes)
-{
-    std::mt19937 random(1);
-    for (int i = 0; i < 100; ++i) {
-        std::string damaged = m_file;
-        // Every other time in the header, where it hurts most.
-        const size_t range = i % 2 == 0 ? damaged.size() : std::min<size_t>(damaged.size(), 64);
-        for (int flips = 0; flips < 3; ++flips)
-            damaged[random() % range] = char(random());
-        expectAnOutcome(damaged);
-    }
-}
-
-INSTANTIATE_TEST_SUITE_P(Formats, DamagedFilesTest, testing::ValuesIn(makers),
+INSTANTIATE_TEST_SUITE_P(Formats, DamagedFileTest, testing::ValuesIn(makers),
     [](const auto &info) { return std::string(info.param.name); });
 
 } // namespace
