@@ -78,7 +78,7 @@ KXRect rectOf(const Imath::Box2i &box)
     return {box.min.x, box.min.y, int(width), int(height)};
 }
 
-// Some rows or columns, in the coordinates that the display window and the data share.
+// Some rows or columns, in the coordinates that both windows share.
 struct Span {
     int64_t start;
     int64_t length;
@@ -90,18 +90,67 @@ Span common(const Span &a, const Span &b)
     return {start, std::min(a.start + a.length, b.start + b.length) - start};
 }
 
-void readRows(Imf::RgbaInputFile &file, const KXRect &stored, const Span &rows, Imf::Rgba *light)
-{
-    // OpenEXR counts from the origin of the coordinates, which may lie far outside the buffer.
-    const int64_t before = rows.start * stored.width + stored.x;
-    const auto origin = reinterpret_cast<uintptr_t>(light) - uintptr_t(before) * sizeof(Imf::Rgba);
-    file.setFrameBuffer(reinterpret_cast<Imf::Rgba *>(origin), 1, size_t(stored.width));
-    try {
-        file.readPixels(int(rows.start), int(rows.start + rows.length - 1));
-    } catch (const Iex::BaseExc &) {
-        throw EndOfData(); // damaged from here on
+// The picture is what the display window shows. What the file stores may be less, or reach beyond its edges.
+class Picture {
+public:
+    explicit Picture(IOStream &stream)
+        : m_stream(stream)
+        , m_file(m_stream)
+        , m_shown(rectOf(m_file.displayWindow()))
+        , m_stored(rectOf(m_file.dataWindow()))
+        , m_columns(common({m_shown.x, m_shown.width}, {m_stored.x, m_stored.width}))
+    {
+        // Small parts of large pictures are common, specks on a continent are damage.
+        constexpr int64_t alwaysAllowed = 64 << 20;
+        if (size().area() > std::max(alwaysAllowed, 16 * m_stored.size().area()))
+            throw std::runtime_error("The picture is too large for its data");
     }
-}
+
+    KXSize size() const { return m_shown.size(); }
+    uint64_t storedRowBytes() const { return uint64_t(m_stored.width) * sizeof(Imf::Rgba); }
+
+    // Four samples a pixel. Where nothing is stored they are zero.
+    std::vector<float> rows(int top, int count)
+    {
+        std::vector<float> pixels(size_t(m_shown.width) * size_t(count) * 4);
+        const Span rows = common({m_shown.y + top, count}, {m_stored.y, m_stored.height});
+        if (rows.length <= 0 || m_columns.length <= 0)
+            return pixels;
+        readLight(rows);
+        for (int64_t y = 0; y < rows.length; ++y) {
+            const Imf::Rgba *light = &m_light[size_t(y * m_stored.width + m_columns.start - m_stored.x)];
+            const int64_t row = rows.start + y - m_shown.y - top;
+            float *pixel = &pixels[size_t(row * m_shown.width + m_columns.start - m_shown.x) * 4];
+            for (int64_t x = 0; x < m_columns.length; ++x)
+                showPixel(light[x], m_gamma, pixel + x * 4);
+        }
+        return pixels;
+    }
+
+private:
+    void readLight(const Span &rows)
+    {
+        m_light.resize(size_t(rows.length * m_stored.width), Imf::Rgba(0, 0, 0, 0));
+        // OpenEXR counts from the origin of the coordinates, which may lie far outside the buffer.
+        const int64_t before = rows.start * m_stored.width + m_stored.x;
+        const auto origin =
+            reinterpret_cast<uintptr_t>(m_light.data()) - uintptr_t(before) * sizeof(Imf::Rgba);
+        m_file.setFrameBuffer(reinterpret_cast<Imf::Rgba *>(origin), 1, size_t(m_stored.width));
+        try {
+            m_file.readPixels(int(rows.start), int(rows.start + rows.length - 1));
+        } catch (const Iex::BaseExc &) {
+            throw EndOfData(); // damaged from here on
+        }
+    }
+
+    EXR_IStream m_stream;
+    Imf::RgbaInputFile m_file;
+    const KXRect m_shown;
+    const KXRect m_stored;
+    const Span m_columns;
+    const Gamma m_gamma{1 / 2.2f, 0};
+    std::vector<Imf::Rgba> m_light;
+};
 
 } // namespace
 
@@ -110,43 +159,20 @@ bool EXRImageSource::checkImageFormat(const Probe &probe)
     return probe.startsWith("\x76\x2f\x31\x01"sv);
 }
 
-// The picture is the display window. What the file stores may be less, or reach beyond its edges.
 void EXRImageSource::loadImageData()
 {
-    EXR_IStream input(stream());
-    Imf::RgbaInputFile file(input);
-    const KXRect shown = rectOf(file.displayWindow());
-    const KXRect stored = rectOf(file.dataWindow());
-    // Small parts of large pictures are common, specks on a continent are damage.
-    constexpr int64_t alwaysAllowed = 64 << 20;
-    if (shown.size().area() > std::max(alwaysAllowed, 16 * stored.size().area()))
-        throw std::runtime_error("The picture is too large for its data");
-    createFrame({.fullSize = shown.size(),
+    Picture picture(stream());
+    const KXSize size = picture.size();
+    createFrame({.fullSize = size,
         .format = {.planes = 4, .type = BitmapType::Float, .alpha = true, .colorModel = ColorModel::RGB}});
     setUTI("com.ilm.openexr-image");
 
     constexpr int bandRows = 64;
-    checkMemory(uint64_t(stored.width) * bandRows * sizeof(Imf::Rgba));
-    std::vector<Imf::Rgba> light(size_t(stored.width) * bandRows, Imf::Rgba(0, 0, 0, 0));
-    const Gamma gamma(1 / 2.2f, 0);
-    const Span columns = common({shown.x, shown.width}, {stored.x, stored.width});
-    for (int top = 0; top < shown.height; top += bandRows) {
-        const int height = std::min(bandRows, shown.height - top);
-        std::vector<float> pixels(size_t(shown.width) * size_t(height) * 4);
-        const Span rows = common({shown.y + top, height}, {stored.y, stored.height});
-        if (rows.length > 0 && columns.length > 0) {
-            readRows(file, stored, rows, light.data());
-            for (int y = 0; y < rows.length; ++y) {
-                const Imf::Rgba *from =
-                    &light[size_t(y) * size_t(stored.width) + size_t(columns.start - stored.x)];
-                const int64_t row = rows.start + y - shown.y - top;
-                float *to = &pixels[size_t(row * shown.width + columns.start - shown.x) * 4];
-                for (int x = 0; x < columns.length; ++x)
-                    showPixel(from[x], gamma, to + x * 4);
-            }
-        }
-        writer().writeLines(pixels.data(), size_t(shown.width) * 4 * sizeof(float), height);
+    checkMemory(picture.storedRowBytes() * bandRows);
+    for (int top = 0; top < size.height; top += bandRows) {
         checkAborting();
+        const int rows = std::min(bandRows, size.height - top);
+        writer().writeLines(picture.rows(top, rows).data(), size_t(size.width) * 4 * sizeof(float), rows);
     }
 }
 

@@ -29,20 +29,16 @@ bool open(LibRaw &raw, IOStream &stream, const std::filesystem::path &path)
     return result == LIBRAW_SUCCESS && raw.imgdata.idata.raw_count > 0;
 }
 
-// What raw files begin with. LibRaw would also take files for raw that only have the size of one.
+// What raw files begin with: TIFF and its kin, Canon's CR3, Fujifilm, Minolta, Sigma and Contax. LibRaw would
+// also take files for raw that only have the size of one.
 bool startsLikeRaw(const Probe &probe)
 {
     struct Start {
         std::string_view bytes;
-        size_t offset = 0;
+        size_t offset;
     };
     constexpr Start starts[] = {
-        {"II"}, // TIFF and its kin: most makers
-        {"MM"}, {"ftypcrx ", 4}, // Canon CR3
-        {"FUJIFILM"}, {"\0MRM"sv}, // Minolta
-        {"FOVb"}, // Sigma
-        {"ARECOYK", 25}, // Contax
-    };
+        {"II", 0}, {"MM", 0}, {"ftypcrx ", 4}, {"FUJIFILM", 0}, {"\0MRM"sv, 0}, {"FOVb", 0}, {"ARECOYK", 25}};
     return std::ranges::any_of(
         starts, [&](const Start &start) { return probe.startsWith(start.bytes, start.offset); });
 }

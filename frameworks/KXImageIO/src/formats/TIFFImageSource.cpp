@@ -102,6 +102,7 @@ void TIFFImageSource::loadPage(uint64_t directory)
     const TIFFPage page(m_tiff.get());
     const bool first = container().frames().empty();
     createFrame({.fullSize = page.size, .format = page.format});
+    checkMemory(page.storedBytes());
     setUTI("public.tiff");
     readMetadata(first);
 

@@ -43,13 +43,12 @@ bool decodeJPEGToRGB(TIFF *tiff, int photometric, bool separate)
         && TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
 }
 
-bool needsRGBA(int photometric, int compression)
+// What only libtiff turns into colours.
+bool needsRGBA(int photometric)
 {
     constexpr int photometrics[] = {
         PHOTOMETRIC_YCBCR, PHOTOMETRIC_ITULAB, PHOTOMETRIC_LOGL, PHOTOMETRIC_LOGLUV};
-    // These can't be read row by row.
-    constexpr int compressions[] = {COMPRESSION_JBIG, COMPRESSION_OJPEG};
-    return std::ranges::count(photometrics, photometric) || std::ranges::count(compressions, compression);
+    return std::ranges::count(photometrics, photometric);
 }
 
 BitmapType bitmapType(const TIFFSampleType &type)
@@ -77,6 +76,7 @@ BitmapType bitmapType(const TIFFSampleType &type)
 TIFFPage::TIFFPage(TIFF *tiff)
 {
     readLayout(tiff);
+    readSampleType(tiff);
     readResolution(tiff);
     readProfile(tiff);
 
@@ -84,7 +84,7 @@ TIFFPage::TIFFPage(TIFF *tiff)
         tiff, TIFFTAG_PHOTOMETRIC, samples < 3 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB);
     if (decodeJPEGToRGB(tiff, photometric, separate))
         photometric = PHOTOMETRIC_RGB;
-    throughRGBA = needsRGBA(photometric, tiffField<uint16_t>(tiff, TIFFTAG_COMPRESSION, 0));
+    throughRGBA = needsRGBA(photometric);
     if (throughRGBA) {
         char reason[1024];
         if (!TIFFRGBAImageOK(tiff, reason))
@@ -93,7 +93,7 @@ TIFFPage::TIFFPage(TIFF *tiff)
         format.alpha = true;
         return;
     }
-    readSampleType(tiff);
+    format.type = bitmapType(type);
     readColors(tiff, photometric);
 }
 
@@ -129,25 +129,23 @@ void TIFFPage::readSampleType(TIFF *tiff)
                                     : (type.bits >= 1 && type.bits <= 32) || type.bits == 64;
     if (isComplex || !known)
         throw Unsupported();
-    format.type = bitmapType(type);
 }
 
 void TIFFPage::readColors(TIFF *tiff, int photometric)
 {
     Colors colors = colorsOf(photometric, samples);
-    invertsColors = photometric == PHOTOMETRIC_MINISWHITE;
     if (colors.model == ColorModel::CMYK
-        && tiffField<uint16_t>(tiff, TIFFTAG_INKSET, INKSET_CMYK) != INKSET_CMYK) {
-        // Other inks have no colours that a file could tell. More of them is darker, though.
+        && tiffField<uint16_t>(tiff, TIFFTAG_INKSET, INKSET_CMYK) != INKSET_CMYK)
         colors = {photometric, 3, ColorModel::RGB};
-        invertsColors = true;
-    }
+    // A file can't tell the colours of other inks, but more of them is darker.
+    invertsColors = photometric == PHOTOMETRIC_MINISWHITE
+        || (photometric == PHOTOMETRIC_SEPARATED && colors.model != ColorModel::CMYK);
     format.colorModel = colors.model;
     shown.resize(size_t(colors.count));
     std::iota(shown.begin(), shown.end(), 0);
     // Nothing downstream can hold four inks and alpha.
     if (colors.model != ColorModel::CMYK)
-        readAlpha(tiff);
+        readAlpha(tiff, photometric);
     format.planes = int(shown.size());
 
     if (colors.model == ColorModel::Indexed)
@@ -158,7 +156,7 @@ void TIFFPage::readColors(TIFF *tiff, int photometric)
     }
 }
 
-void TIFFPage::readAlpha(TIFF *tiff)
+void TIFFPage::readAlpha(TIFF *tiff, int photometric)
 {
     const int colors = int(shown.size());
     uint16_t count = 0;
@@ -173,7 +171,7 @@ void TIFFPage::readAlpha(TIFF *tiff)
         return;
     }
     // Many programs write a fourth sample without a word about it.
-    if (format.colorModel == ColorModel::RGB && samples > colors) {
+    if (photometric == PHOTOMETRIC_RGB && samples > colors) {
         format.alpha = true;
         shown.push_back(colors);
     }
@@ -189,6 +187,7 @@ void TIFFPage::readPalette(TIFF *tiff)
         return;
     }
     type.isIndex = true;
+    type.isSigned = false;
     const size_t count = size_t(1) << type.bits;
     const auto isWide = [&](const uint16_t *values) {
         return std::any_of(values, values + count, [](uint16_t value) { return value > 255; });

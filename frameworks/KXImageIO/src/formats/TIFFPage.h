@@ -24,30 +24,30 @@ struct TIFFPage {
     // Reads the present directory.
     explicit TIFFPage(TIFF *tiff);
 
+    uint64_t storedBytes() const { return uint64_t(size.area()) * uint64_t(samples * type.bits) / 8; }
+
     KXSize size;
-    LayerFormat format;
-
-    // libtiff makes colours of the pixels: bytes of red, green, blue and alpha.
-    bool throughRGBA = false;
-
-    // Without it:
     TIFFSampleType type;
     int samples = 1; // a pixel
-    std::vector<int> shown; // those that go into the layer, alpha last
-    bool invertsColors = false;
-    bool multipliedByAlpha = false;
-    bool signedLab = false;
-
     bool separate = false; // one plane after the other
     bool tiled = false; // else in strips
     int blockWidth = 0; // of a tile or strip
     int blockRows = 0;
 
+    LayerFormat format;
+    // libtiff makes colours of the pixels: bytes of red, green, blue and alpha. Otherwise, the rest tells
+    // how.
+    bool throughRGBA = false;
+    std::vector<int> shown; // the samples that go into the layer, alpha last
+    bool invertsColors = false;
+    bool multipliedByAlpha = false;
+    bool signedLab = false;
+
 private:
     void readLayout(TIFF *tiff);
     void readSampleType(TIFF *tiff);
     void readColors(TIFF *tiff, int photometric);
-    void readAlpha(TIFF *tiff);
+    void readAlpha(TIFF *tiff, int photometric);
     void readPalette(TIFF *tiff);
     void readWhitePoint(TIFF *tiff);
     void readResolution(TIFF *tiff);
