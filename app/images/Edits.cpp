@@ -97,6 +97,8 @@ Edits Edits::withChange(const Edits &before, const Edits &after) const
 void Edits::tidy()
 {
     std::erase_if(frames, [](const auto &entry) { return entry.second == Frame(); });
+    if (location) // as exact as it is stored
+        location = {float(location->latitude), float(location->longitude)};
     rating = std::clamp(rating, 0, highestRating);
     keywords = removeDuplicateKeywords(keywords);
     tags = removeDuplicateColorTags(tags);

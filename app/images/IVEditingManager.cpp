@@ -29,8 +29,12 @@ IVEditingManager::IVEditingManager()
         if (hasChanges())
             saveSoon();
     });
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this,
-        [this](const KXFSRef &ref) { m_queue.addOperation([this, ref](std::stop_token) { refresh(ref); }); });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this, [this](const KXFSRef &ref) {
+        m_queue.addOperation([this, ref](std::stop_token) {
+            refresh(ref);
+            saveChanges(); // the new version may lack them all
+        });
+    });
     m_timer.start(saveInterval);
 }
 

@@ -4,6 +4,7 @@
 #include "IVEditingManager.h"
 #include "ImageNews.h"
 #include "StoredEdits.h"
+#include "fileError.h"
 #include "keywords.h"
 
 namespace fs = std::filesystem;
@@ -123,37 +124,31 @@ void IVEditingObject::refresh()
 // The caller holds the file's mutex.
 void IVEditingObject::read() const
 {
+    const Snapshot known = m_stored ? m_stored : shared({});
     const fs::path path = m_ref.path();
+    StoredEdits found = StoredEdits::read(path, *known);
     const FileIdentity identity = FileIdentity::of(path).value_or(m_identity);
-    StoredEdits found = StoredEdits::read(path);
+    const bool isNewVersion = m_stored && identity != m_identity;
+    m_identity = identity;
     m_unreadable = found.unreadable;
 
     std::lock_guard lock(m_mutex);
     complete(found.edits, found.hasRating);
-    if (!m_edits) {
-        m_edits = m_stored = shared(found.edits);
-    } else if (!m_unreadable.isEmpty()) {
-        return; // what is known still holds
-    } else if (identity != m_identity && found.isEmpty) {
-        m_stored = shared({}); // a program saved the picture in a new file, without its edits
-    } else {
-        m_edits = shared(found.edits.withChange(*m_stored, *m_edits));
-        m_stored = shared(found.edits);
-    }
-    m_identity = identity;
-}
-
-bool IVEditingObject::isOutdated() const
-{
-    std::lock_guard fileLock(m_fileMutex);
-    return !m_unreadable.isEmpty() || FileIdentity::of(m_ref.path()).value_or(m_identity) != m_identity;
+    m_stored = shared(found.edits);
+    if (!m_edits)
+        m_edits = m_stored;
+    // When another program saved the picture in a new file, without its edits, they are to be saved again.
+    else if (!isNewVersion || !found.isEmpty)
+        m_edits = shared(found.edits.withChange(*known, *m_edits));
 }
 
 void IVEditingObject::save()
 {
-    if (isOutdated())
-        refresh();
+    refresh(); // so that nothing is written over that came from elsewhere
     std::lock_guard fileLock(m_fileMutex);
+    const fs::path path = m_ref.path();
+    if (!FileIdentity::of(path))
+        throwFileError("The file is gone", path);
     std::unique_lock lock(m_mutex);
     const Snapshot edits = m_edits;
     auto changes = StoredEdits::changes(*m_stored, *edits);
@@ -162,7 +157,6 @@ void IVEditingObject::save()
         rating->second = 0.0; // or the picture's own would come back
     lock.unlock();
 
-    const fs::path path = m_ref.path();
     const bool isBlocked =
         std::erase_if(changes, [this](const auto &change) { return m_unreadable.contains(change.first); });
     if (!changes.empty())

@@ -46,7 +46,6 @@ private:
     // Throws std::filesystem::filesystem_error; what was not written counts as unsaved then.
     void save();
 
-    bool isOutdated() const;
     void read() const;
     void complete(Edits &edits, bool hasRating) const;
     QStringList keywordsElsewhere(const Edits &edits) const; // in texts and in the picture
@@ -56,7 +55,7 @@ private:
 
     mutable std::mutex m_fileMutex; // held while the file is read or written; taken before the other
     mutable FileIdentity m_identity; // whose attributes were read
-    mutable QList<QByteArray> m_unreadable;
+    mutable QList<QByteArray> m_unreadable; // attributes
 
     mutable std::mutex m_mutex; // held for moments only
     mutable Snapshot m_edits; // none until they are asked for

@@ -139,38 +139,39 @@ const Group groups[] = {
         [](const QVariant &value, Edits &edits) { edits.tags = KXColorTag::fromStored(value); }},
 };
 
-void readGroup(const Group &group, const QByteArray &bytes, StoredEdits &stored)
+bool readGroup(const Group &group, const QVariant &value, Edits &edits)
 {
     try {
-        const QVariant value = PropertyList::read(bytes);
-        if (!value.isValid())
-            throw std::invalid_argument("no property list");
-        group.read(value, stored.edits);
+        if (value.isValid())
+            group.read(value, edits);
+        return value.isValid();
     } catch (const std::invalid_argument &) {
-        stored.unreadable.append(group.attribute);
+        return false;
     }
 }
 
 } // namespace
 
-StoredEdits StoredEdits::read(const fs::path &file)
+StoredEdits StoredEdits::read(const fs::path &file, const Edits &known)
 {
-    StoredEdits stored;
+    std::map<QByteArray, QByteArray> attributes;
     try {
-        const std::map<QByteArray, QByteArray> attributes = ExtendedAttributes(file).all();
-        for (const Group &group : groups) {
-            const auto found = attributes.find(group.attribute);
-            if (found == attributes.end())
-                continue;
-            stored.isEmpty = false;
-            readGroup(group, found->second, stored);
-        }
-        stored.hasRating = attributes.contains(AttributeNames::rating);
+        attributes = ExtendedAttributes(file).all();
     } catch (const fs::filesystem_error &) {
-        for (const Group &group : groups)
-            stored.unreadable.append(group.attribute);
+        return {known, true, false, {AttributeNames::all.begin(), AttributeNames::all.end()}};
     }
-    stored.edits.tidy();
+    StoredEdits stored;
+    stored.hasRating = attributes.contains(AttributeNames::rating);
+    for (const Group &group : groups) {
+        const auto found = attributes.find(group.attribute);
+        if (found == attributes.end())
+            continue;
+        stored.isEmpty = false;
+        if (!readGroup(group, PropertyList::read(found->second), stored.edits)) {
+            stored.unreadable.append(group.attribute);
+            readGroup(group, group.stored(known), stored.edits);
+        }
+    }
     return stored;
 }
 

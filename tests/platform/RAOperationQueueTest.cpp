@@ -54,8 +54,7 @@ TEST(RAOperationQueue, keepsToItsLimitAndSurvivesExceptions)
             const int now = ++running;
             for (int before = most; before < now && !most.compare_exchange_weak(before, now);) { }
             --running;
-            ++done;
-            if (done % 100 == 0)
+            if (++done == 1)
                 throw std::runtime_error("intended");
         });
     }

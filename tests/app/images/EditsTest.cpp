@@ -1,6 +1,6 @@
 #include "IVEditingManager.h"
 
-#include <sys/xattr.h>
+#include <QCoreApplication>
 
 #include "ExtendedAttributes.h"
 #include "ImageNews.h"
@@ -69,4 +69,210 @@ TEST(Edits, standInTheFileAsOthersReadThem)
         "'2': {'a': 1.25}}\n"
         "org.vosk.vosk.ExifOrientation {'-1': 6}\n"
         "org.vosk.vosk.IPTC {'Exif.IPTC.Headline': 'Übung', 'UserComment': '<a & b>'}\n");
+}
+
+TEST(Edits, areNeverWrittenByLooking)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    {
+        Session session;
+        const auto object = session.object(file);
+        object->setOwnValues({3, {"sea", "Sky"}});
+        EXPECT_EQ(object->edits().rating, 3);
+        EXPECT_EQ(object->edits().keywords, QStringList({"sea", "Sky"}));
+        EXPECT_FALSE(object->isModified());
+        EXPECT_FALSE(session.manager.hasChanges());
+    }
+    EXPECT_EQ(output("ls -A " + folder.path().string() + "; getfattr " + file.string()), "a.jpg\n");
+}
+
+TEST(Edits, overruleWhatThePictureSaysOfItself)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    const IVEditingObject::OwnValues own{3, {"sea", "Sky"}};
+    for (const auto &change : std::vector<std::function<void(Edits &)>>{[](Edits &edits) {
+                                                                            edits.keywords = {"sky", "sand"};
+                                                                        },
+             [](Edits &edits) { edits.rating = 0; }}) {
+        Session session;
+        const auto object = session.object(file);
+        object->setOwnValues(own);
+        object->change(change);
+    }
+    Session session;
+    const auto object = session.object(file);
+    object->setOwnValues(own);
+    EXPECT_EQ(object->edits().rating, 0);
+    EXPECT_EQ(object->edits().keywords, QStringList({"sky", "sand"}));
+}
+
+TEST(Edits, findRoomWhereAttributesHaveNone)
+{
+    Edits large = everything();
+    for (int i = 0; i < 1000; ++i)
+        large.keywords.append("keyword " + QString::number(i));
+    TempFolder folder;
+    MemoryCard card;
+    std::vector<fs::path> files{folder / "a.jpg"};
+    if (card.isMounted())
+        files.push_back(card / "a.jpg");
+    for (const fs::path &file : files) {
+        writeFile(file, "");
+        edit(file, everything());
+        EXPECT_EQ(Session().edits(file), everything());
+        edit(file, large);
+        EXPECT_EQ(Session().edits(file), large);
+        edit(file, {});
+        EXPECT_EQ(Session().edits(file), Edits());
+    }
+}
+
+TEST(Edits, staySafeWhenTheyCanNotBeWritten)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    Session session;
+    const auto object = session.object(file);
+    EXPECT_EQ(object->edits(), Edits());
+    writeFile(folder / "._a.jpg", "nobody can read this");
+
+    QObject context;
+    QString reasons;
+    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &context,
+        [&](const QList<KXFSRef> &files, const QString &reason) {
+            EXPECT_THAT(files, testing::ElementsAre(object->fsRef()));
+            reasons += reason + ".";
+        });
+    object->change([](Edits &edits) { edits.rating = 5; });
+    EXPECT_FALSE(session.manager.saveChanges());
+    EXPECT_FALSE(session.manager.saveChanges());
+    EXPECT_TRUE(waitFor([&] { return !reasons.isEmpty(); }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(reasons.count('.'), 1);
+
+    fs::remove(folder / "._a.jpg");
+    EXPECT_TRUE(session.manager.saveChanges());
+    EXPECT_EQ(ExtendedAttributes(file).value(AttributeNames::rating), 5.0);
+}
+
+TEST(Edits, leaveAloneWhatOtherProgramsWrote)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    ExtendedAttributes attributes(file);
+    attributes.setValue(AttributeNames::keywords, QStringList{"one"});
+    attributes.setValue(AttributeNames::colorTags, "no list");
+    Session session;
+    const auto object = session.object(file);
+    EXPECT_EQ(object->edits().keywords, QStringList("one"));
+
+    // Keywords that were added by both are kept; tags that nobody understands stay.
+    attributes.setValue(AttributeNames::keywords, QStringList{"one", "two"});
+    object->change([](Edits &edits) {
+        edits.keywords.append("three");
+        edits.tags = {{"Red", 6}};
+    });
+    EXPECT_FALSE(session.manager.saveChanges());
+    EXPECT_EQ(
+        attributes.value(AttributeNames::keywords).toStringList(), QStringList({"one", "two", "three"}));
+    EXPECT_EQ(attributes.value(AttributeNames::colorTags), "no list");
+
+    attributes.setValue(AttributeNames::colorTags, QStringList{"Work"});
+    EXPECT_TRUE(session.manager.saveChanges());
+    EXPECT_EQ(attributes.value(AttributeNames::colorTags).toStringList(), QStringList({"Work", "Red\n6"}));
+}
+
+TEST(Edits, areReadAgainWhenTheyChangeElsewhere)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    Session session;
+    const auto object = session.object(file);
+    EXPECT_EQ(object->edits().rating, 0);
+
+    QObject context;
+    int news = 0;
+    QObject::connect(&ImageNews::shared(), &ImageNews::metadataChanged, &context,
+        [&](const QSet<KXFSRef> &files) { news += files.contains(object->fsRef()); });
+    ExtendedAttributes(file).setValue(AttributeNames::rating, 2.0);
+    session.manager.discardAttributesForPath(file);
+    EXPECT_TRUE(waitFor([&] { return news == 1; }));
+    EXPECT_EQ(object->edits().rating, 2);
+    EXPECT_FALSE(session.manager.hasChanges());
+}
+
+TEST(Edits, stayWithThePicture)
+{
+    const auto replace = [](const fs::path &file) {
+        writeFile(file.string() + ".new", "new pixels");
+        fs::rename(file.string() + ".new", file);
+        KXFSRef::replaced(file);
+    };
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    const auto moved = folder / "b.jpg";
+    writeFile(file, "");
+    edit(file, everything());
+    {
+        // Another program saves it, also while we have something to save.
+        Session session;
+        const auto object = session.object(file);
+        EXPECT_EQ(object->edits(), everything());
+        replace(file);
+        EXPECT_TRUE(waitFor([&] { return Session().edits(file) == everything(); }));
+        object->change([](Edits &edits) { edits.frames[Edits::AllFrames].angle = 1; });
+        replace(file);
+        fs::rename(file, moved);
+        KXFSRef::moved(file, moved);
+    }
+    Edits expected = everything();
+    expected.frames[Edits::AllFrames].angle = 1;
+    EXPECT_EQ(Session().edits(moved), expected);
+
+    // Another picture brings its own.
+    Session session;
+    const auto object = session.object(moved);
+    EXPECT_EQ(object->edits(), expected);
+    writeFile(file, "another picture");
+    ExtendedAttributes(file).setValue(AttributeNames::rating, 1.0);
+    fs::rename(file, moved);
+    KXFSRef::moved(file, moved);
+    EXPECT_TRUE(waitFor([&] { return object->edits() != expected; }));
+    Edits other;
+    other.rating = 1;
+    EXPECT_EQ(object->edits(), other);
+}
+
+TEST(Edits, surviveEveryoneAtOnce)
+{
+    constexpr int count = 50;
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    {
+        Session session;
+        std::vector<std::jthread> threads;
+        for (int thread = 0; thread < 4; ++thread) {
+            threads.emplace_back([&, thread] {
+                for (int i = 0; i < count; ++i) {
+                    session.object(file)->change([&](Edits &edits) {
+                        edits.keywords.append(QString("%1-%2").arg(thread).arg(i));
+                        edits.frames[thread].angle = i;
+                    });
+                    session.manager.discardAttributesForPath(file);
+                }
+            });
+        }
+    }
+    const Edits edits = Session().edits(file);
+    EXPECT_EQ(edits.keywords.size(), 4 * count);
+    for (int thread = 0; thread < 4; ++thread)
+        EXPECT_EQ(edits.frame(thread).angle, count - 1);
 }

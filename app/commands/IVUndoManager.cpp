@@ -1,0 +1,111 @@
+#include "IVUndoManager.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <QSet>
+
+#include "text.h"
+
+namespace {
+
+constexpr int levels = 10;
+
+IVUndoManager *first = nullptr;
+
+class EditsStep : public QUndoCommand {
+public:
+    struct Change {
+        std::shared_ptr<IVEditingObject> object;
+        Edits before;
+        Edits after;
+    };
+
+    EditsStep(const QString &name, std::vector<Change> changes, int gesture)
+        : QUndoCommand(name)
+        , m_changes(std::move(changes))
+        , m_gesture(gesture)
+    {
+    }
+
+    // Only what the step changed comes back; the rest may have been changed outside since.
+    void undo() override
+    {
+        for (const auto &[object, before, after] : m_changes)
+            object->change([&](Edits &edits) { edits = edits.withChange(after, before); });
+    }
+
+    // Changes nothing when the step is new.
+    void redo() override
+    {
+        for (const auto &[object, before, after] : m_changes)
+            object->change([&](Edits &edits) { edits = edits.withChange(before, after); });
+    }
+
+    int id() const override { return m_gesture; }
+
+    bool mergeWith(const QUndoCommand *next) override
+    {
+        for (const Change &change : static_cast<const EditsStep *>(next)->m_changes) {
+            const auto known = std::find_if(m_changes.begin(), m_changes.end(),
+                [&](const Change &earlier) { return earlier.object == change.object; });
+            if (known != m_changes.end())
+                known->after = change.after;
+            else
+                m_changes.push_back(change);
+        }
+        return true;
+    }
+
+private:
+    std::vector<Change> m_changes;
+    int m_gesture;
+};
+
+} // namespace
+
+IVUndoManager::IVUndoManager()
+{
+    m_stack.setUndoLimit(levels);
+    if (!first)
+        first = this;
+}
+
+IVUndoManager::~IVUndoManager()
+{
+    if (first == this)
+        first = nullptr;
+}
+
+IVUndoManager &IVUndoManager::sharedUndoManager()
+{
+    if (!first)
+        qFatal("Nothing can be undone yet: make an IVUndoManager first.");
+    return *first;
+}
+
+void IVUndoManager::change(
+    const QString &name, const ImageList &images, const std::function<void(Edits &)> &change, int gesture)
+{
+    this->change(
+        name, images, [&](Edits &edits, const IVImage &) { change(edits); }, gesture);
+}
+
+void IVUndoManager::change(const QString &name, const ImageList &images,
+    const std::function<void(Edits &, const IVImage &)> &change, int gesture)
+{
+    std::vector<EditsStep::Change> changes;
+    QSet<KXFSRef> done; // two names of one file share its edits
+    for (const std::shared_ptr<IVImage> &image : images) {
+        if (done.contains(image->fsRef()))
+            continue;
+        done.insert(image->fsRef());
+        const auto object = image->editingObject().shared_from_this();
+        const Edits before = object->change([&](Edits &edits) { change(edits, *image); });
+        const Edits after = object->edits();
+        if (after != before)
+            changes.push_back({object, before, after});
+    }
+    if (!changes.empty())
+        m_stack.push(new EditsStep(text(name), std::move(changes), gesture));
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "IVImage.h"
+
+#include <functional>
+
+#include <QUndoStack>
+
+// Changes the edits of images in steps that can be undone. One stack serves all windows. Main thread only.
+class IVUndoManager {
+public:
+    IVUndoManager();
+    ~IVUndoManager();
+    IVUndoManager(const IVUndoManager &) = delete;
+    IVUndoManager &operator=(const IVUndoManager &) = delete;
+
+    // The first one made, for as long as it lives.
+    static IVUndoManager &sharedUndoManager();
+
+    // One step, called by its name ("Rating"). Nothing is recorded when nothing changes. What is done in one
+    // gesture, such as dragging a slider, becomes one step.
+    void change(const QString &name, const ImageList &images, const std::function<void(Edits &)> &change,
+        int gesture = NoGesture);
+    // The same where the change differs from image to image.
+    void change(const QString &name, const ImageList &images,
+        const std::function<void(Edits &, const IVImage &)> &change, int gesture = NoGesture);
+
+    static constexpr int NoGesture = -1;
+    int newGesture() { return ++m_lastGesture; }
+
+    // For the menus, and for steps of other kinds.
+    QUndoStack &undoManager() { return m_stack; }
+
+private:
+    QUndoStack m_stack;
+    int m_lastGesture = NoGesture;
+};
