@@ -19,8 +19,7 @@ Image::Image(std::filesystem::path path)
 
 std::filesystem::path Image::path() const
 {
-    std::lock_guard lock(m_mutex);
-    return m_flags.path;
+    return loadFlags().path;
 }
 
 void Image::renamedTo(const std::filesystem::path &path)
@@ -43,8 +42,7 @@ std::shared_ptr<ImageGroup> Image::getImageGroup() const
 
 ReadingQuality Image::quality() const
 {
-    std::lock_guard lock(m_mutex);
-    return m_flags.quality;
+    return loadFlags().quality;
 }
 
 void Image::setQuality(ReadingQuality quality)
@@ -61,12 +59,12 @@ std::string Image::failure() const
 
 bool Image::reload(std::stop_token stop)
 {
-    return load([this] { return std::make_shared<FileStream>(path()); }, std::move(stop));
+    return load([this] { return std::make_unique<FileStream>(path()); }, std::move(stop));
 }
 
 bool Image::reload(std::span<const uint8_t> bytes, std::stop_token stop)
 {
-    return load([bytes] { return std::make_shared<MemoryFile>(bytes); }, std::move(stop));
+    return load([bytes] { return std::make_unique<MemoryFile>(bytes); }, std::move(stop));
 }
 
 void Image::abort()
@@ -114,21 +112,28 @@ bool Image::load(const OpenStream &open, std::stop_token stop)
             unload();
         else
             fail(error.what());
+    } catch (...) {
+        fail("The picture can't be read");
     }
     return m_state == State::Loaded;
 }
 
+ImageLoadFlags Image::loadFlags() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_flags;
+}
+
 void Image::read(IOStream &stream, const std::stop_token &stop)
 {
-    ImageLoadFlags flags;
-    std::shared_ptr<ImageGroup> group;
-    {
-        std::lock_guard lock(m_mutex);
-        flags = m_flags;
-        group = m_group;
-    }
+    ImageLoadFlags flags = loadFlags();
+    // No reader may open the file when the picture is in memory.
+    if (!stream.buffer().empty())
+        flags.path.clear();
     ImageSourceFactory::imageSourceForPath(flags.path, stream)->loadImage(*this, flags, stream, stop);
-    group->update(*this);
+    if (const auto file = path(); !file.empty())
+        metadata().readSidecar(file);
+    getImageGroup()->update(*this);
 }
 
 void Image::fail(const std::string &reason, const std::string &type)
@@ -148,7 +153,8 @@ std::shared_ptr<Image> Image::thumbnailOfSize(KXSize size, ReadingQuality qualit
     thumbnail->m_flags.scaled = true;
     thumbnail->m_flags.requestedSize = size;
     thumbnail->metadata() = metadata();
-    thumbnail->setSize(this->size());
+    if (!this->size().isEmpty())
+        thumbnail->setSize(this->size());
 
     auto frames = this->frames();
     if (m_state != State::Loaded || frames.empty())
@@ -157,7 +163,7 @@ std::shared_ptr<Image> Image::thumbnailOfSize(KXSize size, ReadingQuality qualit
     auto layer = frames.front()->getCompositeLayer(target);
     if (layer->size() != target)
         layer = layer->rescale(target);
-    auto frame = std::make_shared<Frame>(thumbnail, std::vector{ layer });
+    auto frame = std::make_shared<Frame>(thumbnail, std::vector{layer});
     frame->metadata() = frames.front()->metadata();
     frame->endLoading();
     thumbnail->addFrame(frame);
@@ -169,11 +175,11 @@ KXSize Image::resize(KXSize size, KXSize box, bool enlarge)
 {
     if (size.isEmpty() || (!enlarge && size.width <= box.width && size.height <= box.height))
         return size;
-    KXSize asWide{ box.width, int(int64_t(size.height) * box.width / size.width) };
-    KXSize asHigh{ int(int64_t(size.width) * box.height / size.height), box.height };
+    KXSize asWide{box.width, int(int64_t(size.height) * box.width / size.width)};
+    KXSize asHigh{int(int64_t(size.width) * box.height / size.height), box.height};
     KXSize result = asWide.height <= box.height ? asWide : asHigh;
     // A long strip keeps a row.
-    return { std::max(result.width, 1), std::max(result.height, 1) };
+    return {std::max(result.width, 1), std::max(result.height, 1)};
 }
 
 } // namespace KXImageIO

@@ -21,6 +21,7 @@ class Image : public ImageContainer {
 public:
     enum class State { Failed = 1, NotLoaded = 4, Loaded = 5, Loading = 6 };
 
+    // The path is empty for a picture that is in no file.
     explicit Image(std::filesystem::path path);
 
     std::filesystem::path path() const;
@@ -54,9 +55,10 @@ public:
     static KXSize resize(KXSize size, KXSize box, bool enlarge);
 
 private:
-    using OpenStream = std::function<std::shared_ptr<IOStream>()>;
+    using OpenStream = std::function<std::unique_ptr<IOStream>()>;
 
     bool load(const OpenStream &open, std::stop_token stop);
+    ImageLoadFlags loadFlags() const;
     void read(IOStream &stream, const std::stop_token &stop);
     void unload();
     void fail(const std::string &reason, const std::string &type = {});

@@ -50,8 +50,6 @@ void ImageSource::loadImage(
     loadFrames();
     if (container.frames().empty())
         throw std::runtime_error("The file holds no picture");
-    if (!flags.path.empty())
-        metadata().readSidecar(flags.path);
 }
 
 void ImageSource::loadFrames()

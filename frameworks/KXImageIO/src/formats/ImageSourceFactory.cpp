@@ -76,12 +76,8 @@ constexpr Refused refused[] = {
     {"RIFF", "public.avi", "AVI LIST", 8},
     {"SQLite format", "public.sqlite"},
     {"\x1A\x45\xDF\xA3\x93\x42\x82\x88matroska"sv, "public.mkv"},
-    {"\0\0\0\x18"sv
-     "ftyp3gp",
-        "public.mpeg-4"},
-    {"\0\0\0\x20"sv
-     "ftypM4A \0\0\0\0"sv,
-        "public.mpeg"},
+    {"\0\0\0\30ftyp3gp"sv, "public.mpeg-4"},
+    {"\0\0\0 ftypM4A \0\0\0\0"sv, "public.mpeg"},
     {"\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv, "public.doc"},
     {"<?xml version=", "public.xml"},
 };

@@ -26,12 +26,12 @@ constexpr int mostScans = 500;
 
 std::string_view text(const jpeg_marker_struct &marker)
 {
-    return { reinterpret_cast<const char *>(marker.data), marker.data_length };
+    return {reinterpret_cast<const char *>(marker.data), marker.data_length};
 }
 
 std::span<const uint8_t> bytes(std::string_view text)
 {
-    return { reinterpret_cast<const uint8_t *>(text.data()), text.size() };
+    return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
 }
 
 [[noreturn]] void throwError(j_common_ptr jpeg)
@@ -86,7 +86,7 @@ void JPEGImageSource::fillInputBuffer()
     m_input.resize(inputSize);
     m_input.resize(stream().read(m_input.data(), m_input.size()));
     if (m_input.empty()) {
-        m_input = { 0xFF, JPEG_EOI };
+        m_input = {0xFF, JPEG_EOI};
         const int decodedRows = int(m_jpeg.input_iMCU_row) + 1;
         m_rowsWithData =
             std::min(m_rowsWithData, decodedRows * m_jpeg.max_v_samp_factor * m_jpeg.min_DCT_scaled_size);
@@ -114,11 +114,11 @@ void JPEGImageSource::checkProgress()
 void JPEGImageSource::loadImageHeader()
 {
     openStream();
-    for (int marker : { exifMarker, profileMarker, iptcMarker, JPEG_COM })
+    for (int marker : {exifMarker, profileMarker, iptcMarker, JPEG_COM})
         jpeg_save_markers(&m_jpeg, marker, 0xFFFF);
     jpeg_read_header(&m_jpeg, TRUE);
 
-    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
+    const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
     if (jpeg_has_multiple_scans(&m_jpeg))
         holdMemory(uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components) * sizeof(JCOEF));
     chooseScale();
@@ -127,7 +127,7 @@ void JPEGImageSource::loadImageHeader()
 
     createFrame({
         .fullSize = fullSize,
-        .imageSize = { int(m_jpeg.output_width), int(m_jpeg.output_height) },
+        .imageSize = {int(m_jpeg.output_width), int(m_jpeg.output_height)},
         .format = layerFormat(),
     });
     setUTI("public.jpeg");
@@ -137,7 +137,7 @@ void JPEGImageSource::loadImageHeader()
 // The codec is fast at a half, a quarter and an eighth; the writer does the rest of a reduction.
 void JPEGImageSource::chooseScale()
 {
-    const KXSize fullSize{ int(m_jpeg.image_width), int(m_jpeg.image_height) };
+    const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
     const KXSize wanted = flags().getScaledSize(fullSize);
     m_jpeg.scale_num = 1;
     m_jpeg.scale_denom = 1;
@@ -228,11 +228,9 @@ void JPEGImageSource::loadImageData()
     jpeg_start_decompress(&m_jpeg);
     const int height = int(m_jpeg.output_height);
     const size_t rowBytes = size_t(m_jpeg.output_width) * size_t(m_jpeg.output_components);
-    // A large picture is stored by a second thread while this one decodes. Thumbnails come many at a time and
-    // keep all processors busy anyway.
-    const auto policy = flags().scaled ? std::launch::deferred : std::launch::async;
     std::vector<uint8_t> decoded(rowBytes * batchRows);
     std::vector<uint8_t> stored(decoded.size());
+    auto store = [&](int rows) { writer().writeLines(stored.data(), rowBytes, rows); };
     std::future<void> storing;
     while (int(m_jpeg.output_scanline) < height) {
         const int count = std::min(batchRows, height - int(m_jpeg.output_scanline));
@@ -240,13 +238,17 @@ void JPEGImageSource::loadImageData()
         if (storing.valid())
             storing.get();
         decoded.swap(stored);
-        storing = std::async(policy, [&, useful] { writer().writeLines(stored.data(), rowBytes, useful); });
-        if (useful < count) {
-            storing.get();
+        // A large picture is stored by a second thread while this one decodes. Thumbnails come many at a time
+        // and keep all processors busy anyway.
+        if (flags().scaled)
+            store(useful);
+        else
+            storing = std::async(std::launch::async, store, useful);
+        if (useful < count)
             throw EndOfData();
-        }
     }
-    storing.get();
+    if (storing.valid())
+        storing.get();
 }
 
 // Answers how many of them the file had data for.
