@@ -157,8 +157,11 @@ SystemImageSource::Picture HEIFPictures::picture(
     const bool deep = heif_image_handle_get_luma_bits_per_pixel(handle.get()) > 8;
     picture.format.type = deep ? BitmapType::UInt16 : BitmapType::UInt8;
 
-    m_stream.checkMemory(uint64_t(heif_image_handle_get_width(handle.get()))
-        * heif_image_handle_get_height(handle.get()) * picture.format.planes * (deep ? 2 : 1));
+    // The library's pixels and ours.
+    holdMemory(m_stream,
+        uint64_t(heif_image_handle_get_width(handle.get())) * heif_image_handle_get_height(handle.get())
+            * picture.format.planes * (deep ? 2 : 1) * 2,
+        stop);
     heif_image *decoded = nullptr;
     require(heif_decode_image(handle.get(), &decoded, heif_colorspace_RGB, chroma(picture.format), nullptr));
     const Handle<heif_image, heif_image_release> image(decoded);

@@ -17,8 +17,7 @@ bool JPEG2000Pictures::check(std::string_view header)
 }
 
 JPEG2000Pictures::JPEG2000Pictures(IOStream &stream)
-    : m_stream(stream)
-    , m_file(stream)
+    : m_file(stream)
 {
 }
 
@@ -224,8 +223,8 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
     picture.fullSize = sizeOf(*image);
     const int halvings = wanted ? reduction(codec.get(), picture.fullSize, *wanted) : 0;
     require(opj_set_decoded_resolution_factor(codec.get(), halvings));
-    m_stream.checkMemory(
-        uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32));
+    holdMemory(m_file.stream(),
+        uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32), stop);
     require(opj_decode(codec.get(), stream.get(), image.get()));
     for (uint32_t i = 0; i < image->numcomps; ++i)
         require(image->comps[i].data && image->comps[i].w > 0 && image->comps[i].h > 0);

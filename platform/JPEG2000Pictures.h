@@ -20,6 +20,5 @@ public:
     Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
 
 private:
-    KXImageIO::IOStream &m_stream;
     KXImageIO::WholeFile m_file;
 };

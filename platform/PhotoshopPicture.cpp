@@ -334,6 +334,7 @@ SystemImageSource::Picture PhotoshopPicture::picture(int, std::optional<KXSize>,
     const size_t rowBytes = (uint64_t(m_size.width) * m_depth + 7) / 8;
     if (uint64_t(m_size.height) * rowBytes > m_pixels.size() * LargestExpansion)
         throw damaged();
+    holdMemory(m_file.stream(), uint64_t(m_size.area()) * m_format.planes * std::max(1, m_depth / 8), stop);
     Rows rows(m_pixels, rowBytes, size_t(m_size.height) * m_channels, m_large ? 4 : 2);
 
     Picture picture{.fullSize = m_size, .size = m_size, .format = m_format};

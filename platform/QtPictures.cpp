@@ -52,9 +52,6 @@ QtPictures::QtPictures(IOStream &stream)
     m_reader.setDevice(&m_buffer);
     m_reader.setFormat(formatOf({m_bytes.constData(), size_t(m_bytes.size())})->name);
     m_reader.setAutoDetectImageFormat(false);
-    const QSize size = m_reader.size();
-    if (size.isValid())
-        stream.checkMemory(uint64_t(size.width()) * size.height() * 4);
     m_count = std::max(1, m_reader.imageCount());
 }
 
@@ -63,8 +60,11 @@ std::string QtPictures::type() const
     return formatOf({m_bytes.constData(), size_t(m_bytes.size())})->type;
 }
 
-SystemImageSource::Picture QtPictures::picture(int index, std::optional<KXSize>, const std::stop_token &)
+SystemImageSource::Picture QtPictures::picture(int index, std::optional<KXSize>, const std::stop_token &stop)
 {
+    const QSize size = m_reader.size();
+    if (size.isValid())
+        holdMemory(m_file.stream(), uint64_t(size.width()) * size.height() * 4 * 2, stop);
     // An animation's reader goes on by itself and can't jump.
     const bool animates = m_reader.supportsAnimation();
     if (!animates)

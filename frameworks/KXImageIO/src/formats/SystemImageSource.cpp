@@ -1,5 +1,7 @@
 #include "SystemImageSource.h"
 
+#include "IOStream.h"
+
 namespace KXImageIO {
 
 static SystemImageSource::Opener &opener()
@@ -17,6 +19,15 @@ std::unique_ptr<SystemImageSource> SystemImageSource::open(
     const std::filesystem::path &path, IOStream &stream)
 {
     return opener() ? opener()(path, stream) : nullptr;
+}
+
+void SystemImageSource::holdMemory(const IOStream &stream, uint64_t pictureBytes, const std::stop_token &stop)
+{
+    stream.checkMemory(pictureBytes);
+    m_memory.reset();
+    m_memory.emplace(pictureBytes, stop);
+    if (stop.stop_requested())
+        throw std::runtime_error("The load was stopped");
 }
 
 } // namespace KXImageIO

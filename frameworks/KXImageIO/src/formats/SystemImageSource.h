@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DecoderMemory.h"
 #include "KXRect.h"
 #include "LayerFormat.h"
 
@@ -50,6 +51,14 @@ public:
     // Called once, before the first load.
     static void setOpener(Opener opener);
     static std::unique_ptr<SystemImageSource> open(const std::filesystem::path &path, IOStream &stream);
+
+protected:
+    // Before a picture is decoded: checks that the file can hold one that takes so many bytes, and waits
+    // until there is room for it beside those of other loads. It stays taken until the next call or the end.
+    void holdMemory(const IOStream &stream, uint64_t pictureBytes, const std::stop_token &stop);
+
+private:
+    std::optional<DecoderMemory> m_memory;
 };
 
 } // namespace KXImageIO

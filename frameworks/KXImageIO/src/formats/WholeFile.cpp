@@ -3,7 +3,8 @@
 namespace KXImageIO {
 
 WholeFile::WholeFile(IOStream &stream)
-    : m_bytes(stream.buffer())
+    : m_stream(stream)
+    , m_bytes(stream.buffer())
 {
     if (m_bytes.empty()) {
         stream.seek(0);

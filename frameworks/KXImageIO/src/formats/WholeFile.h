@@ -15,8 +15,10 @@ public:
     const uint8_t *data() const { return m_bytes.data(); }
     size_t size() const { return m_bytes.size(); }
     std::span<const uint8_t> bytes() const { return m_bytes; }
+    IOStream &stream() const { return m_stream; }
 
 private:
+    IOStream &m_stream;
     std::vector<uint8_t> m_read;
     std::span<const uint8_t> m_bytes;
 };
