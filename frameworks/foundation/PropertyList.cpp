@@ -250,15 +250,16 @@ QByteArray PropertyList::toBinary(const QVariant &value)
     return BinaryPropertyList::write(value);
 }
 
-QVariant PropertyList::load(const fs::path &file)
+QVariant PropertyList::load(const fs::path &file, QMetaType::Type kind)
 {
     const std::optional<QByteArray> bytes = fileContents(file);
     if (!bytes)
         return {};
     const QVariant value = read(*bytes);
-    if (!value.isValid())
-        fs::rename(file, fs::path(file) += ".unreadable");
-    return value;
+    if (value.isValid() && (kind == QMetaType::UnknownType || value.typeId() == kind))
+        return value;
+    fs::rename(file, fs::path(file) += ".unreadable");
+    return {};
 }
 
 void PropertyList::save(const fs::path &file, const QVariant &value)

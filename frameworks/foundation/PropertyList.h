@@ -18,10 +18,10 @@ QStringList texts(const QVariant &value);
 QByteArray toXml(const QVariant &value);
 QByteArray toBinary(const QVariant &value);
 
-// A property list file. An invalid variant when there is none. One that makes no sense is renamed to
-// "….unreadable", so that the next save can't destroy what somebody may still want to rescue. Throws
-// std::system_error when the file can't be read.
-QVariant load(const std::filesystem::path &file);
+// A property list file. An invalid variant when there is none. One that makes no sense, or holds another kind
+// of value than asked for, is renamed to "….unreadable", so that the next save can't destroy what somebody may
+// still want to rescue. Throws std::system_error when the file can't be read.
+QVariant load(const std::filesystem::path &file, QMetaType::Type kind = QMetaType::UnknownType);
 // Replaces the file whole, as XML, and makes its folder where it is missing. Throws std::system_error.
 void save(const std::filesystem::path &file, const QVariant &value);
 

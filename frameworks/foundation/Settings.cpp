@@ -36,7 +36,7 @@ Settings::Settings(fs::path file)
     if (m_file.empty())
         return;
     try {
-        adopt(PropertyList::load(m_file).toMap());
+        adopt(PropertyList::load(m_file, QMetaType::QVariantMap).toMap());
     } catch (const fs::filesystem_error &error) {
         // Saving reads the file once more and tells the user.
         qWarning() << error.what();
@@ -146,7 +146,7 @@ QVariantMap Settings::merged(const QVariantMap &changes) const
     const FileDescriptor folder(open(m_file.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     flock(folder, LOCK_EX);
 
-    QVariantMap values = PropertyList::load(m_file).toMap();
+    QVariantMap values = PropertyList::load(m_file, QMetaType::QVariantMap).toMap();
     for (auto change = changes.begin(); change != changes.end(); ++change)
         put(values, change.key(), change.value());
     PropertyList::save(m_file, values);

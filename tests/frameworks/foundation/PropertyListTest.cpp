@@ -98,4 +98,7 @@ TEST(PropertyList, SetsAnUnreadableFileAside)
     PropertyList::save(folder / "a", "new");
     EXPECT_EQ(PropertyList::load(folder / "a"), "new");
     EXPECT_EQ(readFile(folder / "a.unreadable"), "half a fi");
+
+    EXPECT_FALSE(PropertyList::load(folder / "a", QMetaType::QVariantMap).isValid());
+    EXPECT_EQ(PropertyList::load(folder / "a.unreadable"), "new");
 }
