@@ -1,0 +1,81 @@
+// What the edits of a large folder cost: the ratings of 50,000 pictures, as sorting and filtering ask for
+// them.
+
+#include "IVEditingManager.h"
+
+#include <filesystem>
+#include <fstream>
+#include <malloc.h>
+
+#include <benchmark/benchmark.h>
+
+#include <QCoreApplication>
+#include <QTemporaryDir>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int count = 50'000;
+
+const std::vector<fs::path> &files()
+{
+    static const QTemporaryDir folder;
+    static const std::vector<fs::path> files = [] {
+        std::vector<fs::path> files;
+        for (int i = 0; i < count; ++i) {
+            files.push_back(
+                fs::path(folder.path().toStdString()) / ("picture " + std::to_string(i) + ".jpg"));
+            std::ofstream file(files.back());
+        }
+        return files;
+    }();
+    return files;
+}
+
+size_t usedBytes()
+{
+    return mallinfo2().uordblks;
+}
+
+void references(benchmark::State &state)
+{
+    files();
+    for (auto _ : state) {
+        const size_t before = usedBytes();
+        std::vector<KXFSRef> references;
+        for (const fs::path &file : files())
+            references.push_back(KXFSRef::fsRefForPath(file));
+        state.counters["bytes each"] = double(usedBytes() - before) / count;
+    }
+}
+BENCHMARK(references)->Unit(benchmark::kMillisecond);
+
+void ratings(benchmark::State &state)
+{
+    std::vector<KXFSRef> references;
+    for (const fs::path &file : files())
+        references.push_back(KXFSRef::fsRefForPath(file));
+    for (auto _ : state) {
+        IVEditingManager manager;
+        const size_t before = usedBytes();
+        std::vector<std::shared_ptr<IVEditingObject>> objects;
+        int sum = 0;
+        for (const KXFSRef &reference : references) {
+            objects.push_back(manager.editingObjectForFSRef(reference));
+            sum += objects.back()->edits().rating;
+        }
+        benchmark::DoNotOptimize(sum);
+        state.counters["bytes each"] = double(usedBytes() - before) / count;
+    }
+}
+BENCHMARK(ratings)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    QCoreApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
