@@ -2,16 +2,29 @@
 
 #include <algorithm>
 
+#include "IVImageStandardFilters.h"
 #include "keywords.h"
 
 namespace {
 
 constexpr int highestRating = 5;
 
+using Filters = std::shared_ptr<const IVImageStandardFilters>;
+
+bool areEqual(const Filters &one, const Filters &other)
+{
+    return one == other || (one && other && *one == *other);
+}
+
 // What becomes of a value when one change of it is applied to another state of it.
 template <typename T> T withChange(const T &value, const T &before, const T &after)
 {
     return before == after ? value : after;
+}
+
+Filters withChange(const Filters &value, const Filters &before, const Filters &after)
+{
+    return areEqual(before, after) ? value : after;
 }
 
 // Entries that the change doesn't touch stay: another program may have added them.
@@ -67,7 +80,7 @@ Edits::Frame Edits::frame(int index) const
 
 bool Edits::looksLike(const Edits &other) const
 {
-    return frames == other.frames && filters == other.filters;
+    return frames == other.frames && areEqual(filters, other.filters);
 }
 
 bool Edits::readsLike(const Edits &other) const
@@ -80,7 +93,8 @@ bool Edits::isModified() const
 {
     const auto isText = [](const QString &key) { return key != u"FKeywords" && key != u"FileKeywords"; };
     const QStringList texts = iptc.keys();
-    return !frames.empty() || filters || location || std::any_of(texts.begin(), texts.end(), isText);
+    return !frames.empty() || (filters && filters->isActive()) || location
+        || std::any_of(texts.begin(), texts.end(), isText);
 }
 
 Edits Edits::withChange(const Edits &before, const Edits &after) const
@@ -97,6 +111,8 @@ Edits Edits::withChange(const Edits &before, const Edits &after) const
 void Edits::tidy()
 {
     std::erase_if(frames, [](const auto &entry) { return entry.second == Frame(); });
+    if (filters && *filters == IVImageStandardFilters())
+        filters = nullptr;
     if (location) // as exact as it is stored
         location = {float(location->latitude), float(location->longitude)};
     rating = std::clamp(rating, 0, highestRating);

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "ExtendedAttributes.h"
+#include "IVImageStandardFilters.h"
 #include "PropertyList.h"
 #include "kxBoolValue.h"
 
@@ -84,6 +85,17 @@ QVariant iptc(const Edits &edits)
     return edits.iptc.isEmpty() ? QVariant() : PropertyList::toXml(edits.iptc);
 }
 
+QVariant adjustments(const Edits &edits)
+{
+    return edits.filters ? PropertyList::toXml(edits.filters->toFile()) : QVariant();
+}
+
+void readAdjustments(const QVariant &value, Edits &edits)
+{
+    edits.filters = std::make_shared<const IVImageStandardFilters>(
+        IVImageStandardFilters::fromFile(inside(value).toMap()));
+}
+
 QVariant location(const Edits &edits)
 {
     if (!edits.location)
@@ -129,6 +141,7 @@ const Group groups[] = {
     {AttributeNames::iptc, iptc,
         [](const QVariant &value, Edits &edits) { edits.iptc = inside(value).toMap(); }},
     {AttributeNames::location, location, readLocation},
+    {AttributeNames::adjustments, adjustments, readAdjustments},
     {AttributeNames::flag, [](const Edits &edits) -> QVariant { return edits.flagged ? "YES" : "NO"; },
         [](const QVariant &value, Edits &edits) { edits.flagged = kxBoolValue(value.toString()); }},
     {AttributeNames::rating, rating,

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 
 #include "ExtendedAttributes.h"
+#include "IVImageStandardFilters.h"
 #include "ImageNews.h"
 #include "support.h"
 
@@ -26,6 +27,9 @@ Edits everything()
     Edits edits;
     edits.frames[Edits::AllFrames] = {6, QRect(10, 20, 300, 400), -2.5};
     edits.frames[2] = {std::nullopt, std::nullopt, 1.25};
+    IVImageStandardFilters filters;
+    filters.setValue(IVImageStandardFilters::Value::Exposure, 1.5);
+    edits.filters = std::make_shared<const IVImageStandardFilters>(filters);
     edits.iptc = {{"Exif.IPTC.Headline", "Übung"}, {"UserComment", "<a & b>"}};
     edits.location = GeoLocation{52.5, -13.25};
     edits.rating = 4;
@@ -59,11 +63,13 @@ TEST(Edits, standInTheFileAsOthersReadThem)
                   + file.string()
                   + "\", name))\n"
                     "  if type(value) == bytes: value = plistlib.loads(value)\n"
-                    "  print(name[5:], value)'"),
+                    "  if \"Filters\" in name: value = value[\"v\"], value[\"stdFilters\"][\"exp\"]\n"
+                     "  print(name[5:], value)'"),
         "com.apple.metadata:_kMDItemUserTags ['Red\\n6', 'Work']\n"
         "com.apple.metadata:kMDItemOMUserTags ['Berlin', 'Été']\n"
         "com.apple.metadata:kMDItemStarRating 4.0\n"
         "com.apple.metadata:kMDItemVoskFlagTag YES\n"
+        "kMDItemVoskFiltersTag ('2', 1.5)\n"
         "kMDItemVoskGeoTag {'c': False, 'lat': 52.5, 'lng': -13.25}\n"
         "org.vosk.vosk.Crop {'-1': {'a': -2.5, 'h': 400.0, 'w': 300.0, 'x': 10.0, 'y': 20.0}, "
         "'2': {'a': 1.25}}\n"
