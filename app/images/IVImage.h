@@ -4,55 +4,106 @@
 #include "KXFSRef.h"
 #include "Picture.h"
 
+#include <atomic>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <stop_token>
 
 #include <QDateTime>
+#include <QHash>
 #include <QList>
 #include <QString>
 #include <QVariant>
+
+namespace KXImageIO {
+class Metadata;
+} // namespace KXImageIO
 
 // One entry of a folder that may be a picture. Making one reads nothing of the file's content. Lists, windows
 // and workers share it; it is safe to use from any thread.
 class IVImage : public std::enable_shared_from_this<IVImage> {
 public:
+    // By the file's name until it was loaded.
     enum class Kind { Picture, Movie, PDF, Other };
     enum class State { Unloaded, Loading, Loaded, Failed };
+    using MetadataPtr = std::shared_ptr<const KXImageIO::Metadata>;
 
     // None when there is no such file.
     static std::shared_ptr<IVImage> imageWithPath(const std::filesystem::path &path);
+    explicit IVImage(KXFSRef ref);
 
-    const KXFSRef &fsRef() const;
-    std::filesystem::path path() const;
-    QString name() const;
+    const KXFSRef &fsRef() const { return m_ref; }
+    std::filesystem::path path() const { return m_ref.path(); }
+    QString name() const { return m_ref.name(); }
     Kind kind() const;
+    QString localizedUTI() const; // what kind of file it is, for people
     // The same entry: two names of one file are two entries.
     bool isEqualToLinkedImage(const IVImage &other) const;
 
-    // Edits, with a member function for each thing that commands change or views ask for often.
     IVEditingObject &editingObject() const;
+    Edits edits() const { return editingObject().edits(); }
 
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
     State state() const;
     // Decodes the file on the calling thread, reduced when a box (device pixels) is given. None when that
     // fails or is stopped. Windows ask the ImageManager instead.
-    std::shared_ptr<Picture> load(std::optional<QSize> box, std::stop_token stop);
+    std::shared_ptr<Picture> load(std::optional<QSize> box = {}, std::stop_token stop = {});
+    // To be told by whoever learns that the file's content is another: what is known of it is forgotten.
+    // Those who draw the old picture go on until they load again.
+    void contentChanged();
 
     // As displayed: straightened, cropped and upright, in image pixels. Empty while unknown.
     QSize size() const;
-    int numberOfFrames() const;
-
-    // How a frame looks with the edits of now.
-    RenderImage renderImage(
-        const Picture &picture, int frame, double scale, FilterKind kind = FilterKind::Full) const;
+    int numberOfFrames() const; // 1 while unknown
 
     // A fact by its key: one of the property names, or a dotted metadata key ("Exif.Exif.FNumber"). Edited
-    // values first.
+    // values first. Invalid when there is none. The first question for metadata may read the file.
     QVariant propertyForName(const QString &key) const;
+    // The number behind a metadata key, for sorting and computing: "Exif.Exif.FNumber" as a KXFractionNumber.
+    QVariant propertyNumberForName(const QString &key) const;
+    // All that the file says of itself: from the decoded picture, else from its thumbnail, else from the
+    // file.
+    MetadataPtr metadata() const;
+
     QDateTime fileDate() const;
-    QDateTime exifDate() const;
+    qint64 fileSize() const;
+    QDateTime exifDate() const; // when it was taken
+    QDateTime exifOrFileDate() const;
+    std::optional<GeoLocation> geoLocation() const;
+
+    // Metadata that was stored with the image's thumbnail, or none: the thumbnails' owner sets it.
+    inline static std::function<MetadataPtr(const IVImage &)> storedMetadata;
+
+private:
+    // The frame as the file has it.
+    struct Shape {
+        QSize size;
+        int orientation = 1;
+        int numberOfFrames = 1;
+    };
+
+    std::shared_ptr<Picture> loadPicture(std::optional<QSize> box, const std::stop_token &stop);
+    std::shared_ptr<Picture> loadOther(const std::string &type, const std::stop_token &stop);
+    void learn(Kind kind, const Picture &picture);
+    void learn(const KXImageIO::Metadata &metadata) const;
+    Shape shape() const;
+
+    MetadataPtr readMetadata() const;
+    QVariant metadataProperty(const QString &key) const;
+    QVariant colorProperty(const QString &key) const;
+
+    const KXFSRef m_ref;
+    mutable std::atomic<int> m_kind = -1; // a Kind once it is known
+
+    mutable std::mutex m_mutex; // held for moments only
+    std::weak_ptr<Picture> m_picture;
+    bool m_hasFailed = false;
+    mutable std::shared_ptr<IVEditingObject> m_editingObject;
+    mutable Shape m_shape;
+    mutable std::weak_ptr<const KXImageIO::Metadata> m_metadata;
+    mutable QHash<QString, QVariant> m_properties; // from the file's metadata, as it was asked for
 };
 
 using ImageList = QList<std::shared_ptr<IVImage>>;

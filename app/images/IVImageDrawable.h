@@ -1,45 +1,68 @@
 #pragma once
 
+#include "IVColorSpace.h"
 #include "IVImage.h"
+#include "PictureTiles.h"
 
 #include <memory>
 
+#include <QColor>
 #include <QObject>
-
-class QPainter;
-class PictureTiles;
+#include <QTimer>
 
 // Draws one image in one view: any part at any scale, at once, from the tiles that are ready. Main thread
-// only.
+// only; it needs an ImageManager.
 class IVImageDrawable : public QObject {
     Q_OBJECT
 public:
-    IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr<Picture> picture);
-    ~IVImageDrawable() override = default;
+    // The picture may still be loading.
+    IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture);
 
-    const std::shared_ptr<IVImage> &image() const;
-    // As displayed, in image pixels: straightened, cropped and upright.
-    QSize size() const;
+    const std::shared_ptr<IVImage> &image() const { return m_image; }
+    const std::shared_ptr<const Picture> &picture() const { return m_picture; }
+    // As displayed, in image pixels: straightened, cropped and upright. Empty until something has arrived.
+    QSize size() const { return m_size; }
 
     // Draws the picture into a rectangle of the painter's device pixels, as far as the visible part needs it.
     void paint(QPainter &painter, const QRectF &placement, const QRectF &visible);
-    // True when the visible part is drawn sharp and complete.
-    bool isSharp() const;
+    // True when the last painting was sharp and complete.
+    bool isSharp() const { return m_picture->isComplete() && m_tiles->isSharp(); }
     // The whole picture fitted into a box of device pixels, made while the caller waits.
     QImage imageOfSize(QSize box) const;
 
-    int frame() const;
+    int frame() const { return m_frame; }
     void setFrame(int frame);
-    int numberOfFrames() const;
-    bool animates() const;
+    int numberOfFrames() const { return m_picture->numberOfFrames(); }
+    bool animates() const { return m_picture->animates(); }
+    bool isAnimating() const { return m_animation.isActive(); }
     void setAnimating(bool animating);
 
-    void setShowOriginal(bool original);
-    void setEnableProofing(bool proofing);
-    // The colour as shown at a displayed image pixel.
+    void setShowOriginal(bool original); // without adjustments
+    void setProofing(IVColorSpace::Pointer device); // none: no proofing
+    // Shown in place of the stored crop, angle and orientation, while the user is about to change them.
+    void setLocalCrop(const std::optional<Edits::Frame> &crop);
+    // The colour of a displayed image pixel before adjustments and proofing.
     QColor getPixelColorAtLocation(QPoint pixel) const;
 
 Q_SIGNALS:
     void ready(); // more can be drawn, or it looks different now
     void sizeChanged();
+
+private:
+    RenderImage renderImage(double scale) const;
+    void look();
+    void takeWhatArrived();
+    void showNextFrame();
+    void startAnimationTimer();
+
+    const std::shared_ptr<IVImage> m_image;
+    const std::shared_ptr<const Picture> m_picture;
+    const std::shared_ptr<PictureTiles> m_tiles;
+    QSize m_size;
+    int m_frame = 0;
+    bool m_showsOriginal = false;
+    IVColorSpace::Pointer m_proofing;
+    std::optional<Edits::Frame> m_localCrop;
+    QTimer m_arrival;
+    QTimer m_animation;
 };

@@ -1,27 +1,70 @@
 #pragma once
 
 #include "IVImage.h"
+#include "PictureTiles.h"
+#include "RAOperationQueue.h"
+#include "RecyclerManager.h"
+
+#include <map>
+#include <mutex>
+#include <vector>
 
 #include <QObject>
+#include <QTimer>
 
 // Loads whole pictures for windows, the last one asked for first. A picture stays in memory as long as its
-// request, or anybody who draws it, lives.
+// request, or anybody who draws it, lives. Made, used and destroyed on the main thread.
 class ImageManager : public QObject {
     Q_OBJECT
 public:
     class Request;
     using RequestPtr = std::shared_ptr<Request>;
 
+    ImageManager();
+    ~ImageManager() override;
+    // The first one made, for as long as it lives.
     static ImageManager &shared();
 
-    // Main thread only. Dropping the request ends the load or lets the picture go.
+    // Dropping the request ends the load or lets the picture go. Nothing is told of an image that is loaded
+    // already: ask its state.
     RequestPtr loadImage(const std::shared_ptr<IVImage> &image);
     // The same behind all others, for the neighbours of the picture on screen.
     RequestPtr preloadImage(const std::shared_ptr<IVImage> &image);
 
+    // For the drawables of all views.
+    const std::shared_ptr<TileStore> &tileStore() const { return m_tileStore; }
+
 Q_SIGNALS:
-    void loading(const std::shared_ptr<IVImage> &image); // a part of it can be drawn
+    void loading(const std::shared_ptr<IVImage> &image); // it takes a while, and a part can be drawn
     void loaded(const std::shared_ptr<IVImage> &image);
     void failed(const std::shared_ptr<IVImage> &image);
-    void busyChanged(bool busy);
+    void busyChanged(bool busy); // somebody waits for a picture
+
+private:
+    struct Job;
+    using JobPtr = std::shared_ptr<Job>;
+
+    RequestPtr request(const std::shared_ptr<IVImage> &image);
+    void start(const RequestPtr &request, bool isUrgent);
+    void finish(const RequestPtr &request, const std::shared_ptr<Picture> &picture);
+    void forget(const Request &request);
+    void tellWhatCanBeDrawn();
+    void updateBusy();
+
+    // These run on the workers.
+    void loadWaiting();
+    JobPtr takeNext();
+    void load(const Job &job);
+
+    RecyclerManager m_recycler;
+    const std::shared_ptr<TileStore> m_tileStore = std::make_shared<TileStore>();
+    std::map<const IVImage *, std::weak_ptr<Request>> m_requests;
+    bool m_isBusy = false;
+    QTimer m_progress;
+
+    std::mutex m_mutex; // guards the jobs
+    std::vector<JobPtr> m_waiting; // the newest at the back
+    std::vector<JobPtr> m_running;
+    // The second one takes over while a neighbour, or a picture that nobody wants any more, is still loading.
+    RAOperationQueue m_queue{2};
 };

@@ -1,29 +1,42 @@
 #pragma once
 
+#include "Edits.h"
 #include "RenderImage.h"
 
 #include <memory>
-#include <optional>
 
 namespace KXImageIO {
 class Image;
 }
 
+// Where the pixels of a frame appear with its edits, at scale 1. Size and orientation are the file's.
+PictureGeometry pictureGeometry(QSize size, int orientation, const Edits::Frame &edits);
+
 // What a loaded image can draw: the frames of a picture, the pages of a document, the poster of a movie. It
 // lives as long as somebody holds it, and may still be loading: then more of it can be drawn from moment to
-// moment.
-class Picture {
+// moment. Any thread may use it.
+class Picture : public std::enable_shared_from_this<Picture> {
 public:
     virtual ~Picture() = default;
 
+    // 0 until something can be drawn.
     virtual int numberOfFrames() const = 0;
     virtual QSize frameSize(int frame) const = 0; // image pixels, as stored
     virtual int frameOrientation(int frame) const = 0; // as the file says, 1 to 8
     virtual bool isComplete() const = 0;
-    // The frame's pixels for drawing it at the size wanted: the smallest that suffice.
+    // The frame's pixels for drawing it at the size wanted: the smallest that suffice. None when there is no
+    // such frame. They keep the picture alive.
     virtual std::shared_ptr<const PixelSource> pixels(int frame, QSize wanted) const = 0;
+
+    // How a frame looks with these edits. Without a source when there is no such frame.
+    RenderImage renderImage(
+        int frame, const Edits &edits, double scale, FilterKind kind = FilterKind::Full) const;
+
+    // Above this scale a picture has no more to show, and its pixels are painted enlarged.
+    virtual double largestScale() const { return 1; }
 
     virtual bool animates() const { return false; }
     virtual double delay(int) const { return 0; } // seconds
-    virtual std::shared_ptr<KXImageIO::Image> kxImage() const { return nullptr; }
+    // The picture in the image library, with its metadata; none for documents and movies.
+    virtual std::shared_ptr<const KXImageIO::Image> kxImage() const { return nullptr; }
 };

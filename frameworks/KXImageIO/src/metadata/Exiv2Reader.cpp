@@ -127,6 +127,13 @@ static ReadTags tagsOf(Exiv2::Image &image)
     ReadTags result = tagsOf(image.exifData());
     std::ranges::move(tagsOf(image.iptcData()), std::back_inserter(result.tags));
     result.xmpTags = tagsOf(image.xmpData());
+    // A reader that decodes the pixels knows the size better.
+    if (image.pixelWidth() > 0 && image.pixelHeight() > 0) {
+        for (auto [tag, length] :
+            {std::pair(Metadata::Width, image.pixelWidth()), {Metadata::Height, image.pixelHeight()}})
+            result.xmpTags.push_back(
+                {Metadata::ImageIO, Tag::buildTag32(tag, static_cast<uint32_t>(length), true)});
+    }
     return result;
 }
 

@@ -1,0 +1,215 @@
+#include "IVImage.h"
+
+#include "ExifKey.h"
+#include "IVEditingManager.h"
+#include "Image.h"
+#include "ImageNews.h"
+#include "LibraryPicture.h"
+#include "MoviePoster.h"
+#include "PDFPicture.h"
+#include "RecyclerManager.h"
+#include "keywords.h"
+
+#include <algorithm>
+
+#include <QMimeDatabase>
+
+using KXImageIO::Metadata;
+
+namespace {
+
+QMimeType mimeType(const QString &name)
+{
+    return QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+}
+
+IVImage::Kind kindOfName(const QString &name)
+{
+    const QMimeType type = mimeType(name);
+    if (type.name().startsWith("image/"))
+        return IVImage::Kind::Picture;
+    if (type.name().startsWith("video/"))
+        return IVImage::Kind::Movie;
+    return type.inherits("application/pdf") ? IVImage::Kind::PDF : IVImage::Kind::Other;
+}
+
+int number(const Metadata &metadata, uint16_t tag)
+{
+    const auto found = metadata.getTag(Metadata::ImageIO, tag);
+    return found ? int(found->integer()) : 0;
+}
+
+} // namespace
+
+std::shared_ptr<IVImage> IVImage::imageWithPath(const std::filesystem::path &path)
+{
+    KXFSRef ref = KXFSRef::fsRefForPath(path);
+    return ref ? std::make_shared<IVImage>(std::move(ref)) : nullptr;
+}
+
+IVImage::IVImage(KXFSRef ref)
+    : m_ref(std::move(ref))
+{
+}
+
+IVImage::Kind IVImage::kind() const
+{
+    if (m_kind < 0)
+        m_kind = int(kindOfName(name()));
+    return Kind(m_kind.load());
+}
+
+QString IVImage::localizedUTI() const
+{
+    return mimeType(name()).comment();
+}
+
+bool IVImage::isEqualToLinkedImage(const IVImage &other) const
+{
+    return this == &other || (m_ref == other.m_ref && path() == other.path());
+}
+
+IVEditingObject &IVImage::editingObject() const
+{
+    std::lock_guard lock(m_mutex);
+    if (!m_editingObject)
+        m_editingObject = IVEditingManager::defaultEditingManager().editingObjectForFSRef(m_ref);
+    return *m_editingObject;
+}
+
+std::shared_ptr<Picture> IVImage::picture() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_picture.lock();
+}
+
+IVImage::State IVImage::state() const
+{
+    const auto picture = this->picture();
+    if (picture)
+        return picture->isComplete() ? State::Loaded : State::Loading;
+    std::lock_guard lock(m_mutex);
+    return m_hasFailed ? State::Failed : State::Unloaded;
+}
+
+std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token stop)
+{
+    if (auto picture = this->picture(); picture && picture->isComplete())
+        return picture;
+    // A part of the picture needs more pixels than the whole.
+    if (const Edits::Frame frame = edits().frame(0); frame.crop || frame.angle != 0)
+        box.reset();
+
+    std::shared_ptr<Picture> picture;
+    try {
+        picture = loadPicture(box, stop);
+    } catch (const std::exception &error) {
+        qWarning("%s can't be loaded: %s", path().c_str(), error.what());
+    }
+    std::lock_guard lock(m_mutex);
+    if (!box)
+        m_picture = picture;
+    if (picture || !stop.stop_requested())
+        m_hasFailed = !picture;
+    return picture;
+}
+
+std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const std::stop_token &stop)
+{
+    // Each load has an image of its own, so that one that was given up never spoils the next.
+    auto image = std::make_shared<KXImageIO::Image>(path());
+    if (box) {
+        // The picture may lie on its side.
+        const int side = std::max(box->width(), box->height());
+        image = image->thumbnailOfSize({side, side}, KXImageIO::ReadingQuality::Thumbnail);
+    }
+    const auto picture = RecyclerManager::make<LibraryPicture>(image);
+    if (!box) {
+        std::lock_guard lock(m_mutex);
+        m_picture = picture; // what has arrived can be drawn
+    }
+    if (image->reload(stop)) {
+        learn(Kind::Picture, *picture);
+        learn(image->metadata());
+        return picture;
+    }
+    return stop.stop_requested() ? nullptr : loadOther(image->getImageUTI(), stop);
+}
+
+// What the image library doesn't read.
+std::shared_ptr<Picture> IVImage::loadOther(const std::string &type, const std::stop_token &stop)
+{
+    if (type == "com.adobe.pdf" || kind() == Kind::PDF) {
+        const auto document = PDFPicture::open(path());
+        if (document)
+            learn(Kind::PDF, *document);
+        return document;
+    }
+    const auto poster = moviePoster(path(), stop);
+    if (poster)
+        learn(Kind::Movie, *poster);
+    return poster;
+}
+
+void IVImage::learn(Kind kind, const Picture &picture)
+{
+    m_kind = int(kind);
+    std::lock_guard lock(m_mutex);
+    m_shape = {picture.frameSize(0), picture.frameOrientation(0), picture.numberOfFrames()};
+}
+
+void IVImage::learn(const Metadata &metadata) const
+{
+    const auto keywords = metadata.getTag(KXImageIO::ExifKey("Exif.IPTC.Keywords"));
+    editingObject().setOwnValues({
+        .rating = std::clamp(number(metadata, Metadata::Rating), 0, 5),
+        .keywords =
+            keywords ? IVTokenizeString(QString::fromStdString(keywords->valueText())) : QStringList(),
+    });
+    const QSize size(number(metadata, Metadata::Width), number(metadata, Metadata::Height));
+    const int orientation = KXImageIO::FrameContainer::orientationForMetadata(metadata);
+    std::lock_guard lock(m_mutex);
+    if (m_shape.size.isEmpty())
+        m_shape = {size, std::max(orientation, 1), 1};
+}
+
+void IVImage::contentChanged()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_picture.reset();
+        m_hasFailed = false;
+        m_shape = {};
+        m_metadata.reset();
+        m_properties.clear();
+    }
+    m_kind = -1;
+    ImageNews::shared().reportLookChanged(m_ref);
+    ImageNews::shared().reportMetadataChanged(m_ref);
+}
+
+IVImage::Shape IVImage::shape() const
+{
+    {
+        std::lock_guard lock(m_mutex);
+        if (!m_shape.size.isEmpty())
+            return m_shape;
+    }
+    if (const MetadataPtr stored = storedMetadata ? storedMetadata(*this) : nullptr)
+        learn(*stored);
+    std::lock_guard lock(m_mutex);
+    return m_shape;
+}
+
+QSize IVImage::size() const
+{
+    const Shape shape = this->shape();
+    if (shape.size.isEmpty())
+        return {};
+    return pictureGeometry(shape.size, shape.orientation, edits().frame(0)).displayedSize();
+}
+
+int IVImage::numberOfFrames() const
+{
+    return shape().numberOfFrames;
+}

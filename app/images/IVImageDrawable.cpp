@@ -1,0 +1,148 @@
+#include "IVImageDrawable.h"
+
+#include "CpuRenderer.h"
+#include "ImageManager.h"
+#include "ImageNews.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include <QPainter>
+
+namespace {
+
+// How often a picture that is still loading is drawn again.
+constexpr std::chrono::milliseconds arrivalInterval{200};
+// Frames that tell no delay are shown so long, in seconds.
+constexpr double usualDelay = 0.1;
+
+} // namespace
+
+IVImageDrawable::IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture)
+    : m_image(std::move(image))
+    , m_picture(std::move(picture))
+    , m_tiles(std::make_shared<PictureTiles>(
+          ImageManager::shared().tileStore(), [this](double scale) { return renderImage(scale); },
+          [this] { Q_EMIT ready(); }))
+{
+    m_size = renderImage(1).geometry.displayedSize();
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, [this](const QSet<KXFSRef> &files) {
+        if (files.contains(m_image->fsRef()))
+            look();
+    });
+    connect(&m_arrival, &QTimer::timeout, this, &IVImageDrawable::takeWhatArrived);
+    m_animation.setSingleShot(true);
+    connect(&m_animation, &QTimer::timeout, this, &IVImageDrawable::showNextFrame);
+    if (m_picture->isComplete())
+        return;
+    m_arrival.start(arrivalInterval);
+    connect(&ImageManager::shared(), &ImageManager::loaded, this, [this](const auto &loaded) {
+        if (loaded == m_image)
+            takeWhatArrived();
+    });
+}
+
+RenderImage IVImageDrawable::renderImage(double scale) const
+{
+    Edits edits = m_image->edits();
+    if (m_localCrop)
+        edits.frames = {{Edits::AllFrames, *m_localCrop}};
+    if (m_showsOriginal)
+        edits.filters = nullptr;
+    RenderImage image = m_picture->renderImage(m_frame, edits, scale);
+    image.proofing = m_proofing;
+    return image;
+}
+
+void IVImageDrawable::paint(QPainter &painter, const QRectF &placement, const QRectF &visible)
+{
+    if (m_size.isEmpty() || placement.isEmpty())
+        return;
+    m_tiles->paint(painter, placement.toRect(), visible.toAlignedRect(), placement.width() / m_size.width(),
+        m_picture->largestScale());
+}
+
+QImage IVImageDrawable::imageOfSize(QSize box) const
+{
+    if (m_size.isEmpty())
+        return {};
+    const RenderImage image = renderImage(renderImage(1).geometry.scaleToFit(box, false));
+    return CpuRenderer(RAOperationQueue::numberOfCPUs())
+        .render(image, QRect(QPoint(), image.size()), *IVColorSpace::sRGB());
+}
+
+// The picture looks different now.
+void IVImageDrawable::look()
+{
+    const QSize before = std::exchange(m_size, renderImage(1).geometry.displayedSize());
+    if (m_size != before)
+        Q_EMIT sizeChanged();
+    Q_EMIT ready();
+}
+
+void IVImageDrawable::takeWhatArrived()
+{
+    if (m_picture->isComplete())
+        m_arrival.stop();
+    m_tiles->contentChanged();
+    look();
+}
+
+void IVImageDrawable::setFrame(int frame)
+{
+    if (frame == m_frame || frame < 0 || frame >= numberOfFrames())
+        return;
+    m_frame = frame;
+    m_tiles->contentChanged();
+    look();
+}
+
+void IVImageDrawable::setAnimating(bool animating)
+{
+    if (animating && animates())
+        startAnimationTimer();
+    else
+        m_animation.stop();
+}
+
+void IVImageDrawable::startAnimationTimer()
+{
+    const double delay = m_picture->delay(m_frame);
+    m_animation.start(std::chrono::milliseconds(int(1000 * (delay > 0 ? delay : usualDelay))));
+}
+
+void IVImageDrawable::showNextFrame()
+{
+    setFrame((m_frame + 1) % std::max(1, numberOfFrames()));
+    startAnimationTimer();
+}
+
+void IVImageDrawable::setShowOriginal(bool original)
+{
+    m_showsOriginal = original;
+    look();
+}
+
+void IVImageDrawable::setProofing(IVColorSpace::Pointer device)
+{
+    m_proofing = std::move(device);
+    look();
+}
+
+void IVImageDrawable::setLocalCrop(const std::optional<Edits::Frame> &crop)
+{
+    m_localCrop = crop;
+    look();
+}
+
+QColor IVImageDrawable::getPixelColorAtLocation(QPoint pixel) const
+{
+    if (!QRect(QPoint(), m_size).contains(pixel))
+        return {};
+    RenderImage image = renderImage(1);
+    image.filterKind = FilterKind::Unadjusted;
+    image.proofing = nullptr;
+    return CpuRenderer()
+        .render(image, QRect(pixel, QSize(1, 1)), *IVColorSpace::sRGB(), QImage::Format_RGBA8888)
+        .pixelColor(0, 0);
+}

@@ -1,0 +1,318 @@
+// What an image answers when it is asked for facts.
+
+#include "ExifKey.h"
+#include "Frame.h"
+#include "IVColorSpace.h"
+#include "IVImage.h"
+#include "Image.h"
+#include "ImageProperties.h"
+#include "KXFractionNumber.h"
+#include "Number.h"
+#include "dateFromIso8601.h"
+#include "text.h"
+
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <map>
+
+using KXImageIO::ExifKey;
+using KXImageIO::Metadata;
+
+namespace {
+
+const QString userComment = "Exif.Exif.UserComment";
+const QString latitude = "Exif.GPS.GPSLatitude";
+const QString longitude = "Exif.GPS.GPSLongitude";
+
+// The date of a key stands in two tags: the date, and its fraction or its time.
+const std::map<QString, QString> exifDates = {
+    {"Exif.Image.DateTime", "Exif.Exif.SubsecTime"},
+    {"Exif.Exif.DateTime", "Exif.Exif.SubsecTime"},
+    {"Exif.Exif.DateTimeOriginal", "Exif.Exif.SubsecTimeOriginal"},
+    {"Exif.Exif.DateTimeDigitized", "Exif.Exif.SubsecTimeDigitized"},
+};
+const std::map<QString, QString> iptcDates = {
+    {"Exif.IPTC.ReleaseDate", "Exif.IPTC.ReleaseTime"},
+    {"Exif.IPTC.ExpirationDate", "Exif.IPTC.ExpirationTime"},
+    {"Exif.IPTC.DateCreated", "Exif.IPTC.TimeCreated"},
+    {"Exif.IPTC.DigitalCreationDate", "Exif.IPTC.DigitalCreationTime"},
+    {"Exif.IPTC.ReferenceDate", {}},
+    {"Exif.IPTC.DateSent", {}},
+};
+
+// Several questions about one file follow each other, so the last files read are kept.
+void keepForAWhile(IVImage::MetadataPtr metadata)
+{
+    static std::mutex mutex;
+    static std::array<IVImage::MetadataPtr, 64> last;
+    static size_t next = 0;
+    std::lock_guard lock(mutex);
+    last[next++ % last.size()].swap(metadata); // the old one is freed without the lock
+}
+
+Metadata::TagPtr tagOf(const Metadata &metadata, const QString &key)
+{
+    try {
+        return metadata.getTag(ExifKey(key.toStdString()));
+    } catch (const std::exception &) {
+        return nullptr; // there is no such group
+    }
+}
+
+QString textOf(const Metadata &metadata, const QString &key)
+{
+    const auto tag = key.isEmpty() ? nullptr : tagOf(metadata, key);
+    return tag ? QString::fromStdString(tag->valueText()) : QString();
+}
+
+QDateTime exifDateOf(const QString &text, const QString &fraction)
+{
+    QDateTime date = QDateTime::fromString(text, "yyyy:MM:dd HH:mm:ss");
+    if (!date.isValid())
+        date = dateFromIso8601(text).value_or(QDateTime());
+    bool isNumber = false;
+    const double seconds = ("0." + fraction.trimmed()).toDouble(&isNumber);
+    return date.isValid() && isNumber ? date.addMSecs(std::lround(seconds * 1000)) : date;
+}
+
+QDateTime iptcDateOf(const QString &date, const QString &time)
+{
+    if (date.isEmpty() || date == "00000000")
+        return {};
+    if (date.contains('T') || date.contains('-'))
+        return dateFromIso8601(date).value_or(QDateTime());
+    QString zoned = time.isEmpty() ? "000000+0000" : time;
+    zoned.remove(':');
+    const QDateTime found = QDateTime::fromString(date + ' ' + zoned, "yyyyMMdd HHmmsst");
+    return found.isValid() ? found : dateFromIso8601(date + 'T' + zoned).value_or(QDateTime());
+}
+
+std::optional<double> degreesOf(const Metadata &metadata, const QString &key)
+{
+    const auto tag = tagOf(metadata, key);
+    if (!tag || tag->count != 3)
+        return {};
+    const auto part = [&](size_t i) { return KXImageIO::Number(*tag, i).real(); };
+    const double degrees = part(0) + part(1) / 60 + part(2) / 3600;
+    const auto reference = tagOf(metadata, key + "Ref");
+    const std::string side = reference ? reference->text() : "";
+    return side == "S" || side == "W" ? -degrees : degrees;
+}
+
+// Rounded first, so that no 60 seconds appear.
+QString degreesText(double degrees, QChar positive, QChar negative)
+{
+    const qint64 hundredths = std::llround(std::abs(degrees) * 360'000);
+    return QString("%1 %2° %3' %4\"")
+        .arg(degrees < 0 ? negative : positive)
+        .arg(hundredths / 360'000)
+        .arg(hundredths / 6000 % 60)
+        .arg(double(hundredths % 6000) / 100, 0, 'f', 2);
+}
+
+QVariant valid(const auto &value, bool isValid)
+{
+    return isValid ? QVariant::fromValue(value) : QVariant();
+}
+
+QVariant valid(const QDateTime &date)
+{
+    return valid(date, date.isValid());
+}
+
+QVariant locationProperty(const IVImage &image, const QString &key)
+{
+    const auto location = image.geoLocation();
+    if (!location)
+        return {};
+    return key == latitude ? degreesText(location->latitude, 'N', 'S')
+                           : degreesText(location->longitude, 'E', 'W');
+}
+
+// Facts that are no metadata, each from what the program knows already.
+using Property = QVariant (*)(const IVImage &);
+const std::map<QString, Property> properties = {
+    {IVImageFileSizePropKey, [](const IVImage &image) -> QVariant { return image.fileSize(); }},
+    {IVImageFileDatePropKey, [](const IVImage &image) -> QVariant { return image.fileDate(); }},
+    {IVImageFileRatingPropKey, [](const IVImage &image) -> QVariant { return image.edits().rating; }},
+    {IVImageFlaggedPropKey, [](const IVImage &image) -> QVariant { return image.edits().flagged; }},
+    {latitude, [](const IVImage &image) { return locationProperty(image, latitude); }},
+    {longitude, [](const IVImage &image) { return locationProperty(image, longitude); }},
+};
+
+using SizeProperty = QVariant (*)(QSize);
+const std::map<QString, SizeProperty> sizeProperties = {
+    {IVImagePixelSizePropKey,
+        [](QSize size) {
+            return QVariant::fromValue(IVImageSize{size.width(), size.height(), false});
+        }},
+    {IVImagePixelSizeLitePropKey,
+        [](QSize size) {
+            return QVariant::fromValue(IVImageSize{size.width(), size.height(), true});
+        }},
+    {IVImagePixelAspectRatioPropKey,
+        [](QSize size) { return QVariant::fromValue(IVPixelAspectRatio::pixelAspectRatioWithSize(size)); }},
+    {IVImageMegaPixelPropKey,
+        [](QSize size) { return QVariant::fromValue(IVImageMpx{qint64(size.width()) * size.height()}); }},
+    {IVImageImageOrientationPropKey,
+        [](QSize size) -> QVariant {
+            return text(size.width() <= size.height() ? "Portrait" : "Landscape");
+        }},
+};
+
+QString colorModelName(KXImageIO::ColorModel model)
+{
+    using enum KXImageIO::ColorModel;
+    static const std::map<KXImageIO::ColorModel, QString> names = {
+        {Grey, "Grayscale"}, {RGB, "RGB"}, {CMYK, "CMYK"}, {Lab, "Lab"}, {XYZ, "XYZ"}};
+    const auto found = names.find(model);
+    return found != names.end() ? found->second : "Unknown";
+}
+
+} // namespace
+
+IVImage::MetadataPtr IVImage::metadata() const
+{
+    if (const auto picture = this->picture(); picture && picture->isComplete()) {
+        if (const auto image = picture->kxImage())
+            return {image, &image->metadata()};
+    }
+    {
+        std::lock_guard lock(m_mutex);
+        if (auto known = m_metadata.lock())
+            return known;
+    }
+    MetadataPtr metadata = storedMetadata ? storedMetadata(*this) : nullptr;
+    if (!metadata)
+        metadata = readMetadata();
+    keepForAWhile(metadata);
+    learn(*metadata);
+    std::lock_guard lock(m_mutex);
+    m_metadata = metadata;
+    return metadata;
+}
+
+IVImage::MetadataPtr IVImage::readMetadata() const
+{
+    auto metadata = std::make_shared<Metadata>();
+    if (kind() != Kind::Movie) {
+        metadata->readFile(path());
+        metadata->readSidecar(path());
+    }
+    return metadata;
+}
+
+QVariant IVImage::propertyForName(const QString &key) const
+{
+    if (const auto property = properties.find(key); property != properties.end())
+        return property->second(*this);
+    if (const auto property = sizeProperties.find(key); property != sizeProperties.end()) {
+        if (shape().size.isEmpty())
+            metadata(); // tells the size
+        const QSize size = this->size();
+        return size.isEmpty() ? QVariant() : property->second(size);
+    }
+    if (key == IVImageColorSpaceNamePropKey || key == IVImageColorProfileNamePropKey)
+        return colorProperty(key);
+
+    const Edits edits = this->edits();
+    const QVariant edited = edits.iptc.value(key == userComment ? "UserComment" : key);
+    if (const auto date = iptcDates.find(key); date != iptcDates.end() && edited.isValid()) {
+        const QDateTime found = iptcDateOf(edited.toString(), edits.iptc.value(date->second).toString());
+        return found.isValid() ? found : edited;
+    }
+    return edited.isValid() ? edited : metadataProperty(key);
+}
+
+QVariant IVImage::metadataProperty(const QString &key) const
+{
+    {
+        std::lock_guard lock(m_mutex);
+        if (const auto known = m_properties.constFind(key); known != m_properties.constEnd())
+            return *known;
+    }
+    const MetadataPtr metadata = this->metadata();
+    const QString text = textOf(*metadata, key);
+    QVariant value = valid(text, !text.isEmpty());
+    if (const auto date = exifDates.find(key); date != exifDates.end())
+        value = valid(exifDateOf(text, textOf(*metadata, date->second)));
+    if (const auto date = iptcDates.find(key); date != iptcDates.end())
+        value = valid(iptcDateOf(text, textOf(*metadata, date->second)));
+    std::lock_guard lock(m_mutex);
+    return *m_properties.insert(key, value);
+}
+
+QVariant IVImage::propertyNumberForName(const QString &key) const
+{
+    if (const QVariant edited = edits().iptc.value(key); edited.isValid())
+        return valid(edited.toDouble(), !edited.toString().isEmpty());
+    const auto tag = tagOf(*metadata(), key);
+    if (!tag || tag->type == KXImageIO::TagType::Ascii)
+        return {};
+    const KXImageIO::Number number(*tag, 0);
+    return valid(KXFractionNumber(number.numerator, number.denominator), number.denominator != 0);
+}
+
+// Only the decoded picture tells.
+QVariant IVImage::colorProperty(const QString &key) const
+{
+    const auto picture = this->picture();
+    const auto image = picture ? picture->kxImage() : nullptr;
+    const auto frames = image ? image->frames() : std::vector<std::shared_ptr<KXImageIO::Frame>>();
+    if (frames.empty())
+        return {};
+    const auto layer = frames.front()->getCompositeLayer({1, 1});
+    if (key == IVImageColorSpaceNamePropKey)
+        return colorModelName(layer->format().colorModel);
+    const bool isTagged = layer->format().profile || image->getColorSpaceType() != 0;
+    if (isTagged || layer->format().colorModel != KXImageIO::ColorModel::RGB)
+        return picture->pixels(0, {1, 1})->colorSpace().description();
+    const QString name = textOf(image->metadata(), "Exif.Image.ProfileName");
+    return name.isEmpty() ? text("Uncalibrated") : name;
+}
+
+QDateTime IVImage::fileDate() const
+{
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path(), error);
+    if (error)
+        return {};
+    const auto since1970 = std::chrono::file_clock::to_sys(time).time_since_epoch();
+    return QDateTime::fromMSecsSinceEpoch(std::chrono::floor<std::chrono::milliseconds>(since1970).count());
+}
+
+qint64 IVImage::fileSize() const
+{
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path(), error);
+    return error ? 0 : qint64(size);
+}
+
+QDateTime IVImage::exifDate() const
+{
+    for (const char *key :
+        {"Exif.Exif.DateTimeOriginal", "Exif.Exif.DateTimeDigitized", "Exif.Image.DateTime"}) {
+        if (const QVariant date = propertyForName(key); date.isValid())
+            return date.toDateTime();
+    }
+    return {};
+}
+
+QDateTime IVImage::exifOrFileDate() const
+{
+    const QDateTime date = exifDate();
+    return date.isValid() ? date : fileDate();
+}
+
+std::optional<GeoLocation> IVImage::geoLocation() const
+{
+    if (const auto location = edits().location)
+        return location;
+    const MetadataPtr metadata = this->metadata();
+    const auto north = degreesOf(*metadata, latitude);
+    const auto east = degreesOf(*metadata, longitude);
+    if (!north || !east)
+        return {};
+    return GeoLocation{*north, *east};
+}

@@ -1,0 +1,209 @@
+#include "ImageManager.h"
+
+#include "onMainThread.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include <QPointer>
+
+namespace {
+
+// A picture that takes longer is shown as far as it has arrived.
+constexpr std::chrono::milliseconds patience{200};
+
+ImageManager *first = nullptr;
+
+} // namespace
+
+// What a worker knows of a request.
+struct ImageManager::Job {
+    std::shared_ptr<IVImage> image;
+    std::weak_ptr<Request> request; // locked on the main thread only
+    bool isUrgent = false; // changed on the main thread only
+    std::stop_source stop = {};
+};
+
+// One for all who want the same image. The load ends with the last of them.
+class ImageManager::Request {
+public:
+    Request(ImageManager *manager, std::shared_ptr<IVImage> image)
+        : manager(manager)
+        , image(std::move(image))
+    {
+    }
+    ~Request()
+    {
+        if (manager)
+            manager->forget(*this);
+    }
+    Request(const Request &) = delete;
+    Request &operator=(const Request &) = delete;
+
+    const QPointer<ImageManager> manager;
+    const std::shared_ptr<IVImage> image;
+    JobPtr job; // while it loads
+    std::shared_ptr<Picture> picture; // once it is loaded
+    bool isTold = false; // that a part can be drawn
+};
+
+ImageManager::ImageManager()
+{
+    if (!first)
+        first = this;
+    m_progress.setInterval(patience);
+    connect(&m_progress, &QTimer::timeout, this, &ImageManager::tellWhatCanBeDrawn);
+}
+
+ImageManager::~ImageManager()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_waiting.clear();
+        for (const JobPtr &job : m_running)
+            job->stop.request_stop();
+    }
+    if (first == this)
+        first = nullptr;
+}
+
+ImageManager &ImageManager::shared()
+{
+    if (!first)
+        qFatal("Nobody loads pictures yet: make an ImageManager first.");
+    return *first;
+}
+
+ImageManager::RequestPtr ImageManager::loadImage(const std::shared_ptr<IVImage> &image)
+{
+    const RequestPtr request = this->request(image);
+    if (!request->picture)
+        start(request, true);
+    return request;
+}
+
+ImageManager::RequestPtr ImageManager::preloadImage(const std::shared_ptr<IVImage> &image)
+{
+    const RequestPtr request = this->request(image);
+    if (!request->picture && !request->job)
+        start(request, false);
+    return request;
+}
+
+ImageManager::RequestPtr ImageManager::request(const std::shared_ptr<IVImage> &image)
+{
+    std::weak_ptr<Request> &known = m_requests[image.get()];
+    RequestPtr request = known.lock();
+    if (!request) {
+        request = std::make_shared<Request>(this, image);
+        known = request;
+    }
+    // Somebody else may have loaded it.
+    if (image->state() == IVImage::State::Loaded)
+        request->picture = image->picture();
+    return request;
+}
+
+void ImageManager::start(const RequestPtr &request, bool isUrgent)
+{
+    {
+        std::lock_guard lock(m_mutex);
+        if (!request->job) {
+            request->job = std::make_shared<Job>(Job{request->image, request});
+            m_waiting.push_back(request->job);
+        }
+        request->job->isUrgent |= isUrgent;
+    }
+    m_queue.addOperation([this](std::stop_token) { loadWaiting(); });
+    m_progress.start();
+    updateBusy();
+}
+
+void ImageManager::forget(const Request &request)
+{
+    if (const auto known = m_requests.find(request.image.get());
+        known != m_requests.end() && known->second.expired())
+        m_requests.erase(known);
+    if (!request.job)
+        return;
+    request.job->stop.request_stop();
+    {
+        std::lock_guard lock(m_mutex);
+        std::erase(m_waiting, request.job);
+    }
+    updateBusy();
+}
+
+void ImageManager::loadWaiting()
+{
+    while (const JobPtr job = takeNext()) {
+        load(*job);
+        std::lock_guard lock(m_mutex);
+        std::erase(m_running, job);
+    }
+}
+
+// The newest that somebody waits for. Neighbours have time until nothing else loads.
+ImageManager::JobPtr ImageManager::takeNext()
+{
+    std::lock_guard lock(m_mutex);
+    auto next =
+        std::find_if(m_waiting.rbegin(), m_waiting.rend(), [](const JobPtr &job) { return job->isUrgent; });
+    if (next == m_waiting.rend()) {
+        if (m_waiting.empty() || !m_running.empty())
+            return nullptr;
+        next = std::prev(m_waiting.rend());
+    }
+    const JobPtr job = *next;
+    m_waiting.erase(std::prev(next.base()));
+    m_running.push_back(job);
+    return job;
+}
+
+void ImageManager::load(const Job &job)
+{
+    const auto picture = job.image->load({}, job.stop.get_token());
+    onMainThread(this, [this, picture, waiting = job.request] {
+        if (const RequestPtr request = waiting.lock())
+            finish(request, picture);
+    });
+}
+
+void ImageManager::finish(const RequestPtr &request, const std::shared_ptr<Picture> &picture)
+{
+    request->job.reset();
+    request->picture = picture;
+    updateBusy();
+    if (picture)
+        Q_EMIT loaded(request->image);
+    else
+        Q_EMIT failed(request->image);
+}
+
+void ImageManager::tellWhatCanBeDrawn()
+{
+    QList<RequestPtr> running;
+    for (const auto &[image, known] : m_requests) {
+        if (const RequestPtr request = known.lock(); request && request->job && !request->isTold)
+            running.append(request);
+    }
+    if (running.isEmpty())
+        m_progress.stop();
+    for (const RequestPtr &request : running) {
+        const auto picture = request->image->picture();
+        request->isTold = picture && picture->numberOfFrames() > 0;
+        if (request->isTold)
+            Q_EMIT loading(request->image);
+    }
+}
+
+void ImageManager::updateBusy()
+{
+    const bool isBusy = std::any_of(m_requests.begin(), m_requests.end(), [](const auto &known) {
+        const RequestPtr request = known.second.lock();
+        return request && request->job && request->job->isUrgent;
+    });
+    if (std::exchange(m_isBusy, isBusy) != isBusy)
+        Q_EMIT busyChanged(isBusy);
+}

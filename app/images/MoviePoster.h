@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Picture.h"
+
+#include <filesystem>
+#include <stop_token>
+
+// A frame near the start of a movie. None for a file that is no movie or can't be decoded.
+std::shared_ptr<Picture> moviePoster(const std::filesystem::path &movie, const std::stop_token &stop);

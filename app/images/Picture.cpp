@@ -1,0 +1,37 @@
+#include "Picture.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// The frame at the scale at which its pixels are drawn; straightening enlarges them.
+QSize sizeToDraw(const PictureGeometry &geometry)
+{
+    const double scale = geometry.scale * std::sqrt(std::abs(geometry.straightening().determinant()));
+    const auto scaled = [scale](int length) { return int(std::ceil(std::min(length * scale, 1e9))); };
+    return {scaled(geometry.frameSize.width()), scaled(geometry.frameSize.height())};
+}
+
+} // namespace
+
+PictureGeometry pictureGeometry(QSize size, int orientation, const Edits::Frame &edits)
+{
+    PictureGeometry geometry;
+    geometry.frameSize = size;
+    geometry.orientation = edits.orientation.value_or(orientation);
+    geometry.angle = edits.angle;
+    geometry.crop = edits.crop.value_or(QRect());
+    return geometry;
+}
+
+RenderImage Picture::renderImage(int frame, const Edits &edits, double scale, FilterKind kind) const
+{
+    RenderImage image;
+    image.geometry = pictureGeometry(frameSize(frame), frameOrientation(frame), edits.frame(frame));
+    image.geometry.scale = scale;
+    image.source = pixels(frame, sizeToDraw(image.geometry));
+    image.filters = edits.filters;
+    image.filterKind = kind;
+    return image;
+}

@@ -1,0 +1,296 @@
+#include "PictureTiles.h"
+
+#include "CpuRenderer.h"
+#include "IVColorSpace.h"
+#include "onMainThread.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <QPainter>
+
+namespace {
+
+constexpr int tileSide = 512; // device pixels
+constexpr int overviewSide = 1024;
+// A frame that takes longer is drawn at half size first.
+constexpr qint64 fluidDuration = 40; // milliseconds
+
+} // namespace
+
+// The picture at one scale in one look.
+struct PictureTiles::Sheet {
+    Sheet(std::shared_ptr<TileStore> store, RenderImage image, int content)
+        : store(std::move(store))
+        , image(std::move(image))
+        , size(this->image.size())
+        , content(content)
+    {
+    }
+    ~Sheet()
+    {
+        const QRect all = tiles(QRectF(0, 0, 1, 1));
+        for (int row = 0; row <= all.bottom(); ++row) {
+            for (int column = 0; column <= all.right(); ++column)
+                store->images.remove({number, column, row});
+        }
+    }
+
+    double scale() const { return image.geometry.scale; }
+
+    bool looksLike(const Sheet &other) const
+    {
+        PictureGeometry geometry = other.image.geometry;
+        geometry.scale = scale();
+        return content == other.content && image.geometry == geometry && image.filters == other.image.filters
+            && image.filterKind == other.image.filterKind && image.proofing == other.image.proofing;
+    }
+    bool operator==(const Sheet &other) const { return scale() == other.scale() && looksLike(other); }
+
+    // Columns and rows of the tiles that show a part of the picture.
+    QRect tiles(const QRectF &part) const
+    {
+        const QRect pixels = QRectF(part.x() * size.width(), part.y() * size.height(),
+                                 part.width() * size.width(), part.height() * size.height())
+                                 .toAlignedRect()
+            & QRect(QPoint(), size);
+        return {QPoint(pixels.left() / tileSide, pixels.top() / tileSide),
+            QPoint(pixels.right() / tileSide, pixels.bottom() / tileSide)};
+    }
+    QRect tileRect(int column, int row) const
+    {
+        return QRect(column * tileSide, row * tileSide, tileSide, tileSide) & QRect(QPoint(), size);
+    }
+
+    const std::shared_ptr<TileStore> store;
+    const RenderImage image;
+    const QSize size;
+    const int content;
+    const uint64_t number = ++lastNumber;
+
+    inline static std::atomic<uint64_t> lastNumber = 0;
+};
+
+namespace {
+
+// A tile that can't be drawn stays blank; asking again would lead to the same.
+QImage drawTile(const RenderImage &image, const QRect &rect, const std::stop_token &stop)
+{
+    QImage tile;
+    try {
+        if (image.source)
+            tile = CpuRenderer().render(
+                image, rect, *IVColorSpace::sRGB(), QImage::Format_ARGB32_Premultiplied, stop);
+    } catch (const std::exception &error) {
+        qWarning("A part of a picture can't be drawn: %s", error.what());
+    }
+    if (tile.isNull()) {
+        tile = QImage(1, 1, QImage::Format_ARGB32_Premultiplied);
+        tile.fill(Qt::transparent);
+    }
+    return tile;
+}
+
+} // namespace
+
+PictureTiles::PictureTiles(std::shared_ptr<TileStore> store, Recipe recipe, std::function<void()> ready)
+    : m_store(std::move(store))
+    , m_recipe(std::move(recipe))
+    , m_ready(std::move(ready))
+{
+}
+
+PictureTiles::~PictureTiles()
+{
+    cancel();
+}
+
+// One that is there already keeps its tiles.
+PictureTiles::SheetPtr PictureTiles::makeSheet(double scale) const
+{
+    const auto made = std::make_shared<const Sheet>(m_store, m_recipe(scale), m_content);
+    for (const SheetPtr &sheet : {m_front, m_next, m_overview}) {
+        if (sheet && *sheet == *made)
+            return sheet;
+    }
+    return made;
+}
+
+void PictureTiles::paint(
+    QPainter &painter, const QRect &placement, const QRect &visible, double scale, double largestScale)
+{
+    const QRect shown = visible & placement;
+    if (shown.isEmpty())
+        return;
+    const QRectF offset = QRectF(shown).translated(-placement.topLeft());
+    m_visible = {offset.x() / placement.width(), offset.y() / placement.height(),
+        offset.width() / placement.width(), offset.height() / placement.height()};
+    m_wanted = makeSheet(std::min(scale, largestScale));
+
+    QRegion missing = shown;
+    painter.save();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, scale <= largestScale);
+    if (canMix())
+        paintSheet(painter, *m_wanted, placement, missing);
+    m_isSharp = missing.isEmpty();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    for (const SheetPtr &sheet : {m_front, m_overview}) {
+        if (sheet)
+            paintSheet(painter, *sheet, placement, missing);
+    }
+    painter.restore();
+    work();
+}
+
+// Tiles of the newest look come between older ones only where nobody sees the difference.
+bool PictureTiles::canMix() const
+{
+    return !m_front || m_wanted->looksLike(*m_front);
+}
+
+void PictureTiles::paintSheet(
+    QPainter &painter, const Sheet &sheet, const QRect &placement, QRegion &missing) const
+{
+    // Rounding may make the placement a pixel larger or smaller than the picture at that scale.
+    const QSize difference = placement.size() - sheet.size;
+    const bool isExact = std::abs(difference.width()) <= 1 && std::abs(difference.height()) <= 1;
+    const QSize size = isExact ? sheet.size : placement.size();
+    const auto edge = [&](QPoint corner) {
+        return placement.topLeft()
+            + QPoint(int(std::lround(double(corner.x()) * size.width() / sheet.size.width())),
+                int(std::lround(double(corner.y()) * size.height() / sheet.size.height())));
+    };
+    const QRect tiles = sheet.tiles(m_visible);
+    for (int row = tiles.top(); row <= tiles.bottom(); ++row) {
+        for (int column = tiles.left(); column <= tiles.right(); ++column) {
+            const QRect rect = sheet.tileRect(column, row);
+            const QRect target(edge(rect.topLeft()), edge(rect.bottomRight() + QPoint(1, 1)) - QPoint(1, 1));
+            const QImage *tile = m_store->images.object({sheet.number, column, row});
+            if (!tile || !missing.intersects(target))
+                continue;
+            painter.setClipRegion(missing);
+            painter.drawImage(target, *tile);
+            missing -= target;
+        }
+    }
+}
+
+// Queues what the last painting lacked.
+void PictureTiles::work()
+{
+    if (isDrawing() && *m_next != *m_wanted) {
+        // A new look is finished first, so that something is seen of it. The same look at another scale
+        // isn't.
+        if (!m_front || !m_next->looksLike(*m_front))
+            return;
+        cancel();
+    }
+    if (!isDrawing()) {
+        m_next = nextSheet();
+        if (m_next != m_front)
+            cancel(); // what was drawn ahead for it
+        m_clock.start();
+    }
+    if (queueTiles(m_next, m_visible, true))
+        return;
+    m_front = m_next;
+    if (m_front == m_wanted)
+        drawAhead();
+    else
+        work();
+}
+
+PictureTiles::SheetPtr PictureTiles::nextSheet() const
+{
+    const bool isSlow = m_lastDuration > fluidDuration;
+    return isSlow && !canMix() ? makeSheet(m_wanted->scale() / 2) : m_wanted;
+}
+
+// What scrolling shows next.
+void PictureTiles::drawAhead()
+{
+    const double margin = tileSide;
+    const QRectF around = m_visible.adjusted(-margin / m_front->size.width(),
+        -margin / m_front->size.height(), margin / m_front->size.width(), margin / m_front->size.height());
+    queueTiles(m_front, around & QRectF(0, 0, 1, 1), false);
+
+    const double scale = m_front->image.geometry.scaleToFit({overviewSide, overviewSide}, false);
+    if (m_front->scale() <= scale)
+        return;
+    if (!m_overview || !m_overview->looksLike(*m_front))
+        m_overview = makeSheet(scale);
+    queueTiles(m_overview, QRectF(0, 0, 1, 1), false);
+}
+
+// True when some of these tiles are missing still.
+bool PictureTiles::queueTiles(const SheetPtr &sheet, const QRectF &part, bool isUrgent)
+{
+    bool isMissing = false;
+    const QRect tiles = sheet->tiles(part);
+    for (int row = tiles.top(); row <= tiles.bottom(); ++row) {
+        for (int column = tiles.left(); column <= tiles.right(); ++column) {
+            const TileStore::Key key{sheet->number, column, row};
+            if (m_store->images.contains(key))
+                continue;
+            isMissing = true;
+            const auto job = m_jobs.find(key);
+            if (job == m_jobs.end() || (isUrgent && !job->second.isUrgent))
+                queueTile(sheet, key, isUrgent);
+        }
+    }
+    return isMissing;
+}
+
+void PictureTiles::queueTile(const SheetPtr &sheet, const TileStore::Key &key, bool isUrgent)
+{
+    // The sheet stays on this thread: its end touches the store.
+    auto draw = [self = weak_from_this(), image = sheet->image, rect = sheet->tileRect(key.column, key.row),
+                    key](const std::stop_token &stop) {
+        const QImage tile = drawTile(image, rect, stop);
+        if (stop.stop_requested())
+            return;
+        onMainThread([self, key, tile] {
+            if (const auto tiles = self.lock())
+                tiles->add(key, tile);
+        });
+    };
+    Job &job = m_jobs[key];
+    if (job.sheet)
+        m_store->queue.cancelOperation(job.operation);
+    job = {sheet,
+        isUrgent ? m_store->queue.addHighPriorityOperation(std::move(draw))
+                 : m_store->queue.addOperation(std::move(draw)),
+        isUrgent};
+}
+
+void PictureTiles::add(const TileStore::Key &key, const QImage &tile)
+{
+    const auto found = m_jobs.find(key);
+    if (found == m_jobs.end())
+        return;
+    const Job job = std::move(found->second);
+    m_jobs.erase(found);
+    m_store->images.insert(key, new QImage(tile), std::max<int>(1, int(tile.sizeInBytes() / 1024)));
+    if (!job.isUrgent)
+        return;
+    const bool isMixed = canMix();
+    if (!isDrawing()) {
+        if (m_next == m_wanted || m_next->scale() == m_wanted->scale())
+            m_lastDuration = m_clock.elapsed();
+        work();
+    }
+    if (isMixed || m_front == job.sheet)
+        m_ready();
+}
+
+void PictureTiles::cancel()
+{
+    for (auto &[key, job] : m_jobs)
+        m_store->queue.cancelOperation(job.operation);
+    m_jobs.clear();
+}
+
+bool PictureTiles::isDrawing() const
+{
+    return std::any_of(m_jobs.begin(), m_jobs.end(), [](const auto &job) { return job.second.isUrgent; });
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "RAOperationQueue.h"
+
+#include <memory>
+
+// Frees pictures. They are large, so a thread of its own does it for the main thread, which must not wait.
+class RecyclerManager {
+public:
+    RecyclerManager();
+    ~RecyclerManager();
+    RecyclerManager(const RecyclerManager &) = delete;
+    RecyclerManager &operator=(const RecyclerManager &) = delete;
+
+    // A new object that is freed that way, whoever holds it last.
+    template <typename T> static std::shared_ptr<T> make(auto &&...arguments)
+    {
+        return {new T(std::forward<decltype(arguments)>(arguments)...),
+            [](T *object) { recycle(std::shared_ptr<T>(object)); }};
+    }
+
+private:
+    static void recycle(std::shared_ptr<void> object);
+
+    RAOperationQueue m_queue{1};
+};
