@@ -1,5 +1,6 @@
 #include "CpuRenderer.h"
 
+#include "FilterChain.h"
 #include "IVColorSpace.h"
 #include "PixelSpan.h"
 #include "PixelWriter.h"
@@ -27,8 +28,10 @@ public:
         : m_source(image.source->colorSpace())
         , m_output(output)
         , m_proofing(image.filterKind == FilterKind::Unadjusted ? nullptr : image.proofing.get())
-        , m_keepsColors(!m_proofing && m_source == output)
+        , m_filters(image)
+        , m_keepsColors(m_filters.isEmpty() && !m_proofing && m_source == output)
         , m_hasAlpha(image.source->hasAlpha())
+        , m_bounds(QPoint(), image.geometry.unturned().outputSize())
         , m_resampler(*image.source, image.geometry.unturned())
         , m_writer(writer)
     {
@@ -38,34 +41,49 @@ public:
 
     void draw(const QRect &area, Buffers &buffers) const
     {
-        buffers.pixels.resize(size_t(area.width()) * area.height());
-        m_resampler.copyPixels(buffers.pixels.data(), area, buffers.resampling);
-        Pixel *row = buffers.pixels.data();
-        for (int y = area.top(); y <= area.bottom(); ++y, row += area.width()) {
-            straighten(row, area.width());
+        const int margin = m_filters.sharpening ? m_filters.sharpening->margin() : 0;
+        const QRect worked = area.adjusted(-margin, -margin, margin, margin) & m_bounds;
+        buffers.pixels.resize(size_t(worked.width()) * worked.height());
+        Pixel *const pixels = buffers.pixels.data();
+        m_resampler.copyPixels(pixels, worked, buffers.resampling);
+        separateAlpha(pixels, buffers.pixels.size());
+
+        if (m_filters.sharpening) {
+            for (int y = 0; y < worked.height(); ++y) {
+                changeRow(pixels + size_t(y) * worked.width(), worked.topLeft() + QPoint(0, y),
+                    worked.width(), buffers.span, &Drawing::begin);
+            }
+            m_filters.sharpening->apply(pixels, worked.size());
+        }
+        for (int y = area.top(); y <= area.bottom(); ++y) {
+            Pixel *const row = pixels + size_t(y - worked.y()) * worked.width() + (area.x() - worked.x());
+            const QPoint place(area.x(), y);
             if (!m_keepsColors)
-                changeColors(row, {area.x(), y}, area.width(), buffers.span);
-            m_writer.write(row, {area.x(), y}, area.width());
+                changeRow(row, place, area.width(), buffers.span,
+                    m_filters.sharpening ? &Drawing::finish : &Drawing::beginAndFinish);
+            m_writer.write(row, place, area.width());
         }
     }
 
 private:
-    // Takes alpha out of the colours again.
-    void straighten(Pixel *row, int count) const
+    using Change = void (Drawing::*)(PixelSpan &) const;
+
+    void separateAlpha(Pixel *pixels, size_t count) const
     {
+        if (m_source.isCMYK())
+            return;
         if (!m_hasAlpha) {
-            if (!m_source.isCMYK())
-                std::for_each_n(row, count, [](Pixel &pixel) { pixel[3] = 1; });
+            std::for_each_n(pixels, count, [](Pixel &pixel) { pixel[3] = 1; });
             return;
         }
-        for (int i = 0; i < count; ++i) {
-            const float alpha = row[i][3];
-            row[i] = alpha > 0 ? row[i] / Pixel{alpha, alpha, alpha, 1} : Pixel{};
-            row[i][3] = std::min(row[i][3], 1.0f);
-        }
+        std::for_each_n(pixels, count, [](Pixel &pixel) {
+            const float alpha = pixel[3];
+            pixel = alpha > 0 ? pixel / Pixel{alpha, alpha, alpha, 1} : Pixel{};
+            pixel[3] = std::min(pixel[3], 1.0f);
+        });
     }
 
-    void changeColors(Pixel *row, QPoint place, int count, PixelSpan &span) const
+    void changeRow(Pixel *row, QPoint place, int count, PixelSpan &span, Change change) const
     {
         span.x = place.x();
         span.y = place.y();
@@ -76,20 +94,48 @@ private:
             span.blue[i] = row[i][2];
             span.alpha[i] = row[i][3];
         }
+        (this->*change)(span);
+        for (int i = 0; i < count; ++i)
+            row[i] = Pixel{span.red[i], span.green[i], span.blue[i], span.alpha[i]};
+    }
+
+    static void apply(const FilterChain::Filters &filters, PixelSpan &span)
+    {
+        for (const auto &filter : filters)
+            filter->apply(span);
+    }
+
+    // From the source's samples to what is sharpened.
+    void begin(PixelSpan &span) const
+    {
         m_source.toLinear(span);
+        apply(m_filters.beforeSharpening, span);
+    }
+
+    // From there to the output's samples.
+    void finish(PixelSpan &span) const
+    {
+        apply(m_filters.afterSharpening, span);
         encodeSRGB(span);
+        apply(m_filters.coded, span);
         if (m_proofing)
             m_proofing->proof(span);
         m_output.fromSRGB(span);
-        for (int i = 0; i < count; ++i)
-            row[i] = Pixel{span.red[i], span.green[i], span.blue[i], span.alpha[i]};
+    }
+
+    void beginAndFinish(PixelSpan &span) const
+    {
+        begin(span);
+        finish(span);
     }
 
     const IVColorSpace &m_source;
     const IVColorSpace &m_output;
     const IVColorSpace *const m_proofing;
+    const FilterChain m_filters;
     const bool m_keepsColors;
     const bool m_hasAlpha;
+    const QRect m_bounds;
     const Resampler m_resampler;
     const PixelWriter &m_writer;
 };

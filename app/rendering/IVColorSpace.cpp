@@ -158,7 +158,7 @@ void mixInks(PixelSpan &pixels)
 // The other way round, over the root of the value, where it is nearly straight.
 SampledCurve inverse(const SampledCurve &curve)
 {
-    constexpr int steps = 1024;
+    constexpr int steps = SampledCurve::steps;
     int step = 0;
     return SampledCurve([&](double root) {
         const double value = root * root;
@@ -244,7 +244,7 @@ bool MatrixProfile::looksLike(const MatrixProfile &other) const
 // Below 0 the curves mirror, so that colours outside of the space survive until the output.
 void MatrixProfile::toLinearLight(PixelSpan &pixels) const
 {
-    float *const planes[] = {pixels.red, pixels.green, pixels.blue};
+    const std::array planes = pixels.colors();
     for (int c = 0; c < 3; ++c) {
         for (int i = 0; i < pixels.count; ++i)
             planes[c][i] = std::copysign(decode[c](std::abs(planes[c][i])), planes[c][i]);
@@ -255,7 +255,7 @@ void MatrixProfile::toLinearLight(PixelSpan &pixels) const
 void MatrixProfile::fromLinearLight(PixelSpan &pixels) const
 {
     fromLinear.apply(pixels);
-    float *const planes[] = {pixels.red, pixels.green, pixels.blue};
+    const std::array planes = pixels.colors();
     for (int c = 0; c < 3; ++c) {
         for (int i = 0; i < pixels.count; ++i)
             planes[c][i] = std::copysign(encode[c](std::sqrt(std::abs(planes[c][i]))), planes[c][i]);

@@ -35,7 +35,7 @@ void LayerPixels::copyPixels(float *pixels, const QRect &rect, size_t rowBytes) 
 // Rows that have not arrived are transparent.
 bool LayerPixels::hasAlpha() const
 {
-    return m_layer->format().alpha || !m_layer->isComplete();
+    return !m_colorSpace->isCMYK() && (m_layer->format().alpha || !m_layer->isComplete());
 }
 
 bool LayerPixels::hasBytes() const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 // A run of neighbouring pixels of one row, a plane each colour, on their way from the source to the output.
 // It fits the first-level cache, so that every step costs arithmetic and no memory.
 struct PixelSpan {
@@ -13,4 +15,6 @@ struct PixelSpan {
     // Of the first pixel, in the output's pixels before they are turned upright.
     int x = 0;
     int y = 0;
+
+    std::array<float *, 3> colors() { return {red, green, blue}; }
 };

@@ -19,7 +19,7 @@ public:
     // Four floats a pixel as they are stored, straight alpha or the fourth ink last; samples of 8 and 16 bits
     // run from 0 to 1. Grey is repeated.
     virtual void copyPixels(float *pixels, const QRect &rect, size_t rowBytes) const = 0;
-    // False when every pixel is opaque, which is quicker to draw.
+    // False when every pixel is opaque, which is quicker to draw, and for four inks.
     virtual bool hasAlpha() const { return true; }
     // The same as bytes, for sources that have no more.
     virtual bool hasBytes() const = 0;

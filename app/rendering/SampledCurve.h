@@ -7,6 +7,9 @@
 // straight.
 class SampledCurve {
 public:
+    // A multiple of 255, so that bytes meet it exactly.
+    static constexpr int steps = 1020;
+
     template <typename Function> explicit SampledCurve(Function function)
     {
         for (int i = 0; i <= steps; ++i)
@@ -21,7 +24,13 @@ public:
         return m_values[index] + (position - float(index)) * (m_values[index + 1] - m_values[index]);
     }
 
+    // For curves that mean nothing outside of 0 to 1.
+    void applyWithin(float *values, int count) const
+    {
+        for (int i = 0; i < count; ++i)
+            values[i] = (*this)(std::min(1.0f, std::max(0.0f, values[i])));
+    }
+
 private:
-    static constexpr int steps = 1024;
     std::array<float, steps + 1> m_values;
 };

@@ -9,7 +9,7 @@ namespace {
 
 void apply(PixelSpan &pixels, auto function)
 {
-    for (float *plane : {pixels.red, pixels.green, pixels.blue}) {
+    for (float *plane : pixels.colors()) {
         for (int i = 0; i < pixels.count; ++i)
             plane[i] = std::copysign(function(std::abs(plane[i])), plane[i]);
     }

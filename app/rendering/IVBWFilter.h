@@ -1,0 +1,15 @@
+#pragma once
+
+#include "PixelFilter.h"
+
+// On sRGB-coded colours: makes grey of them. The weights are in percent and need not add up to 100.
+class IVBWFilter : public PixelFilter {
+public:
+    IVBWFilter(double red, double green, double blue);
+    void apply(PixelSpan &pixels) const override;
+
+private:
+    const float m_red;
+    const float m_green;
+    const float m_blue;
+};

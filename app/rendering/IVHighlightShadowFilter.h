@@ -1,0 +1,15 @@
+#pragma once
+
+#include "PixelFilter.h"
+#include "SampledCurve.h"
+
+// In linear light: bends the ends of the luminance. Amounts run from -1 to 1.
+class IVHighlightShadowFilter : public PixelFilter {
+public:
+    IVHighlightShadowFilter(double highlight, double shadow, double black, double white);
+    void apply(PixelSpan &pixels) const override;
+
+private:
+    const bool m_bends;
+    const SampledCurve m_curve;
+};

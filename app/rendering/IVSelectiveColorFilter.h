@@ -1,0 +1,19 @@
+#pragma once
+
+#include "IVImageStandardFilters.h"
+#include "PixelFilter.h"
+#include "SampledCurve.h"
+
+// On sRGB-coded colours: changes hue, saturation and lightness of each family of colours. Between the hues of
+// two families their changes blend.
+class IVSelectiveColorFilter : public PixelFilter {
+public:
+    explicit IVSelectiveColorFilter(const IVImageStandardFilters &settings);
+    void apply(PixelSpan &pixels) const override;
+
+private:
+    // Over the hue, from 0 to 1.
+    const SampledCurve m_hueOffset;
+    const SampledCurve m_saturationFactor;
+    const SampledCurve m_lightnessFactor;
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "PixelFilter.h"
+
+// On sRGB-coded colours: the brown of old prints, mixed in from 0 (not at all) to 1 (nothing else).
+class IVSepiaFilter : public PixelFilter {
+public:
+    explicit IVSepiaFilter(double intensity);
+    void apply(PixelSpan &pixels) const override;
+
+private:
+    const float m_intensity;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "IVImageStandardFilters.h"
+#include "PixelFilter.h"
+#include "SampledCurve.h"
+
+// On sRGB-coded colours: the curve of each colour, then that of all three, then that of the lightness.
+class IVToneCurveFilter : public PixelFilter {
+public:
+    explicit IVToneCurveFilter(const IVImageStandardFilters &settings);
+    void apply(PixelSpan &pixels) const override;
+
+private:
+    void bendLightness(PixelSpan &pixels) const;
+
+    const std::array<SampledCurve, 3> m_curves;
+    const bool m_bendsLightness;
+    const SampledCurve m_lightness;
+};

@@ -1,0 +1,385 @@
+#include "FilterChain.h"
+
+#include "IVImageStandardFilters.h"
+#include "IVLevelsFilter.h"
+#include "IVSplineCurve.h"
+#include "IVWhiteBalanceFilter.h"
+#include "PixelSpan.h"
+#include "support.h"
+
+#include <cmath>
+
+// Every filter against its formula, written down step by step in double precision.
+
+using Filters = IVImageStandardFilters;
+using Value = Filters::Value;
+using Group = Filters::Group;
+using Channel = Filters::Channel;
+using Family = Filters::ColorFamily;
+using Color = std::array<double, 3>;
+
+namespace {
+
+double limited(double value)
+{
+    return std::clamp(value, 0.0, 1.0);
+}
+
+Color each(const Color &color, auto function)
+{
+    return {function(color[0]), function(color[1]), function(color[2])};
+}
+
+Color filtered(const Filters &settings, const Color &color, QPoint place = {}, QSize size = {100, 80})
+{
+    const FilterChain chain({.geometry = {size}, .filters = std::make_shared<Filters>(settings)});
+    PixelSpan span;
+    span.count = 1;
+    span.x = place.x();
+    span.y = place.y();
+    span.red[0] = float(color[0]);
+    span.green[0] = float(color[1]);
+    span.blue[0] = float(color[2]);
+    span.alpha[0] = 1;
+    for (const FilterChain::Filters *filters :
+        {&chain.beforeSharpening, &chain.afterSharpening, &chain.coded}) {
+        for (const auto &filter : *filters)
+            filter->apply(span);
+    }
+    return {span.red[0], span.green[0], span.blue[0]};
+}
+
+void expectFormula(
+    const Filters &settings, const std::function<Color(const Color &)> &formula, double tolerance = 5e-4)
+{
+    for (const double red : {0.0, 0.02, 0.1, 0.2, 0.35, 0.5, 0.6, 0.8, 0.95, 1.0}) {
+        for (const double green : {0.0, 0.03, 0.2, 0.4, 0.5, 0.75, 1.0}) {
+            for (const double blue : {0.0, 0.01, 0.2, 0.45, 0.7, 0.9, 1.0}) {
+                const Color color = {red, green, blue};
+                ASSERT_THAT(filtered(settings, color),
+                    testing::Pointwise(testing::DoubleNear(tolerance), formula(color)))
+                    << testing::PrintToString(color);
+            }
+        }
+    }
+}
+
+Filters with(std::initializer_list<std::pair<Value, double>> values)
+{
+    Filters settings;
+    for (const auto &[value, number] : values)
+        settings.setValue(value, number);
+    settings.setEnabled(Group::Basic, true);
+    return settings;
+}
+
+Color toYIQ(const Color &color)
+{
+    const auto [r, g, b] = each(color, [](double c) { return std::sqrt(c); });
+    return {0.299 * r + 0.587 * g + 0.114 * b, 0.596 * r - 0.2755 * g - 0.321 * b,
+        0.212 * r - 0.523 * g + 0.311 * b};
+}
+
+Color fromYIQ(const Color &color)
+{
+    const auto [y, i, q] = color;
+    return each({1.00048 * y + 0.955558 * i + 0.619549 * q, 0.999864 * y - 0.271545 * i - 0.646786 * q,
+                    0.999446 * y - 1.10803 * i + 1.70542 * q},
+        [](double root) { return root > 0 ? root * root : 0; });
+}
+
+Color toHSL(const Color &color)
+{
+    const auto [r, g, b] = color;
+    const auto [min, max] = std::minmax({r, g, b});
+    const double l = (max + min) / 2;
+    if (max == min)
+        return {0, 0, l};
+    const double s = l < 0.5 ? (max - min) / (max + min) : (max - min) / (2 - max - min);
+    double h = 0;
+    if (max == r)
+        h = (g - b) / (max - min);
+    if (max == g)
+        h = 2 + (b - r) / (max - min);
+    if (max == b)
+        h = 4 + (r - g) / (max - min);
+    h *= 60;
+    return {(h < 0 ? h + 360 : h) / 360, s, l};
+}
+
+Color fromHSL(const Color &color)
+{
+    const auto [h, s, l] = color;
+    if (s == 0)
+        return {l, l, l};
+    const double t1 = l < 0.5 ? l * (1 + s) : l + s - l * s;
+    const double t2 = 2 * l - t1;
+    const auto part = [&](double p) {
+        if (6 * p < 1)
+            return t2 + (t1 - t2) * 6 * p;
+        if (2 * p < 1)
+            return t1;
+        return 3 * p < 2 ? t2 + (t1 - t2) * (0.66666 - p) * 6 : t2;
+    };
+    const double red = h + 0.33333;
+    const double blue = h - 0.33333;
+    return {part(red > 1 ? red - 1 : red), part(h), part(blue < 0 ? blue + 1 : blue)};
+}
+
+// Hue, saturation and perceived brightness, sextant by sextant: which part is largest, which lies between.
+constexpr double weights[] = {0.299, 0.587, 0.114};
+constexpr int sextants[6][3] = {{0, 1, 2}, {1, 0, 2}, {1, 2, 0}, {2, 1, 0}, {2, 0, 1}, {0, 2, 1}};
+
+Color saturated(const Color &color, double factor)
+{
+    double brightness = 0;
+    for (int c = 0; c < 3; ++c)
+        brightness += weights[c] * color[c] * color[c];
+    brightness = std::sqrt(brightness);
+    if (color[0] == color[1] && color[1] == color[2])
+        return color;
+    for (const auto &[large, middle, small] : sextants) {
+        if (color[large] < color[middle] || color[middle] < color[small])
+            continue;
+        const double h = (color[middle] - color[small]) / (color[large] - color[small]);
+        const double saturation = std::clamp((1 - color[small] / color[large]) * factor, 0.0, 100.0);
+        const double m = 1 - saturation;
+        Color result;
+        if (m > 0) {
+            const double part = 1 + h * (1 / m - 1);
+            result[small] = brightness
+                / std::sqrt(weights[large] / m / m + weights[middle] * part * part + weights[small]);
+            result[large] = result[small] / m;
+            result[middle] = result[small] + h * (result[large] - result[small]);
+        } else {
+            result[large] = std::sqrt(brightness * brightness / (weights[large] + weights[middle] * h * h));
+            result[middle] = result[large] * h;
+            result[small] = 0;
+        }
+        return each(result, limited);
+    }
+    return color;
+}
+
+} // namespace
+
+TEST(FilterChain, Exposure)
+{
+    for (const double stops : {1.0, -2.5}) {
+        expectFormula(with({{Value::Exposure, stops}}), [=](const Color &color) {
+            return each(color, [=](double c) { return limited(c * std::exp2(stops)); });
+        });
+    }
+}
+
+TEST(FilterChain, BrightnessContrastAndSaturation)
+{
+    struct Case {
+        double brightness, contrast, saturation;
+    };
+    for (const auto &[brightness, contrast, saturation] :
+        {Case{0, 0, 0}, Case{0, 0, 1.7}, Case{0.4, 0, 1}, Case{-0.3, 1, 1}, Case{0.2, -0.6, 0.5}}) {
+        const auto bend = [&](double y) {
+            const double e = contrast > 0 ? 1.5 * contrast + 1 : 1 + contrast / 1.5;
+            y = limited(
+                y < 0.5 ? 0.5 * std::pow(2 * y, e) : 1 - 0.5 * std::pow(2 * (1 - std::min(y, 1.0)), e));
+            return limited(y * (brightness * std::exp(-4 * y * y * y * 0.5) + 1));
+        };
+        expectFormula(with({{Value::Brightness, brightness}, {Value::Contrast, contrast},
+                          {Value::Saturation, saturation}}),
+            [&](Color color) {
+                if (brightness != 0 || contrast != 0) {
+                    const auto [y, i, q] = toYIQ(color);
+                    color = fromYIQ({bend(y), i, q});
+                }
+                return saturated(color, saturation);
+            });
+    }
+}
+
+TEST(FilterChain, WhiteBalance)
+{
+    struct Case {
+        double temperature, tint;
+        Color factors;
+    };
+    for (const auto &[temperature, tint, factors] :
+        {Case{6500, 0, {0.99945, 1, 0.99836}}, Case{4000, 0, {1, 0.6746, 0.3576}},
+            Case{10000, 0, {0.5875, 0.7209, 1}}, Case{2000, 0, {1, 0.2524, 0.0227}},
+            Case{6500, 100, {0.8034, 1, 0.99836}}, Case{6500, -100, {1, 0.8039, 0.99836}}}) {
+        EXPECT_THAT(filtered(with({{Value::Temperature, temperature}, {Value::Tint, tint}}), {1, 1, 1}),
+            testing::Pointwise(testing::DoubleNear(1e-4), factors));
+    }
+}
+
+TEST(FilterChain, Vibrance)
+{
+    for (const double vibrance : {1.0, -1.0}) {
+        expectFormula(with({{Value::Vibrance, vibrance}}), [=](const Color &color) {
+            const double v = vibrance < 0 ? 0.5 * (vibrance + 1) + 0.5 : vibrance + 1;
+            const double grey = 0.299 * color[0] + 0.587 * color[1] + 0.114 * color[2];
+            return each(color, [=](double c) { return std::max(grey + (c - grey) * v, 0.0); });
+        });
+    }
+}
+
+TEST(FilterChain, HighlightsAndShadows)
+{
+    struct Case {
+        double h, s, k, w;
+    };
+    for (const auto &[h, s, k, w] : {Case{1, 1, 0, 0}, Case{-1, -0.5, 0, 0}, Case{0, 0, -1, 1},
+             Case{0, 0.4, 0.8, -0.7}, Case{0.3, 0, 0, 0}}) {
+        const auto bend = [&](double y) {
+            if (y < 0.3 && s != 0)
+                y = 0.3 * std::pow(3.33 * y, 1 - (s > 0 ? s / 2 : s));
+            else if (y > 0.7 && h != 0)
+                y = 1 - 0.3 * std::pow(std::max(3.33 - 3.33 * y, 0.0), 1 / (1 - (h > 0 ? 0.6 * h : h)));
+            y = limited(y);
+            const double white = std::clamp(w < 0 ? w / 2 + 1 : 3 * w + 1, 0.5, 4.0);
+            if (w != 0 && y > 0.5)
+                y = limited(1 - 0.5 * std::pow(2 - 2 * y, white));
+            const double black = std::clamp(-k < 0 ? -k / 2 + 1 : -k + 1, 0.5, 2.0);
+            return k != 0 && y < 0.5 ? limited(0.5 * std::pow(2 * y, black)) : y;
+        };
+        expectFormula(
+            with({{Value::Highlight, 100 * h}, {Value::Shadow, 100 * s}, {Value::Black, 100 * k},
+                {Value::White, 100 * w}}),
+            [&](const Color &color) {
+                const auto [y, i, q] = toYIQ(color);
+                return each(fromYIQ({bend(y), i, q}), limited);
+            },
+            2e-3); // the slope is infinite at the very ends
+    }
+}
+
+TEST(FilterChain, Levels)
+{
+    Filters settings;
+    settings.setLevels(Channel::Red, {{50, 128, 200}, {0, 128, 255}});
+    settings.setLevels(Channel::Green, {{0, 60, 255}, {20, 128, 128}});
+    settings.setLevels(Channel::RGB, {{10, 128, 240}, {0, 128, 255}});
+    expectFormula(settings, [&](const Color &color) {
+        Color result;
+        for (int c = 0; c < 3; ++c) {
+            const auto map = [](double value, const Filters::Levels &levels) {
+                const auto [in, out] = levels;
+                const double v =
+                    std::min(std::max(value - in.min / 255, 0.0) / ((in.max - in.min) / 255), 1.0);
+                const double half = (in.max - in.min) / 2;
+                const double gamma = 1 + 0.8 * (in.min + half - in.mid) / half;
+                return out.min / 255 + (out.max - out.min) / 255 * std::pow(v, 1 / gamma);
+            };
+            result[c] = map(map(color[c], settings.levels(Channel(2 + c))), settings.levels(Channel::RGB));
+        }
+        return result;
+    });
+    // The usual handles are half a step beside the middle.
+    settings = {};
+    settings.setEnabled(Group::Levels, true);
+    EXPECT_NEAR(filtered(settings, {0.5, 0.5, 0.5})[0], 0.4978, 1e-4);
+}
+
+TEST(FilterChain, ToneCurves)
+{
+    Filters settings;
+    settings.setCurve(Channel::Blue, {{0, 30}, {255, 200}});
+    settings.setCurve(Channel::RGB, {{0, 0}, {128, 160}, {255, 255}});
+    settings.setCurve(Channel::Luminance, {{0, 0}, {100, 60}, {255, 255}});
+    settings.setCurve(Channel::Red, {{7, 7}}); // no curve yet
+    const auto curve = [&](Channel channel, double value) {
+        return IVSplineCurve(settings.curve(channel)).at(value * 255) / 255;
+    };
+    expectFormula(settings, [&](const Color &color) {
+        const Color own = {color[0], color[1], curve(Channel::Blue, color[2])};
+        const auto [h, s, l] = toHSL(each(own, [&](double c) { return curve(Channel::RGB, c); }));
+        return each(fromHSL({h, s, curve(Channel::Luminance, l)}), limited);
+    });
+}
+
+TEST(FilterChain, SelectiveColor)
+{
+    Filters settings;
+    const std::array<Filters::Shift, 8> shifts = {
+        {{-80, 20, 10}, {}, {30, -100, 0}, {0, 0, 100}, {}, {100, 50, -50}, {0, 10, 0}, {-20, 0, 20}}};
+    for (int i = 0; i < 8; ++i)
+        settings.setShift(Family(i), shifts[i]);
+    constexpr double edges[] = {0, 0.0828158, 0.166667, 0.333333, 0.5, 0.666667, 0.749482, 0.833333, 1};
+    expectFormula(settings, [&](const Color &color) {
+        const auto [h, s, l] = toHSL(color);
+        int band = 0;
+        while (band < 7 && h >= edges[band + 1])
+            ++band;
+        const double u = limited((h - edges[band]) / (edges[band + 1] - edges[band]));
+        const double t = u * u * (3 - 2 * u);
+        const Filters::Shift &a = shifts[band];
+        const Filters::Shift &b = shifts[(band + 1) % 8];
+        const auto mix = [t](double low, double high) { return low + (high - low) * t; };
+        return fromHSL({h + 0.0016 * mix(a.hue, b.hue), s * (1 + mix(a.saturation, b.saturation) / 100),
+            l * (1 + 0.5 * mix(a.lightness, b.lightness) / 100)});
+    });
+}
+
+TEST(FilterChain, BlackAndWhiteAndSepia)
+{
+    expectFormula(
+        with({{Value::BWRed, 100}, {Value::BWGreen, 100}, {Value::BWBlue, -20}}), [](const Color &color) {
+            const double grey = color[0] + color[1] - 0.2 * color[2];
+            return Color{grey, grey, grey};
+        });
+    expectFormula(with({{Value::SepiaIntensity, 0}}), [](const Color &color) { return color; });
+    const Color brown = filtered(with({{Value::SepiaIntensity, 1}}), {0.5, 0.5, 0.5});
+    EXPECT_GT(brown[0], brown[1]);
+    EXPECT_GT(brown[1], brown[2]);
+}
+
+TEST(FilterChain, Vignette)
+{
+    const Filters settings = with({{Value::VignetteAmount, 80}, {Value::VignetteRadius, 50}});
+    const QSize size(200, 100);
+    for (const QPoint place :
+        {QPoint(0, 0), QPoint(100, 50), QPoint(190, 50), QPoint(100, 95), QPoint(170, 80)}) {
+        const double d = std::hypot((place.x() + 0.5 - 100) / 100, (place.y() + 0.5 - 50) / 50);
+        const double u = limited((d - 0.65) / 0.5);
+        const double expected = 0.6 * (1 - u * u * (3 - 2 * u) * 0.8);
+        EXPECT_NEAR(filtered(settings, {0.6, 0.6, 0.6}, place, size)[1], expected, 1e-5);
+    }
+    const Filters hard = with({{Value::VignetteAmount, 100}, {Value::VignetteFeather, 0}});
+    EXPECT_EQ(filtered(hard, {1, 1, 1}, {0, 0}, size)[0], 0);
+    EXPECT_EQ(filtered(hard, {1, 1, 1}, {100, 50}, size)[0], 1);
+}
+
+TEST(FilterChain, RunsWhatIsSwitchedOnAsFarAsAsked)
+{
+    Filters settings;
+    settings.setValue(Value::Exposure, 1);
+    settings.setValue(Value::Highlight, 10);
+    settings.setLevels(Channel::RGB, {});
+    settings.setCurve(Channel::RGB, {});
+    settings.setValue(Value::VignetteAmount, 10);
+    const auto counts = [&](FilterKind kind) {
+        const FilterChain chain({.filters = std::make_shared<Filters>(settings), .filterKind = kind});
+        return std::array{chain.beforeSharpening.size(), chain.afterSharpening.size(), chain.coded.size()};
+    };
+    using Counts = std::array<size_t, 3>;
+    EXPECT_EQ(counts(FilterKind::Full), (Counts{0, 1, 3}));
+    settings.setEnabled(Group::Basic, true);
+    EXPECT_EQ(counts(FilterKind::Full), (Counts{1, 1, 3}));
+    EXPECT_EQ(counts(FilterKind::BeforeLevels), (Counts{1, 1, 0}));
+    EXPECT_EQ(counts(FilterKind::BeforeCurve), (Counts{1, 1, 1}));
+    EXPECT_EQ(counts(FilterKind::Unadjusted), (Counts{0, 0, 0}));
+}
+
+TEST(IVSplineCurve, RunsSmoothlyThroughItsPointsAndFlatBeyond)
+{
+    const IVSplineCurve curve({{64, 10}, {128, 200}, {192, 250}});
+    EXPECT_EQ(curve.at(0), 10);
+    EXPECT_NEAR(curve.at(128), 200, 1e-9);
+    EXPECT_EQ(curve.at(255), 250);
+    // The bend of a natural spline through three points, worked out by hand.
+    const double bend = 3 * (50.0 / 64 - 190.0 / 64) / 128;
+    EXPECT_NEAR(curve.at(96), 105 - bend * 64 * 64 / 16, 1e-9);
+    const IVSplineCurve steep({{0, 0}, {10, 250}, {255, 255}});
+    for (int x = 0; x <= 255; ++x)
+        EXPECT_LE(steep.at(x), 255);
+}
