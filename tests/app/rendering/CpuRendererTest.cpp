@@ -1,6 +1,10 @@
 #include "CpuRenderer.h"
 
+#include "IVHistogramData.h"
+#include "IVImageStandardFilters.h"
 #include "ImagePixels.h"
+#include "pixelColor.h"
+#include "sRGB.h"
 #include "support.h"
 
 #include <random>
@@ -70,9 +74,16 @@ TEST(CpuRenderer, ShowsWholePixelsAsTheyAre)
 TEST(CpuRenderer, GivesTheSamePixelsForAnyTilingAndThreads)
 {
     const QImage image = noise({400, 300}, QImage::Format_ARGB32);
+    auto filters = std::make_shared<IVImageStandardFilters>();
+    for (const IVImageStandardFilters::Value value :
+        {IVImageStandardFilters::Value::Sharpen, IVImageStandardFilters::Value::VignetteAmount,
+            IVImageStandardFilters::Value::FilmGrainIntensity})
+        filters->setValue(value, 1);
+    filters->setEnabled(IVImageStandardFilters::Group::Basic, true);
     for (const double angle : {0.0, 7.0}) {
         for (const double scale : {0.37, 1.0, 1.7}) {
             RenderImage picture = recipe(image, {image.size(), angle, {20, 10, 350, 280}, 6, scale});
+            picture.filters = filters;
             picture.proofing = IVColorSpace::adobeRGB1998();
             const QImage whole = drawn(picture);
             EXPECT_EQ(drawn(picture, CpuRenderer(4)), whole);
@@ -164,4 +175,60 @@ TEST(CpuRenderer, StopsWhenAsked)
                     .render(recipe(image), image.rect(), *IVColorSpace::sRGB(), QImage::Format_RGB32,
                         stop.get_token())
                     .isNull());
+}
+
+TEST(CpuRenderer, DoublesLightWithEachStop)
+{
+    QImage image(256, 1, QImage::Format_RGB32);
+    for (int x = 0; x < 256; ++x)
+        image.setPixel(x, 0, qRgb(x, x, x));
+    auto filters = std::make_shared<IVImageStandardFilters>();
+    filters->setValue(IVImageStandardFilters::Value::Exposure, 1);
+    filters->setEnabled(IVImageStandardFilters::Group::Basic, true);
+    RenderImage picture = recipe(image);
+    picture.filters = filters;
+    const QImage result = drawn(picture);
+    for (int x = 0; x < 256; ++x) {
+        const double expected = encodedSRGB(std::min(2 * decodedSRGB(x / 255.0), 1.0));
+        EXPECT_EQ(qRed(result.pixel(x, 0)), std::lround(expected * 255));
+    }
+}
+
+TEST(CpuRenderer, SharpensEdgesOnly)
+{
+    QImage image(60, 40, QImage::Format_RGB32);
+    image.fill(qRgb(150, 90, 60));
+    QPainter painter(&image);
+    painter.fillRect(30, 0, 30, 40, qRgb(180, 120, 90));
+    painter.end();
+    auto filters = std::make_shared<IVImageStandardFilters>();
+    filters->setValue(IVImageStandardFilters::Value::Sharpen, 1);
+    filters->setEnabled(IVImageStandardFilters::Group::Basic, true);
+    RenderImage picture = recipe(image);
+    picture.filters = filters;
+    const QImage result = drawn(picture);
+    EXPECT_EQ(result.pixel(0, 0), image.pixel(0, 0));
+    EXPECT_EQ(result.pixel(59, 39), image.pixel(59, 39));
+    EXPECT_LT(qRed(result.pixel(29, 20)), 145);
+    EXPECT_GT(qRed(result.pixel(30, 20)), 185);
+}
+
+TEST(IVHistogramData, CountsDrawnPixels)
+{
+    QImage image(30, 20, QImage::Format_ARGB32);
+    image.fill(Qt::transparent);
+    QPainter(&image).fillRect(0, 0, 10, 20, QColor(10, 200, 30));
+    IVHistogramData histogram(recipe(image), CpuRenderer());
+    using Channel = IVHistogramData::Channel;
+    EXPECT_EQ(histogram.counts(Channel::Red)[10], 200);
+    EXPECT_EQ(histogram.counts(Channel::Red)[0], 0);
+    EXPECT_EQ(histogram.counts(Channel::Luminance)[124], 200); // 3 + 118 + 3.3
+    EXPECT_EQ(histogram.getHistogramMaxForType(IVHistogramData::Type::Blue), 200);
+    histogram.smoothHistogram();
+    EXPECT_EQ(histogram.counts(Channel::Green)[199], 50);
+    EXPECT_EQ(histogram.counts(Channel::Green)[200], 100);
+
+    const RenderImage turned = recipe(image, {image.size(), 0, {}, 6, 0.1});
+    EXPECT_EQ(pixelColor(turned, {3, 9}, CpuRenderer()), QColor(10, 200, 30));
+    EXPECT_FALSE(pixelColor(turned, {3, 10}, CpuRenderer()).isValid());
 }
