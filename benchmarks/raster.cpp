@@ -8,12 +8,11 @@ using namespace KXImageIO;
 
 namespace {
 
-constexpr KXSize pictureSize{ 6000, 4000 };
+constexpr KXSize pictureSize{6000, 4000};
 
 std::shared_ptr<Layer> makeLayer(KXSize size, int planes)
 {
-    return std::make_shared<Layer>(
-        KXRect(size), KXRect(size), LayerFormat{ .planes = planes, .alpha = planes % 2 == 0 });
+    return std::make_shared<Layer>(size, LayerFormat{.planes = planes, .alpha = planes % 2 == 0});
 }
 
 void write(FilterWriter &writer, KXSize size, int planes)
@@ -64,20 +63,20 @@ void shrinking(benchmark::State &state)
 {
     const int planes = int(state.range(0));
     const int part = int(state.range(1));
-    const KXSize size{ pictureSize.width / part, pictureSize.height / part };
+    const KXSize size{pictureSize.width / part, pictureSize.height / part};
     for (auto _ : state)
-        write(*RescaleFactory::buildRescaleFilter(size, makeLayer({ 400, 267 }, planes)), size, planes);
+        write(*RescaleFactory::buildRescaleFilter(size, makeLayer({400, 267}, planes)), size, planes);
 }
 BENCHMARK(shrinking)
-    ->ArgNames({ "planes", "part" })
-    ->ArgsProduct({ { 1, 3, 4 }, { 1, 8 } })
+    ->ArgNames({"planes", "part"})
+    ->ArgsProduct({{1, 3, 4}, {1, 8}})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
 template <typename Sample> void copyingToRGBA(benchmark::State &state)
 {
     const auto layer = writtenLayer(int(state.range(0)));
-    const KXRect part{ 1000, 1000, 2560, 1440 };
+    const KXRect part{1000, 1000, 2560, 1440};
     std::vector<Sample> pixels(size_t(part.width) * part.height * 4);
     for (auto _ : state)
         layer->copyToRGBA(pixels.data(), part, part.width * 4 * sizeof(Sample));

@@ -97,8 +97,7 @@ void ImageSource::createFrame(const FrameDescription &description)
     checkAborting();
     endFrame();
 
-    const KXRect rect(m_flags->getScaledSize(decoded));
-    auto layer = std::make_shared<Layer>(rect, rect, description.format);
+    auto layer = std::make_shared<Layer>(m_flags->getScaledSize(decoded), description.format);
     std::vector<std::shared_ptr<Layer>> halved;
     if (!m_flags->scaled)
         halved = RescaleFactory::halvedLayers(*layer, smallestLayer);

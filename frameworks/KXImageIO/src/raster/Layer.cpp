@@ -129,36 +129,17 @@ void convertToRGBA(const Stored *from, int count, const LayerFormat &format, Sam
 
 } // namespace
 
-Layer::Layer(const KXRect &pixelRect, const KXRect &imageRect, LayerFormat format)
-    : m_pixelRect(pixelRect)
-    , m_imageRect(imageRect)
+Layer::Layer(KXSize size, LayerFormat format)
+    : m_size(size)
     , m_rowFormat(std::move(format))
     , m_format(storedFormat(m_rowFormat))
 {
-    if (size().isEmpty() || m_rowFormat.planes < 1)
+    if (size.isEmpty() || m_rowFormat.planes < 1)
         throw std::invalid_argument("a layer needs pixels");
-    m_tiles = std::make_unique<TileManager>(size(), storedPixelBytes(m_format));
+    m_tiles = std::make_unique<TileManager>(size, storedPixelBytes(m_format));
 }
 
 Layer::~Layer() = default;
-
-KXRect Layer::cropRect() const
-{
-    const std::lock_guard lock(m_cropMutex);
-    return m_cropRect;
-}
-
-void Layer::setCropRect(const KXRect &rect)
-{
-    const std::lock_guard lock(m_cropMutex);
-    m_cropRect = rect;
-}
-
-KXSize Layer::displayedSize() const
-{
-    const KXRect crop = cropRect();
-    return crop.isNull() ? m_imageRect.size() : crop.size();
-}
 
 template <typename Sample, typename Convert>
 void Layer::copyRuns(Sample *samples, int planes, const KXRect &rect, size_t rowBytes, Convert convert) const
@@ -166,8 +147,8 @@ void Layer::copyRuns(Sample *samples, int planes, const KXRect &rect, size_t row
     constexpr int side = TileManager::tileSide;
     const int left = std::max(rect.x, 0);
     const int top = std::max(rect.y, 0);
-    const int right = int(std::min<int64_t>(int64_t(rect.x) + rect.width, m_pixelRect.width));
-    const int bottom = int(std::min<int64_t>(int64_t(rect.y) + rect.height, m_pixelRect.height));
+    const int right = int(std::min<int64_t>(int64_t(rect.x) + rect.width, m_size.width));
+    const int bottom = int(std::min<int64_t>(int64_t(rect.y) + rect.height, m_size.height));
     if (left >= right || top >= bottom)
         return;
     const int written = m_rowsWritten;
@@ -233,16 +214,16 @@ std::shared_ptr<Layer> Layer::rescale(KXSize size) const
     LayerFormat format = m_format;
     const auto isInteger = [](auto sample) { return std::integral<decltype(sample)>; };
     format.type = withStoredSample(format.type, isInteger) ? BitmapType::UInt8 : BitmapType::Float;
-    const auto result = std::make_shared<Layer>(KXRect(size), KXRect(size), format);
+    const auto result = std::make_shared<Layer>(size, format);
     const auto writer = RescaleFactory::buildRescaleFilter(this->size(), result);
     withStoredSample(format.type, [&](auto sample) {
         using Sample = decltype(sample);
         constexpr int batchRows = 16;
-        const size_t rowSamples = size_t(m_pixelRect.width) * format.planes;
+        const size_t rowSamples = size_t(m_size.width) * format.planes;
         std::vector<Sample> batch(rowSamples * batchRows);
-        for (int y = 0; y < m_pixelRect.height; y += batchRows) {
-            const int count = std::min(batchRows, m_pixelRect.height - y);
-            copyToPacked(batch.data(), {0, y, m_pixelRect.width, count}, rowSamples * sizeof(Sample));
+        for (int y = 0; y < m_size.height; y += batchRows) {
+            const int count = std::min(batchRows, m_size.height - y);
+            copyToPacked(batch.data(), {0, y, m_size.width, count}, rowSamples * sizeof(Sample));
             writer->writeLines(batch.data(), rowSamples * sizeof(Sample), count);
         }
     });

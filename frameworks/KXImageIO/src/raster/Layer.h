@@ -7,7 +7,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <mutex>
 
 namespace KXImageIO {
 
@@ -17,26 +16,17 @@ class TileManager;
 // down; any number of others read it meanwhile. Rows that have not arrived are zero.
 class Layer {
 public:
-    // The image rectangle is the part of the frame that the layer stands for, in the layer's own pixels.
-    Layer(const KXRect &pixelRect, const KXRect &imageRect, LayerFormat format);
+    Layer(KXSize size, LayerFormat format);
     ~Layer();
 
-    const KXRect &pixelRect() const { return m_pixelRect; }
-    const KXRect &imageRect() const { return m_imageRect; }
-    KXSize size() const { return m_pixelRect.size(); }
+    KXSize size() const { return m_size; }
     // As the layer holds its samples. A palette is replaced by its colours: the format given with one, and
     // rows of indices written, answer bytes in one grey plane or three planes of RGB, with alpha where an
     // entry has some. The colour model is never ByPlanes.
     const LayerFormat &format() const { return m_format; }
 
-    // Null when the layer is not cropped.
-    KXRect cropRect() const;
-    void setCropRect(const KXRect &rect);
-    // The size of the crop, or else of the picture.
-    KXSize displayedSize() const;
-
     int rowsWritten() const { return m_rowsWritten; }
-    bool isComplete() const { return m_rowsWritten >= m_pixelRect.height; }
+    bool isComplete() const { return m_rowsWritten >= m_size.height; }
 
     // Four samples a pixel: red, green, blue and straight alpha, or the four inks of a CMYK layer. Grey is
     // repeated; a converter is applied. Rows that have not arrived are transparent. The rectangle counts from
@@ -60,14 +50,11 @@ private:
     template <typename Sample, typename Convert>
     void copyRuns(Sample *samples, int planes, const KXRect &rect, size_t rowBytes, Convert convert) const;
 
-    const KXRect m_pixelRect;
-    const KXRect m_imageRect;
+    const KXSize m_size;
     const LayerFormat m_rowFormat; // of the rows that are written
     const LayerFormat m_format;
     std::unique_ptr<TileManager> m_tiles;
     std::atomic<int> m_rowsWritten = 0;
-    mutable std::mutex m_cropMutex;
-    KXRect m_cropRect;
 };
 
 } // namespace KXImageIO

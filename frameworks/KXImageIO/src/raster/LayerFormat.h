@@ -57,7 +57,6 @@ struct LayerFormat {
     std::shared_ptr<const BitmapConverter> converter = {}; // makes RGB of samples that no profile describes
     int horizontalResolution = 72; // dots an inch
     int verticalResolution = 72;
-    Color background{0, 0, 0};
 };
 
 } // namespace KXImageIO

@@ -9,16 +9,6 @@
 
 namespace KXImageIO {
 
-namespace {
-
-KXRect halvedRect(const KXRect &rect)
-{
-    const KXSize size = halvedSize(rect.size());
-    return {rect.x / 2, rect.y / 2, size.width, size.height};
-}
-
-} // namespace
-
 std::unique_ptr<FilterWriter> RescaleFactory::buildRescaleFilter(
     KXSize source, std::shared_ptr<Layer> layer, std::vector<std::shared_ptr<Layer>> halved)
 {
@@ -40,12 +30,9 @@ std::unique_ptr<FilterWriter> RescaleFactory::buildRescaleFilter(
 std::vector<std::shared_ptr<Layer>> RescaleFactory::halvedLayers(const Layer &layer, int smallestSide)
 {
     std::vector<std::shared_ptr<Layer>> result;
-    KXRect pixelRect = halvedRect(layer.pixelRect());
-    KXRect imageRect = halvedRect(layer.imageRect());
-    while (std::max(pixelRect.width, pixelRect.height) >= std::max(smallestSide, 2)) {
-        result.push_back(std::make_shared<Layer>(pixelRect, imageRect, layer.format()));
-        pixelRect = halvedRect(pixelRect);
-        imageRect = halvedRect(imageRect);
+    for (KXSize size = halvedSize(layer.size());
+         std::max(size.width, size.height) >= std::max(smallestSide, 2); size = halvedSize(size)) {
+        result.push_back(std::make_shared<Layer>(size, layer.format()));
     }
     return result;
 }

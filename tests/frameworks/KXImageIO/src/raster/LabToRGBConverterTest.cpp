@@ -26,7 +26,7 @@ protected:
         const LayerFormat format{.type = type,
             .colorModel = ColorModel::Lab,
             .converter = std::make_shared<LabToRGBConverter>(white[0], white[1], type)};
-        const auto layer = std::make_shared<Layer>(KXRect(0, 0, 1, 1), KXRect(0, 0, 1, 1), format);
+        const auto layer = std::make_shared<Layer>(KXSize{1, 1}, format);
         RescaleFactory::buildRescaleFilter({1, 1}, layer)->writeLine(pixel);
         uint8_t rgba[4];
         layer->copyToRGBA(rgba, {0, 0, 1, 1}, 4);

@@ -14,7 +14,7 @@ namespace {
 
 std::shared_ptr<Layer> makeLayer(KXSize size, LayerFormat format = {})
 {
-    return std::make_shared<Layer>(KXRect(size), KXRect(size), format);
+    return std::make_shared<Layer>(size, format);
 }
 
 template <typename T> std::vector<T> rgba(const Layer &layer, const KXRect &rect)

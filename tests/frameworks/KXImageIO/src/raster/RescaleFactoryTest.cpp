@@ -9,7 +9,7 @@ namespace {
 
 std::shared_ptr<Layer> makeLayer(KXSize size, LayerFormat format)
 {
-    return std::make_shared<Layer>(KXRect(size), KXRect(size), format);
+    return std::make_shared<Layer>(size, format);
 }
 
 std::vector<uint8_t> packed(const Layer &layer)

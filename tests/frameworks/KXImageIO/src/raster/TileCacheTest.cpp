@@ -33,7 +33,7 @@ std::vector<uint16_t> rowOf(int y)
 
 std::shared_ptr<Layer> makeLayer()
 {
-    return std::make_shared<Layer>(KXRect(size), KXRect(size), LayerFormat{.type = BitmapType::UInt16});
+    return std::make_shared<Layer>(size, LayerFormat{.type = BitmapType::UInt16});
 }
 
 void write(const std::shared_ptr<Layer> &layer)
