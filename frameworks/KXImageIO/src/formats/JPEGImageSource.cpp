@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <future>
 #include <limits>
 #include <map>
 #include <string_view>
@@ -228,27 +227,14 @@ void JPEGImageSource::loadImageData()
     jpeg_start_decompress(&m_jpeg);
     const int height = int(m_jpeg.output_height);
     const size_t rowBytes = size_t(m_jpeg.output_width) * size_t(m_jpeg.output_components);
-    std::vector<uint8_t> decoded(rowBytes * batchRows);
-    std::vector<uint8_t> stored(decoded.size());
-    auto store = [&](int rows) { writer().writeLines(stored.data(), rowBytes, rows); };
-    std::future<void> storing;
+    std::vector<uint8_t> batch(rowBytes * batchRows);
     while (int(m_jpeg.output_scanline) < height) {
         const int count = std::min(batchRows, height - int(m_jpeg.output_scanline));
-        const int useful = readRows(decoded, rowBytes, count);
-        if (storing.valid())
-            storing.get();
-        decoded.swap(stored);
-        // A large picture is stored by a second thread while this one decodes. Thumbnails come many at a time
-        // and keep all processors busy anyway.
-        if (flags().scaled)
-            store(useful);
-        else
-            storing = std::async(std::launch::async, store, useful);
+        const int useful = readRows(batch, rowBytes, count);
+        writer().writeLines(batch.data(), rowBytes, useful);
         if (useful < count)
             throw EndOfData();
     }
-    if (storing.valid())
-        storing.get();
 }
 
 // Answers how many of them the file had data for.
