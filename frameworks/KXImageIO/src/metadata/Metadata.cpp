@@ -81,32 +81,24 @@ void Metadata::add(Model model, std::shared_ptr<Tag> tag, Present present)
 {
     if (!tag->info)
         tag->info = TagLib::instance().getTagInfo(model, tag->number);
-    {
-        std::lock_guard lock(m_mutex);
-        Tags &tags = list(model);
-        auto position = std::ranges::lower_bound(tags, place(tag), {}, place);
-        bool isPresent = position != tags.end() && place(*position) == place(tag);
-        bool hasValue = isPresent && (*position)->count > 0;
-        if (hasValue && (present == Present::Keep || tag->count == 0))
-            return;
-        if (isPresent)
-            *position = std::move(tag);
-        else
-            tags.insert(position, std::move(tag));
-    }
-    if (changed)
-        changed();
+    std::lock_guard lock(m_mutex);
+    Tags &tags = list(model);
+    auto position = std::ranges::lower_bound(tags, place(tag), {}, place);
+    bool isPresent = position != tags.end() && place(*position) == place(tag);
+    bool hasValue = isPresent && (*position)->count > 0;
+    if (hasValue && (present == Present::Keep || tag->count == 0))
+        return;
+    if (isPresent)
+        *position = std::move(tag);
+    else
+        tags.insert(position, std::move(tag));
 }
 
 void Metadata::setMakernotes(std::shared_ptr<const Makernotes> makernotes)
 {
-    {
-        std::lock_guard lock(m_mutex);
-        m_makernotes = std::move(makernotes);
-        m_models.erase(Makernote);
-    }
-    if (changed)
-        changed();
+    std::lock_guard lock(m_mutex);
+    m_makernotes = std::move(makernotes);
+    m_models.erase(Makernote);
 }
 
 void Metadata::clear()

@@ -3,7 +3,6 @@
 #include "Tag.h"
 
 #include <filesystem>
-#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -64,9 +63,6 @@ public:
     // The form stored with database thumbnails.
     std::vector<uint8_t> serialize() const;
     bool deserialize(Bytes data);
-
-    // Called after every added tag, on the thread that adds it.
-    std::function<void()> changed;
 
     // Gets the parsers ready. Call it once at the start, before any thread reads metadata.
     static void initialize();

@@ -260,15 +260,13 @@ TEST(Metadata, refusesEntriesThatShareTheirBytes)
     EXPECT_FALSE(Metadata().readFile(bytesOf(block)));
 }
 
-TEST(Metadata, tellsOfChangesAndMayBeReadThen)
+TEST(Metadata, replacesTagsByNumber)
 {
     Metadata metadata;
-    std::vector<size_t> counts;
-    metadata.changed = [&] { counts.push_back(metadata.tags(Metadata::Image).size()); };
     metadata.addTag(Metadata::Image, Tag::buildTag16(274, 6));
     metadata.addTag(Metadata::Image, Tag::buildTag16(274, 3));
     metadata.addTag(Metadata::Image, Tag::buildTag16(277, 3));
-    EXPECT_EQ(counts, (std::vector<size_t>{1, 1, 2}));
+    EXPECT_EQ(metadata.tags(Metadata::Image).size(), 2u);
     EXPECT_EQ(text(metadata, "Exif.Image.Orientation"), "Rotate 180");
 }
 
