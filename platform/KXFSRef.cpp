@@ -11,20 +11,14 @@
 namespace fs = std::filesystem;
 
 struct KXFSRef::File {
-    FileIdentity identity;
-    std::weak_ptr<Entry> entry; // the last one that was made for it
-};
-
-// One name of a file.
-struct KXFSRef::Entry {
-    const std::shared_ptr<File> file;
     std::string path;
+    FileIdentity identity;
 };
 
 struct KXFSRef::Registry {
-    std::mutex mutex; // for all entries and files as well
-    WeakMap<std::string, Entry> entries;
-    WeakMap<FileIdentity, File> files;
+    std::mutex mutex; // for the files as well
+    WeakMap<std::string, File> byPath;
+    WeakMap<FileIdentity, File> byIdentity;
 
     static Registry &shared()
     {
@@ -32,22 +26,12 @@ struct KXFSRef::Registry {
         return registry;
     }
 
-    std::shared_ptr<File> fileWith(const FileIdentity &identity)
+    std::shared_ptr<File> add(const std::string &path, const FileIdentity &identity)
     {
-        // Without a birth time, an inode's number may have belonged to another file before.
-        if (auto known = identity.birthTime ? files.find(identity) : nullptr)
-            return known;
-        const auto file = std::make_shared<File>(File{identity, {}});
-        files.insert(identity, file);
+        const auto file = std::make_shared<File>(File{path, identity});
+        byPath.insert(path, file);
+        byIdentity.insert(identity, file);
         return file;
-    }
-
-    std::shared_ptr<Entry> makeEntry(const std::string &path, const FileIdentity &identity)
-    {
-        const auto entry = std::make_shared<Entry>(Entry{fileWith(identity), path});
-        entry->file->entry = entry;
-        entries.insert(path, entry);
-        return entry;
     }
 
     // True when the file was another one until now.
@@ -56,28 +40,28 @@ struct KXFSRef::Registry {
         if (file->identity == identity)
             return false;
         file->identity = identity;
-        files.insert(identity, file);
+        byIdentity.insert(identity, file);
         return true;
     }
 
-    // Where a file was seen that is now said to stand at another path.
-    std::optional<std::string> pathElsewhere(const FileIdentity &identity, const std::string &path)
+    // Where a file was seen that is now found at a path where none was known.
+    std::optional<std::string> pathBefore(const std::string &path, const FileIdentity &identity)
     {
         std::lock_guard lock(mutex);
-        if (!identity.birthTime || entries.find(path))
+        // Without a birth time, an inode's number may have belonged to another file before.
+        if (!identity.birthTime || byPath.find(path))
             return std::nullopt;
-        const auto file = files.find(identity);
-        const auto entry = file ? file->entry.lock() : nullptr;
-        return entry ? std::optional(entry->path) : std::nullopt;
+        const auto file = byIdentity.find(identity);
+        return file ? std::optional(file->path) : std::nullopt;
     }
 
-    // The entries of a file or folder and of everything in it.
-    std::vector<std::shared_ptr<Entry>> take(const std::string &path)
+    // A file or folder and everything in it.
+    std::vector<std::shared_ptr<File>> take(const std::string &path)
     {
-        auto taken = entries.take(path, [&](const std::string &other) { return other == path; });
+        auto taken = byPath.take(path, [&](const std::string &other) { return other == path; });
         const std::string folder = path + '/';
         auto inside =
-            entries.take(folder, [&](const std::string &other) { return other.starts_with(folder); });
+            byPath.take(folder, [&](const std::string &other) { return other.starts_with(folder); });
         taken.insert(taken.end(), inside.begin(), inside.end());
         return taken;
     }
@@ -92,11 +76,6 @@ std::string textOf(const fs::path &path)
     if (text.size() > 1 && text.ends_with('/'))
         text.pop_back();
     return text;
-}
-
-void tellReplaced(const KXFSRef &ref)
-{
-    onMainThread([ref] { Q_EMIT FileReferenceNews::shared().replaced(ref); });
 }
 
 } // namespace
@@ -119,33 +98,28 @@ KXFSRef KXFSRef::fsRefForPath(const fs::path &path)
     const std::string text = textOf(path);
     Registry &registry = Registry::shared();
 
-    const auto before = registry.pathElsewhere(*identity, text);
+    const auto before = registry.pathBefore(text, *identity);
     if (before && FileIdentity::of(*before) != identity)
         moved(*before, text);
 
     std::unique_lock lock(registry.mutex);
-    auto entry = registry.entries.find(text);
-    if (!entry)
-        return KXFSRef(registry.makeEntry(text, *identity));
-    const KXFSRef ref(entry);
-    const bool isNewVersion = registry.update(entry->file, *identity);
+    const auto file = registry.byPath.find(text);
+    if (!file)
+        return KXFSRef(registry.add(text, *identity));
+    const bool isNewVersion = registry.update(file, *identity);
     lock.unlock();
+    const KXFSRef ref(file);
     if (isNewVersion)
-        tellReplaced(ref);
+        onMainThread([ref] { Q_EMIT FileReferenceNews::shared().replaced(ref); });
     return ref;
-}
-
-const KXFSRef::File *KXFSRef::file() const
-{
-    return m_entry ? m_entry->file.get() : nullptr;
 }
 
 fs::path KXFSRef::path() const
 {
-    if (!m_entry)
+    if (!m_file)
         return {};
     std::lock_guard lock(Registry::shared().mutex);
-    return m_entry->path;
+    return m_file->path;
 }
 
 QString KXFSRef::name() const
@@ -155,21 +129,21 @@ QString KXFSRef::name() const
 
 FileIdentity KXFSRef::identity() const
 {
-    if (!m_entry)
+    if (!m_file)
         return {};
     std::lock_guard lock(Registry::shared().mutex);
-    return m_entry->file->identity;
+    return m_file->identity;
 }
 
 bool KXFSRef::isValid() const
 {
-    return m_entry && fsRefForPath(path()) == *this;
+    return m_file && fsRefForPath(path()) == *this;
 }
 
 bool KXFSRef::isDirectory() const
 {
     std::error_code error;
-    return m_entry && fs::is_directory(path(), error);
+    return m_file && fs::is_directory(path(), error);
 }
 
 void KXFSRef::moved(const fs::path &from, const fs::path &to)
@@ -181,11 +155,11 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
     {
         Registry &registry = Registry::shared();
         std::lock_guard lock(registry.mutex);
-        for (const auto &entry : registry.take(oldPath)) {
-            entry->path.replace(0, oldPath.size(), newPath);
+        for (const auto &file : registry.take(oldPath)) {
+            file->path.replace(0, oldPath.size(), newPath);
             // Where a file was known, this is its new version.
-            if (!registry.entries.find(entry->path))
-                registry.entries.insert(entry->path, entry);
+            if (!registry.byPath.find(file->path))
+                registry.byPath.insert(file->path, file);
         }
     }
     replaced(newPath);

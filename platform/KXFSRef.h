@@ -20,27 +20,27 @@ struct FileIdentity {
     static std::optional<FileIdentity> of(const std::filesystem::path &path);
 };
 
-// A file or folder, wherever it moves while the program runs. All references to one file share what is known
-// of it: when it was renamed or replaced, all of them know. Safe to use from any thread.
-//
-// References are equal when they mean the same file. Hard links are equal, but each has its own path.
+// A file or folder, wherever it moves while the program runs. All references to one share what is known of
+// it: when it was renamed or replaced, all of them know. Two names of one file (hard links) are two
+// references. Safe to use from any thread.
 class KXFSRef {
+    struct File;
+
 public:
     KXFSRef() = default; // refers to nothing
     // Nothing when there is no such file. A symbolic link stands for itself. Another file where one was known
     // counts as its new version: most programs save that way.
     static KXFSRef fsRefForPath(const std::filesystem::path &path);
 
-    explicit operator bool() const { return m_entry != nullptr; }
+    explicit operator bool() const { return m_file != nullptr; }
     std::filesystem::path path() const; // where it was seen last
     QString name() const; // for showing
     FileIdentity identity() const;
     bool isValid() const; // it is still there
     bool isDirectory() const; // a folder, or a link to one
 
-    bool operator==(const KXFSRef &other) const { return file() == other.file(); }
-    std::strong_ordering operator<=>(const KXFSRef &other) const { return file() <=> other.file(); }
-    size_t hash() const { return std::hash<const void *>()(file()); }
+    auto operator<=>(const KXFSRef &) const = default;
+    size_t hash() const { return std::hash<std::shared_ptr<File>>()(m_file); }
 
     // To be told by whoever renames or moves a file or folder, or learns that somebody did.
     static void moved(const std::filesystem::path &from, const std::filesystem::path &to);
@@ -52,16 +52,13 @@ public:
     static void removed(const std::filesystem::path &path);
 
 private:
-    struct File;
-    struct Entry;
     struct Registry;
-    explicit KXFSRef(std::shared_ptr<Entry> entry)
-        : m_entry(std::move(entry))
+    explicit KXFSRef(std::shared_ptr<File> file)
+        : m_file(std::move(file))
     {
     }
-    const File *file() const;
 
-    std::shared_ptr<Entry> m_entry;
+    std::shared_ptr<File> m_file;
 };
 
 inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
@@ -78,5 +75,6 @@ public:
 Q_SIGNALS:
     // A file, or a folder with all that it holds. References know their new paths already.
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
+    // Or the file system numbered the file anew, as those of memory cards do at times.
     void replaced(const KXFSRef &ref);
 };

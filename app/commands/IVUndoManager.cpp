@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include <QSet>
-
 #include "text.h"
 
 namespace {
@@ -95,11 +93,7 @@ void IVUndoManager::change(const QString &name, const ImageList &images,
     const std::function<void(Edits &, const IVImage &)> &change, int gesture)
 {
     std::vector<EditsStep::Change> changes;
-    QSet<KXFSRef> done; // two names of one file share its edits
     for (const std::shared_ptr<IVImage> &image : images) {
-        if (done.contains(image->fsRef()))
-            continue;
-        done.insert(image->fsRef());
         const auto object = image->editingObject().shared_from_this();
         const Edits before = object->change([&](Edits &edits) { change(edits, *image); });
         const Edits after = object->edits();

@@ -86,16 +86,16 @@ TEST(KXFSRef, neverTakesANewFileForADeletedOne)
     EXPECT_FALSE(ref.isValid());
 }
 
-TEST(KXFSRef, knowsTheNamesOfAFileApart)
+TEST(KXFSRef, standsForOneNameOfAFile)
 {
     TempFolder folder;
     const KXFSRef one = made(folder / "one.jpg");
     fs::create_hard_link(folder / "one.jpg", folder / "two.jpg");
-    fs::create_symlink(folder / "one.jpg", folder / "link.jpg");
-    const KXFSRef two = KXFSRef::fsRefForPath(folder / "two.jpg");
-    EXPECT_EQ(one, two);
-    EXPECT_EQ(one.hash(), two.hash());
-    EXPECT_EQ(one.path(), folder / "one.jpg");
-    EXPECT_EQ(two.path(), folder / "two.jpg");
-    EXPECT_NE(KXFSRef::fsRefForPath(folder / "link.jpg"), one);
+    fs::create_symlink("one.jpg", folder / "link.jpg");
+    for (const char *name : {"two.jpg", "link.jpg"}) {
+        const KXFSRef other = KXFSRef::fsRefForPath(folder / name);
+        EXPECT_NE(other, one);
+        EXPECT_EQ(other.path(), folder / name);
+        EXPECT_EQ(one.path(), folder / "one.jpg");
+    }
 }

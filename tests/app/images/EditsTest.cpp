@@ -39,6 +39,19 @@ Edits everything()
     return edits;
 }
 
+// As plain property lists, one a line.
+std::string attributes(const fs::path &file)
+{
+    return output(R"(python3 -c '
+import os, plistlib, sys
+for name in sorted(os.listxattr(sys.argv[1])):
+    value = plistlib.loads(os.getxattr(sys.argv[1], name))
+    if type(value) == bytes: value = plistlib.loads(value)
+    if "Filters" in name: value = value["v"], value["stdFilters"]["exp"]
+    print(name[5:], value)
+' )" + quoted(file));
+}
+
 void edit(const fs::path &file, const Edits &edits)
 {
     Session session;
@@ -55,16 +68,7 @@ TEST(Edits, standInTheFileAsOthersReadThem)
     edit(file, everything());
     EXPECT_EQ(Session().edits(file), everything());
 
-    EXPECT_EQ(output("python3 -c 'import os, plistlib\n"
-                     "for name in sorted(os.listxattr(\""
-                  + file.string()
-                  + "\")):\n"
-                    "  value = plistlib.loads(os.getxattr(\""
-                  + file.string()
-                  + "\", name))\n"
-                    "  if type(value) == bytes: value = plistlib.loads(value)\n"
-                    "  if \"Filters\" in name: value = value[\"v\"], value[\"stdFilters\"][\"exp\"]\n"
-                     "  print(name[5:], value)'"),
+    EXPECT_EQ(attributes(file),
         "com.apple.metadata:_kMDItemUserTags ['Red\\n6', 'Work']\n"
         "com.apple.metadata:kMDItemOMUserTags ['Berlin', 'Été']\n"
         "com.apple.metadata:kMDItemStarRating 4.0\n"
