@@ -3,8 +3,8 @@
 #include "DecoderThreads.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
+#include <limits>
 
 using namespace KXImageIO;
 
@@ -78,11 +78,12 @@ HEIFPictures::Image HEIFPictures::image(int index) const
     return Image(handle);
 }
 
+// A damaged block is no reason to show no picture.
 static std::vector<uint8_t> metadata(const heif_image_handle *image, heif_item_id id)
 {
     std::vector<uint8_t> block(heif_image_handle_get_metadata_size(image, id));
-    require(heif_image_handle_get_metadata(image, id, block.data()));
-    return block;
+    const heif_error error = heif_image_handle_get_metadata(image, id, block.data());
+    return error.code == heif_error_Ok ? block : std::vector<uint8_t>();
 }
 
 SystemImageSource::Blocks HEIFPictures::blocks()

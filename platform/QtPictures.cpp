@@ -1,6 +1,5 @@
 #include "QtPictures.h"
 
-#include <QColorSpace>
 #include <algorithm>
 
 using namespace KXImageIO;
@@ -50,14 +49,11 @@ QtPictures::QtPictures(IOStream &stream)
 {
     m_buffer.open(QIODevice::ReadOnly);
     m_reader.setDevice(&m_buffer);
-    m_reader.setFormat(formatOf({m_bytes.constData(), size_t(m_bytes.size())})->name);
+    const Format &format = *formatOf({m_bytes.constData(), size_t(m_bytes.size())});
+    m_type = format.type;
+    m_reader.setFormat(format.name);
     m_reader.setAutoDetectImageFormat(false);
     m_count = std::max(1, m_reader.imageCount());
-}
-
-std::string QtPictures::type() const
-{
-    return formatOf({m_bytes.constData(), size_t(m_bytes.size())})->type;
 }
 
 SystemImageSource::Picture QtPictures::picture(int index, std::optional<KXSize>, const std::stop_token &stop)

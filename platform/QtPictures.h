@@ -16,7 +16,7 @@ public:
     // Qt refuses pictures above 256 MB, unless it is told what the program can hold.
     static void liftSizeLimit();
 
-    std::string type() const override;
+    std::string type() const override { return m_type; }
     int count() const override { return m_count; }
     Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
 
@@ -25,5 +25,6 @@ private:
     QByteArray m_bytes;
     QBuffer m_buffer;
     QImageReader m_reader;
+    std::string m_type;
     int m_count = 0;
 };

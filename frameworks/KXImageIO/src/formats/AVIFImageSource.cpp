@@ -29,8 +29,6 @@ void AVIFImageSource::loadImageData()
     require(avifDecoderSetIOMemory(m_decoder.get(), file.data(), file.size()));
     require(avifDecoderParse(m_decoder.get()));
 
-    const avifImage &image = *m_decoder->image;
-    holdMemory(uint64_t(image.width) * image.height * (image.depth > 8 ? 8 : 4));
     readMetadata();
     if (m_decoder->imageCount > 1)
         setAnimates();
@@ -77,6 +75,7 @@ void AVIFImageSource::loadFrame()
     avifRGBImageSetDefaults(&rgb, &image);
     rgb.format = format.alpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
     rgb.depth = image.depth > 8 ? 16 : 8;
+    holdMemory(uint64_t(image.width) * image.height * avifRGBImagePixelSize(&rgb));
     const std::unique_ptr<avifRGBImage, HandleDeleter<avifRGBImageFreePixels>> pixels(&rgb);
     avifRGBImageAllocatePixels(&rgb);
     require(avifImageYUVToRGB(&image, &rgb));

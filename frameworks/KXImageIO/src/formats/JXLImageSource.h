@@ -1,11 +1,13 @@
 #pragma once
 
+#include "DecoderThreads.h"
 #include "Handle.h"
 #include "ImageSource.h"
 
 #include <cstdlib>
 #include <jxl/decode.h>
-#include <optional>
+#include <jxl/resizable_parallel_runner.h>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -22,6 +24,8 @@ protected:
     void loadImageData() override;
 
 private:
+    void giveInput(std::span<const uint8_t> file);
+    void endInput();
     void handle(JxlDecoderStatus event);
 
     void readBasicInfo();
@@ -35,7 +39,12 @@ private:
     void growBox();
     void finishBox();
 
+    const DecoderThreads m_threads;
+    Handle<void, JxlResizableParallelRunnerDestroy> m_runner;
     Handle<JxlDecoder, JxlDecoderDestroy> m_decoder;
+    size_t m_given = 0; // bytes of the file that the decoder has seen
+    bool m_inputEnded = false;
+
     JxlBasicInfo m_info = {};
     JxlPixelFormat m_pixelFormat = {};
     LayerFormat m_format;

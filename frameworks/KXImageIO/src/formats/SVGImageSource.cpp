@@ -16,7 +16,7 @@ static constexpr double Resolution = 96; // dots an inch
 // The longest side that cairo draws, and the most memory that a drawing may take: a few bytes of text can ask
 // for any size.
 static constexpr double LargestSide = 32767;
-static constexpr double LargestArea = 1 << 28;
+static constexpr double LargestArea = 1 << 27;
 
 // Where the text goes on after a declaration, comment or document type that starts it.
 static size_t endOfProlog(std::string_view text)
@@ -146,7 +146,7 @@ void SVGImageSource::loadImageData()
     const double scale = scaleOf(natural);
     const KXSize fullSize{std::max(1, int(natural.width * scale)), std::max(1, int(natural.height * scale))};
     const KXSize size = flags().scaled ? flags().getScaledSize(fullSize) : fullSize;
-    checkAborting();
+    holdMemory(uint64_t(size.area()) * 4);
     const Surface surface = draw(drawing.get(), natural, size, scale * size.width / fullSize.width,
         scale * size.height / fullSize.height);
 

@@ -66,7 +66,7 @@ void WebPImageSource::loadPicture()
 
     const LayerFormat format{
         .planes = frame.has_alpha ? 4 : 3, .alpha = frame.has_alpha != 0, .profile = m_profile};
-    createFrame({.fullSize = m_canvas, .format = format});
+    createFrame({.fullSize = {frame.width, frame.height}, .format = format});
     setUTI("com.google.webp");
 
     const DecoderThreads threads;
@@ -91,7 +91,7 @@ void WebPImageSource::loadPicture()
     if (status == VP8_STATUS_SUSPENDED)
         throw EndOfData();
     if (status != VP8_STATUS_OK)
-        throw std::runtime_error("Damaged WebP picture");
+        throw EndOfData("Damaged WebP picture");
 }
 
 void WebPImageSource::loadAnimation(const WebPData &file)
