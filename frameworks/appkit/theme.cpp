@@ -143,6 +143,17 @@ void Theme::setColorScheme(const QVariant &scheme)
     const QVariant inner =
         scheme.canConvert<QDBusVariant>() ? scheme.value<QDBusVariant>().variant() : scheme;
     const uint wish = inner.toUInt();
-    const bool isDark = wish == 1 || (wish != 2 && m_isDarkByDefault);
-    QApplication::setPalette(isDark ? darkPalette() : lightPalette());
+    m_isDesktopDark = wish == 1 || (wish != 2 && m_isDarkByDefault);
+    apply();
+}
+
+void Theme::setDark(std::optional<bool> isDark)
+{
+    m_choice = isDark;
+    apply();
+}
+
+void Theme::apply()
+{
+    QApplication::setPalette(m_choice.value_or(m_isDesktopDark) ? darkPalette() : lightPalette());
 }

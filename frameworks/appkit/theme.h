@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include <QApplication>
 #include <QFont>
 #include <QObject>
@@ -29,12 +31,18 @@ class Theme : public QObject {
 public:
     Theme();
 
+    // The user's own choice, or none to go with the desktop.
+    void setDark(std::optional<bool> isDark);
+
 private Q_SLOTS:
     void desktopSettingChanged(const QString &group, const QString &key, const class QDBusVariant &value);
 
 private:
     void askDesktop();
     void setColorScheme(const QVariant &scheme);
+    void apply();
 
     bool m_isDarkByDefault;
+    bool m_isDesktopDark = false;
+    std::optional<bool> m_choice;
 };

@@ -1,0 +1,99 @@
+#include "DisplayPreferencePane.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QStandardPaths>
+
+#include "text.h"
+#include "theme.h"
+
+using namespace settingControls;
+
+DisplayPreferencePane::DisplayPreferencePane()
+{
+    auto *columns = new QHBoxLayout(this);
+    columns->setSpacing(3 * look::margin);
+    for (const auto add : {&DisplayPreferencePane::addBrowserRows, &DisplayPreferencePane::addViewerRows}) {
+        auto *form = new Form;
+        columns->addLayout(form);
+        (this->*add)(*form);
+    }
+}
+
+void DisplayPreferencePane::addBrowserRows(Form &form)
+{
+    form.addGroup(text("At start:"),
+        {checkBox(text("Open the last folders"), m_browser.startWithLastFolders),
+            checkBox(text("Open the folder of a file as well"), m_browser.startWithFolderOfDroppedImage)});
+    form.addGroup(text("First folder:"),
+        {folderButton(
+            m_browser.initialPath, QStandardPaths::writableLocation(QStandardPaths::PicturesLocation))});
+    form.addGroup(text("Subfolders:"),
+        {slider(
+            0, 10, m_browser.deepFolderView, [this] { return m_browser.deepFolderView(); },
+            [this](int levels) { m_browser.deepFolderView.set(levels); },
+            [this] { return text("Level: %1", {QString::number(m_browser.deepFolderView())}); })});
+
+    QCheckBox *store = checkBox(text("Store them on disk"), m_browser.thumbnailCacheEnabled);
+    QWidget *quality = slider(
+        0, 100, m_browser.thumbnailCacheQuality,
+        [this] { return qRound(m_browser.thumbnailCacheQuality() * 100); },
+        [this](int percent) { m_browser.thumbnailCacheQuality.set(percent / 100.0); },
+        [this] { return QString::asprintf("%.0f%%", m_browser.thumbnailCacheQuality() * 100); });
+    follow(quality, m_browser.thumbnailCacheEnabled,
+        [this, quality] { quality->setEnabled(m_browser.thumbnailCacheEnabled()); });
+    form.addGroup(text("Thumbnails:"),
+        {checkBox(text("Show file extensions"), m_browser.showFileExtension),
+            checkBox(text("Show tool tips"), m_browser.enableToolTips), animation(), store});
+    form.addGroup(text("Quality:"), {quality});
+    form.addGroup(text("Dates:"), {checkBox(text("24-hour clock"), m_browser.enable24Hours)});
+}
+
+void DisplayPreferencePane::addViewerRows(Form &form)
+{
+    QCheckBox *sync =
+        checkBox(text("Follow the selection in the browser"), m_display.syncBrowserViewerWindows);
+    follow(sync, m_display.singleWindowPreview,
+        [this, sync] { sync->setEnabled(m_display.singleWindowPreview()); });
+    form.addGroup(text("Viewer:"),
+        {checkBox(text("One window for all images"), m_display.singleWindowPreview), sync,
+            checkBox(text("Add images to the recent files"), m_display.updateRecentItemsMenu)});
+    form.addGroup(text("Window size:"),
+        {checkBox(text("Fit each image"), m_display.resizeWindowToImageSize),
+            checkBox(text("Follow the zoom"), m_display.resizeWindowToImageZoom),
+            checkBox(text("Fill the screen"), m_display.maximizeImageWindow),
+            checkBox(text("Keep to the middle of the screen"), m_display.centerWindowFrame),
+            checkBox(text("Animate changes"), m_display.animateWindowFrame)});
+    form.addGroup(text("Full screen:"),
+        {checkBox(text("Open images in full screen"), m_display.defaultFullscreenPreview),
+            checkBox(text("Span all screens"), m_display.fullscreenToMultipleScreens)});
+    if (QGuiApplication::screens().size() > 1)
+        form.addGroup(text("Screen:"), {screenChoice()});
+    form.addGroup(text("Images:"),
+        {checkBox(text("Go from the last to the first"), m_display.loopImages),
+            checkBox(text("Scroll with the arrow keys"), m_display.scrollWithArrowKeys),
+            checkBox(text("Show transparency"), m_display.renderAlphaChannel),
+            checkBox(text("Develop camera raw files"), m_display.developRAW),
+            checkBox(text("Use the full resolution of the screen"), m_display.usingDisplayResolution),
+            checkBox(text("Play movies at once"), m_display.autoplayVideos)});
+}
+
+QWidget *DisplayPreferencePane::animation()
+{
+    Setting<int> &frequency = m_display.selectedAnimateImageFrequencyTag;
+    auto *box = new QCheckBox(text("Play animated images"));
+    follow(box, frequency, [box, &frequency] { box->setChecked(frequency() != -1); });
+    connect(box, &QCheckBox::clicked, this, [&frequency](bool isOn) { frequency.set(isOn ? 1 : -1); });
+    return box;
+}
+
+QWidget *DisplayPreferencePane::screenChoice()
+{
+    QStringList titles;
+    for (const QScreen *screen : QGuiApplication::screens())
+        titles.append(QString("%1 (%2 × %3)")
+                          .arg(screen->name())
+                          .arg(screen->size().width())
+                          .arg(screen->size().height()));
+    return choice(titles, m_display.selectedPreviewScreenIndex);
+}
