@@ -85,28 +85,34 @@ std::optional<FileIdentity> FileIdentity::of(const fs::path &path)
     struct statx status;
     if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, STATX_INO | STATX_BTIME, &status))
         return std::nullopt;
+    return of(status);
+}
+
+FileIdentity FileIdentity::of(const struct statx &status)
+{
     const bool hasBirthTime = status.stx_mask & STATX_BTIME;
-    return FileIdentity{makedev(status.stx_dev_major, status.stx_dev_minor), status.stx_ino,
+    return {makedev(status.stx_dev_major, status.stx_dev_minor), status.stx_ino,
         hasBirthTime ? status.stx_btime.tv_sec * 1'000'000'000 + status.stx_btime.tv_nsec : 0};
 }
 
 KXFSRef KXFSRef::fsRefForPath(const fs::path &path)
 {
     const auto identity = FileIdentity::of(path);
-    if (!identity || path.empty())
-        return {};
-    const std::string text = textOf(path);
-    Registry &registry = Registry::shared();
+    return identity && !path.empty() ? fsRefForFile(textOf(path), *identity) : KXFSRef();
+}
 
-    const auto before = registry.pathBefore(text, *identity);
+KXFSRef KXFSRef::fsRefForFile(const std::string &path, const FileIdentity &identity)
+{
+    Registry &registry = Registry::shared();
+    const auto before = registry.pathBefore(path, identity);
     if (before && FileIdentity::of(*before) != identity)
-        moved(*before, text);
+        moved(*before, path);
 
     std::unique_lock lock(registry.mutex);
-    const auto file = registry.byPath.find(text);
+    const auto file = registry.byPath.find(path);
     if (!file)
-        return KXFSRef(registry.add(text, *identity));
-    const bool isNewVersion = registry.update(file, *identity);
+        return KXFSRef(registry.add(path, identity));
+    const bool isNewVersion = registry.update(file, identity);
     lock.unlock();
     const KXFSRef ref(file);
     if (isNewVersion)

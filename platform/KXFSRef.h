@@ -8,6 +8,8 @@
 #include <QObject>
 #include <QString>
 
+struct statx;
+
 // Which file a name stands for. ext4 hands a freed inode to the next file at once, so the birth time counts
 // too.
 struct FileIdentity {
@@ -18,6 +20,7 @@ struct FileIdentity {
 
     // None when there is no such file. A symbolic link stands for itself.
     static std::optional<FileIdentity> of(const std::filesystem::path &path);
+    static FileIdentity of(const struct statx &status); // needs STATX_INO | STATX_BTIME
 };
 
 // A file or folder, wherever it moves while the program runs. All references to one share what is known of
@@ -31,6 +34,8 @@ public:
     // Nothing when there is no such file. A symbolic link stands for itself. Another file where one was known
     // counts as its new version: most programs save that way.
     static KXFSRef fsRefForPath(const std::filesystem::path &path);
+    // The same for whoever has just looked at the file. The path is absolute and as plain as possible.
+    static KXFSRef fsRefForFile(const std::string &path, const FileIdentity &identity);
 
     explicit operator bool() const { return m_file != nullptr; }
     std::filesystem::path path() const; // where it was seen last

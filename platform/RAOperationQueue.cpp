@@ -130,7 +130,13 @@ int RAOperationQueue::operationCount() const
 void RAOperationQueue::waitUntilDone()
 {
     std::unique_lock lock(m_mutex);
-    m_idle.wait(lock, [this] { return m_running.empty() && m_waiting.empty() && m_urgent.empty(); });
+    m_idle.wait(lock, [this] { return isDone(); });
+}
+
+bool RAOperationQueue::waitUntilDone(std::chrono::milliseconds limit)
+{
+    std::unique_lock lock(m_mutex);
+    return m_idle.wait_for(lock, limit, [this] { return isDone(); });
 }
 
 void RAOperationQueue::setMaxConcurrentOperationCount(int count)

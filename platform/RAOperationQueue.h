@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -31,6 +32,7 @@ public:
 
     int operationCount() const; // waiting
     void waitUntilDone(); // until nothing waits and nothing runs
+    bool waitUntilDone(std::chrono::milliseconds limit); // false when that took too long
 
     void setMaxConcurrentOperationCount(int count);
     void setSuspended(bool suspended); // what runs goes on
@@ -48,6 +50,7 @@ private:
     void startThreads();
     bool canRun() const;
     Operation take();
+    bool isDone() const { return m_running.empty() && m_waiting.empty() && m_urgent.empty(); }
     void runOperations(std::stop_token stop);
 
     mutable std::mutex m_mutex;

@@ -1,0 +1,251 @@
+#include "VolumeTable.h"
+
+#include "PropertyList.h"
+#include "text.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <fstream>
+#include <sstream>
+
+#include <blkid/blkid.h>
+
+#include <QSocketNotifier>
+#include <QUuid>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char mountTable[] = "/proc/self/mountinfo";
+constexpr char identityFile[] = ".voskdisk";
+constexpr char identityKey[] = "diskUuid";
+
+VolumeTable *first = nullptr;
+
+// "\040" stands for a blank, and so on.
+std::string unescaped(const std::string &text, const char *prefix, int digits, int base)
+{
+    const size_t length = strlen(prefix);
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text.compare(i, length, prefix) != 0 || i + length + digits > text.size()) {
+            result += text[i];
+            continue;
+        }
+        result += char(std::strtol(text.substr(i + length, digits).c_str(), nullptr, base));
+        i += length + digits - 1;
+    }
+    return result;
+}
+
+bool isInside(const fs::path &path, const fs::path &folder)
+{
+    return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
+}
+
+bool isNetworkType(const std::string &type)
+{
+    static constexpr std::array types{"9p", "afs", "ceph", "cifs", "davfs", "nfs", "nfs4", "smb3"};
+    // Most programs that offer a file system reach another computer or a phone.
+    return type.starts_with("fuse.") || std::ranges::find(types, type) != types.end();
+}
+
+// What the desktop mounts for itself.
+bool isSystemType(const std::string &type)
+{
+    static constexpr std::array types{
+        "squashfs", "fuse.gvfsd-fuse", "fuse.lxcfs", "fuse.portal", "fuse.snapfuse"};
+    return std::ranges::find(types, type) != types.end();
+}
+
+bool isSystemFolder(const fs::path &path)
+{
+    static const std::array<fs::path, 6> folders{"/boot", "/efi", "/snap", "/usr", "/var", "/etc"};
+    return std::ranges::any_of(folders, [&](const fs::path &folder) { return isInside(path, folder); });
+}
+
+bool isRemovable(const std::string &device)
+{
+    std::error_code error;
+    const fs::path block = fs::canonical("/sys/class/block" / fs::path(device).filename(), error);
+    for (const fs::path &folder : {block, block.parent_path()}) { // a partition's disk stands above it
+        char removable = '0';
+        if (std::ifstream(folder / "removable") >> removable)
+            return removable == '1';
+    }
+    return false;
+}
+
+Volume::Kind kindOf(const Volume &volume)
+{
+    using enum Volume::Kind;
+    if (volume.path == "/")
+        return Disk;
+    // A container sees single files and folders of its host as mounts.
+    const bool isWhole = volume.root == "/" || volume.type == "btrfs";
+    if (isSystemFolder(volume.path) || isSystemType(volume.type) || !isWhole)
+        return System;
+    if (isNetworkType(volume.type))
+        return Network;
+    if (volume.type == "iso9660" || volume.type == "udf")
+        return Optical;
+    if (volume.device.starts_with("/dev/"))
+        return isRemovable(volume.device) ? Removable : Disk;
+    return volume.type == "zfs" || volume.type == "bcachefs" ? Disk : System;
+}
+
+// What the system has noted of a device: the links in a folder are named after it.
+std::string notedName(const fs::path &links, const std::string &device)
+{
+    std::error_code error;
+    const fs::path wanted = fs::canonical(device, error);
+    for (fs::directory_iterator link(links, error), end; !error && link != end; link.increment(error)) {
+        std::error_code unknown;
+        if (fs::canonical(link->path(), unknown) == wanted && !unknown)
+            return unescaped(link->path().filename(), "\\x", 2, 16);
+    }
+    return {};
+}
+
+QString nameOf(const Volume &volume)
+{
+    if (volume.path == "/")
+        return text("Computer");
+    const std::string label =
+        volume.device.starts_with("/dev/") ? notedName("/dev/disk/by-label", volume.device) : "";
+    return QString::fromStdString(label.empty() ? volume.path.filename().string() : label);
+}
+
+// "36 35 98:0 /root /path options … - type device options"
+std::optional<Volume> volumeOfLine(const std::string &line)
+{
+    std::istringstream words(line);
+    std::string word, root, path;
+    words >> word >> word >> word >> root >> path;
+    while (words >> word && word != "-") { }
+    Volume volume;
+    if (!(words >> volume.type >> volume.device))
+        return std::nullopt;
+    const auto plain = [](const std::string &text) { return unescaped(text, "\\", 3, 8); };
+    volume.path = plain(path);
+    volume.root = plain(root);
+    volume.device = plain(volume.device);
+    volume.kind = kindOf(volume);
+    volume.name = nameOf(volume);
+    return volume;
+}
+
+std::vector<Volume> readVolumes()
+{
+    std::vector<Volume> volumes;
+    std::ifstream table(mountTable);
+    for (std::string line; std::getline(table, line);) {
+        const auto volume = volumeOfLine(line);
+        if (!volume)
+            continue;
+        // What was mounted there before can't be reached.
+        std::erase_if(volumes, [&](const Volume &covered) { return covered.path == volume->path; });
+        volumes.push_back(*volume);
+    }
+    return volumes;
+}
+
+std::string systemIdentity(const std::string &device)
+{
+    const std::string noted = notedName("/dev/disk/by-uuid", device);
+    if (!noted.empty())
+        return noted;
+    const std::unique_ptr<char, decltype(&std::free)> found(
+        blkid_get_tag_value(nullptr, "UUID", device.c_str()), &std::free);
+    return found ? found.get() : "";
+}
+
+// None when it can neither be read nor written.
+std::string storedIdentity(const fs::path &volume)
+{
+    const fs::path file = volume / identityFile;
+    try {
+        QVariantMap values = PropertyList::load(file, QMetaType::QVariantMap).toMap();
+        if (values.value(identityKey).toString().isEmpty()) {
+            values[identityKey] = QUuid::createUuid().toString(QUuid::Id128);
+            PropertyList::save(file, values);
+        }
+        return values.value(identityKey).toString().toStdString();
+    } catch (const std::exception &) {
+        return {};
+    }
+}
+
+} // namespace
+
+VolumeTable::VolumeTable()
+    : m_table(open(mountTable, O_RDONLY | O_CLOEXEC))
+    , m_volumes(readVolumes())
+{
+    if (!first)
+        first = this;
+    if (!m_table.isOpen())
+        return;
+    // The system reports a change of the table as an exception.
+    const auto notifier = new QSocketNotifier(m_table, QSocketNotifier::Exception, this);
+    connect(notifier, &QSocketNotifier::activated, this, &VolumeTable::update);
+}
+
+VolumeTable::~VolumeTable()
+{
+    if (first == this)
+        first = nullptr;
+}
+
+VolumeTable &VolumeTable::shared()
+{
+    if (!first)
+        qFatal("Nobody knows what is mounted yet: make a VolumeTable first.");
+    return *first;
+}
+
+void VolumeTable::update()
+{
+    std::vector<Volume> volumes = readVolumes();
+    {
+        std::lock_guard lock(m_mutex);
+        if (volumes == m_volumes)
+            return;
+        m_volumes.swap(volumes);
+    }
+    Q_EMIT changed();
+}
+
+std::vector<Volume> VolumeTable::mountedVolumes() const
+{
+    std::lock_guard lock(m_mutex);
+    std::vector<Volume> browsable;
+    std::ranges::copy_if(m_volumes, std::back_inserter(browsable), &Volume::isBrowsable);
+    return browsable;
+}
+
+std::optional<Volume> VolumeTable::volumeOf(const fs::path &path) const
+{
+    std::lock_guard lock(m_mutex);
+    const Volume *innermost = nullptr;
+    for (const Volume &volume : m_volumes) {
+        const bool isDeeper = !innermost || volume.path.native().size() >= innermost->path.native().size();
+        if (isDeeper && isInside(path, volume.path))
+            innermost = &volume;
+    }
+    return innermost ? std::optional(*innermost) : std::nullopt;
+}
+
+std::string VolumeTable::identityOf(const Volume &volume)
+{
+    // Several folders of one device may be mounted, each as a volume of its own.
+    const std::string part = volume.root == "/" ? "" : ':' + volume.root;
+    std::string identity = volume.device.starts_with('/') ? systemIdentity(volume.device) : "";
+    if (identity.empty() && volume.isBrowsable() && volume.path != "/")
+        identity = storedIdentity(volume.path);
+    return (identity.empty() ? volume.device : identity) + part;
+}

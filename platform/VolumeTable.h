@@ -1,0 +1,58 @@
+#pragma once
+
+#include <filesystem>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include <QObject>
+#include <QString>
+
+#include "FileDescriptor.h"
+
+// One mounted file system.
+struct Volume {
+    enum class Kind { Disk, Removable, Optical, Network, System };
+
+    std::filesystem::path path; // where it is mounted
+    std::string device; // what is mounted there: a device, or another computer's folder
+    std::string root; // the folder of the device that stands at the path; "/" for all of it
+    std::string type; // of the file system
+    Kind kind = Kind::System;
+    QString name; // for showing
+
+    // People keep files there: no system folders, pseudo file systems or packages.
+    bool isBrowsable() const { return kind != Kind::System; }
+    bool operator==(const Volume &) const = default;
+};
+
+// What is mounted, read again whenever that changes. Made on the main thread; all functions are safe to use
+// from any thread.
+class VolumeTable : public QObject {
+    Q_OBJECT
+public:
+    VolumeTable();
+    ~VolumeTable() override;
+
+    // The first one made, for as long as it lives.
+    static VolumeTable &shared();
+
+    std::vector<Volume> mountedVolumes() const; // the browsable ones
+    // Where a path lies: of nested volumes the innermost. It asks no disk, so it never waits for a dead one.
+    std::optional<Volume> volumeOf(const std::filesystem::path &path) const;
+
+    // Recognises a volume wherever it is mounted next time. Where the system knows none, a hidden file in the
+    // volume's root keeps one. May wait for the disk.
+    static std::string identityOf(const Volume &volume);
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void update();
+
+    const FileDescriptor m_table;
+    mutable std::mutex m_mutex;
+    std::vector<Volume> m_volumes; // in mount order
+};

@@ -1,0 +1,39 @@
+#include "VolumeTable.h"
+
+#include "support.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+TEST(VolumeTable, knowsTheVolumeOfAPathAsVolumesComeAndGo)
+{
+    VolumeTable table;
+    const auto computer = table.volumeOf("/");
+    ASSERT_TRUE(computer);
+    EXPECT_EQ(computer->path, "/");
+    EXPECT_TRUE(computer->isBrowsable());
+    EXPECT_FALSE(table.volumeOf("/proc/self")->isBrowsable());
+
+    fs::path root;
+    {
+        const MemoryCard card;
+        if (!card.isMounted())
+            GTEST_SKIP() << "no memory card can be mounted here";
+        root = (card / "").parent_path();
+        ASSERT_TRUE(waitFor([&] { return table.volumeOf(root)->path == root; }));
+        const auto volume = table.volumeOf(root / "DCIM" / "a.jpg");
+        EXPECT_EQ(volume->path, root);
+        EXPECT_NE(table.volumeOf(root.string() + " 2/a.jpg")->path, root);
+        EXPECT_THAT(table.mountedVolumes(), testing::Contains(*volume));
+
+        // The system knows no identity of it, so it gets one that stays.
+        const std::string identity = VolumeTable::identityOf(*volume);
+        EXPECT_EQ(identity.size(), 32);
+        EXPECT_EQ(VolumeTable::identityOf(*volume), identity);
+        EXPECT_THAT(output("plistutil -i " + quoted(root / ".voskdisk")), testing::HasSubstr(identity));
+    }
+    EXPECT_TRUE(waitFor([&] { return table.volumeOf(root)->path != root; }));
+}
+
+} // namespace
