@@ -19,6 +19,12 @@ bool isDeleted(const fs::path &file)
     return !FileIdentity::of(file) && FileIdentity::of(file.parent_path());
 }
 
+QString reasonOf(const std::exception &error)
+{
+    const auto *systemError = dynamic_cast<const std::system_error *>(&error);
+    return QString::fromStdString(systemError ? systemError->code().message() : error.what());
+}
+
 } // namespace
 
 IVEditingManager::IVEditingManager()
@@ -40,7 +46,6 @@ IVEditingManager::IVEditingManager()
 
 IVEditingManager::~IVEditingManager()
 {
-    m_queue.cancelAllOperations();
     m_queue.waitUntilDone();
     saveChanges();
     if (first == this)
@@ -114,7 +119,7 @@ bool IVEditingManager::saveChanges()
     for (const ObjectPtr &object : modified) {
         try {
             object->save();
-        } catch (const fs::filesystem_error &error) {
+        } catch (const std::exception &error) {
             if (isDeleted(object->fsRef().path()))
                 continue;
             failed.insert(object);
@@ -122,7 +127,7 @@ bool IVEditingManager::saveChanges()
                 continue;
             news.append(object->fsRef());
             if (reason.isEmpty())
-                reason = QString::fromStdString(error.code().message());
+                reason = reasonOf(error);
         }
     }
     m_failed = failed;

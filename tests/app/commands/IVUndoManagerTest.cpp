@@ -1,0 +1,86 @@
+#include "IVUndoManager.h"
+
+#include "ExtendedAttributes.h"
+#include "IVEditingManager.h"
+#include "support.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class IVUndoManagerTest : public testing::Test {
+protected:
+    IVUndoManagerTest()
+    {
+        for (const char *name : {"a.jpg", "b.jpg", "c.jpg"}) {
+            writeFile(folder / name, "");
+            images.append(IVImage::imageWithPath(folder / name));
+        }
+    }
+
+    void rate(int rating)
+    {
+        undo.change("Rating", images, [=](Edits &edits) { edits.rating = rating; });
+    }
+
+    QList<int> ratings() const
+    {
+        QList<int> ratings;
+        for (const auto &image : images)
+            ratings.append(image->edits().rating);
+        return ratings;
+    }
+
+    TempFolder folder;
+    IVEditingManager manager;
+    IVUndoManager undo;
+    ImageList images;
+};
+
+} // namespace
+
+TEST_F(IVUndoManagerTest, bringsBackWhatEachImageHad)
+{
+    images[1]->editingObject().change([](Edits &edits) { edits.rating = 3; });
+    images[2]->editingObject().change([](Edits &edits) { edits.rating = 4; });
+    rate(4);
+    EXPECT_EQ(undo.undoManager().undoText(), "Rating");
+    manager.saveChanges();
+
+    undo.undoManager().undo();
+    EXPECT_EQ(ratings(), QList<int>({0, 3, 4}));
+    manager.saveChanges();
+    EXPECT_FALSE(ExtendedAttributes(folder / "a.jpg").value(AttributeNames::rating).isValid());
+    EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").value(AttributeNames::rating), 3.0);
+
+    // What has changed elsewhere since stays.
+    images[0]->editingObject().change([](Edits &edits) { edits.flagged = true; });
+    undo.undoManager().redo();
+    EXPECT_EQ(ratings(), QList<int>({4, 4, 4}));
+    undo.undoManager().undo();
+    EXPECT_TRUE(images[0]->edits().flagged);
+}
+
+TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)
+{
+    for (int i = 0; i < 12; ++i)
+        rate(1 + i % 5);
+    rate(2); // as it is
+    EXPECT_EQ(undo.undoManager().count(), 10);
+    for (int i = 0; i < 10; ++i)
+        undo.undoManager().undo();
+    EXPECT_EQ(ratings(), QList<int>(3, 2));
+    EXPECT_FALSE(undo.undoManager().canUndo());
+
+    for (int gesture : {undo.newGesture(), undo.newGesture()}) {
+        for (int angle = 1; angle <= 5; ++angle) {
+            undo.change(
+                "Crop", images, [=](Edits &edits) { edits.frames[0].angle += 1; }, gesture);
+        }
+    }
+    EXPECT_EQ(undo.undoManager().count(), 2);
+    undo.undoManager().undo();
+    EXPECT_EQ(images[2]->edits().frame(0).angle, 5);
+    undo.undoManager().undo();
+    EXPECT_EQ(images[2]->edits().frame(0).angle, 0);
+}
