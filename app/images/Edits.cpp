@@ -16,6 +16,12 @@ bool areEqual(const Filters &one, const Filters &other)
     return one == other || (one && other && *one == *other);
 }
 
+// Other entries tell what the keywords hold.
+bool isText(const QString &key)
+{
+    return key != u"FKeywords" && key != u"FileKeywords";
+}
+
 // What becomes of a value when one change of it is applied to another state of it.
 template <typename T> T withChange(const T &value, const T &before, const T &after)
 {
@@ -91,10 +97,15 @@ bool Edits::readsLike(const Edits &other) const
 
 bool Edits::isModified() const
 {
-    const auto isText = [](const QString &key) { return key != u"FKeywords" && key != u"FileKeywords"; };
     const QStringList texts = iptc.keys();
     return !frames.empty() || (filters && filters->isActive()) || location
         || std::any_of(texts.begin(), texts.end(), isText);
+}
+
+void Edits::discardIPTCMetadata()
+{
+    iptc.removeIf([](const auto &entry) { return isText(entry.key()); });
+    location.reset();
 }
 
 Edits Edits::withChange(const Edits &before, const Edits &after) const

@@ -45,6 +45,9 @@ struct Edits {
     bool operator==(const Edits &other) const { return looksLike(other) && readsLike(other); }
     bool isModified() const; // the picture looks or reads other than its file
 
+    void discardEditingChanges() { frames.clear(), filters = nullptr; }
+    void discardIPTCMetadata(); // texts and location
+
     // These edits, with everything that was changed between two others.
     Edits withChange(const Edits &before, const Edits &after) const;
 

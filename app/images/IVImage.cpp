@@ -209,6 +209,13 @@ QSize IVImage::size() const
     return pictureGeometry(shape.size, shape.orientation, edits().frame(0)).displayedSize();
 }
 
+int IVImage::fileOrientation() const
+{
+    if (shape().size.isEmpty())
+        metadata();
+    return shape().orientation;
+}
+
 int IVImage::numberOfFrames() const
 {
     return shape().numberOfFrames;

@@ -57,6 +57,7 @@ public:
     // As displayed: straightened, cropped and upright, in image pixels. Empty while unknown.
     QSize size() const;
     int numberOfFrames() const; // 1 while unknown
+    int fileOrientation() const; // 1 to 8, without edits; may read the file
 
     // A fact by its key: one of the property names, or a dotted metadata key ("Exif.Exif.FNumber"). Edited
     // values first. Invalid when there is none. The first question for metadata may read the file.

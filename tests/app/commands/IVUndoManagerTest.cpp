@@ -2,6 +2,8 @@
 
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
+#include "ImageIOInitialize.h"
+#include "imageEdits.h"
 #include "support.h"
 
 namespace fs = std::filesystem;
@@ -83,4 +85,32 @@ TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)
     EXPECT_EQ(images[2]->edits().frame(0).angle, 5);
     undo.undoManager().undo();
     EXPECT_EQ(images[2]->edits().frame(0).angle, 0);
+}
+
+TEST_F(IVUndoManagerTest, changesImagesAsPeopleSeeThem)
+{
+    KXImageIO::ImageIOInitialize();
+    output("cd " + folder.path().string()
+        + " && convert -size 8x4 xc:red a.jpg && exiftool -q -overwrite_original -n -Orientation=6 a.jpg");
+    const ImageList image{IVImage::imageWithPath(folder / "a.jpg")};
+    const auto orientation = [&] { return image[0]->edits().frame(0).orientation; };
+    imageEdits::rotateRight(image);
+    EXPECT_EQ(orientation(), 3);
+    imageEdits::flipHorizontal(image);
+    EXPECT_EQ(orientation(), 4);
+    imageEdits::rotateLeft(image);
+    imageEdits::rotateLeft(image);
+    EXPECT_EQ(orientation(), 2);
+    imageEdits::discardEditingChanges(image);
+    EXPECT_EQ(orientation(), std::nullopt);
+
+    images[1]->editingObject().change([](Edits &edits) { edits.flagged = true; });
+    imageEdits::switchFlag(images);
+    EXPECT_FALSE(imageEdits::isAnyFlagged(images));
+    undo.undoManager().undo();
+    EXPECT_FALSE(images[0]->edits().flagged);
+    EXPECT_TRUE(images[1]->edits().flagged);
+    imageEdits::changeRating(images, -1);
+    imageEdits::changeRating(images, 7);
+    EXPECT_EQ(ratings(), QList<int>({5, 5, 5}));
 }

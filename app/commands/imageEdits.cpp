@@ -1,0 +1,89 @@
+#include "imageEdits.h"
+
+#include <algorithm>
+
+#include "FrameContainer.h"
+#include "IVUndoManager.h"
+
+using KXImageIO::FrameContainer;
+
+namespace {
+
+void change(const QString &name, const ImageList &images, auto change)
+{
+    IVUndoManager::sharedUndoManager().change(name, images, change);
+}
+
+// Frames with an orientation of their own turn with the others.
+void turn(const ImageList &images, KXImageIO::Orientation (*turned)(KXImageIO::Orientation))
+{
+    change("Orientation", images, [=](Edits &edits, const IVImage &image) {
+        auto &all = edits.frames[Edits::AllFrames].orientation;
+        if (!all)
+            all = image.fileOrientation();
+        for (auto &[index, frame] : edits.frames) {
+            if (frame.orientation)
+                frame.orientation = turned(*frame.orientation);
+        }
+    });
+}
+
+} // namespace
+
+void imageEdits::rotateLeft(const ImageList &images)
+{
+    turn(images, FrameContainer::getRotateLeft);
+}
+
+void imageEdits::rotateRight(const ImageList &images)
+{
+    turn(images, FrameContainer::getRotateRight);
+}
+
+void imageEdits::flipVertical(const ImageList &images)
+{
+    turn(images, FrameContainer::getFlipVertical);
+}
+
+void imageEdits::flipHorizontal(const ImageList &images)
+{
+    turn(images, FrameContainer::getFlipHorizontal);
+}
+
+void imageEdits::discardEditingChanges(const ImageList &images)
+{
+    change("Discard Changes", images, [](Edits &edits) { edits.discardEditingChanges(); });
+}
+
+void imageEdits::discardIPTCMetadata(const ImageList &images)
+{
+    change("Keywords", images, [](Edits &edits) { edits.discardIPTCMetadata(); });
+}
+
+void imageEdits::setRating(const ImageList &images, int rating)
+{
+    change("Rating", images, [=](Edits &edits) { edits.rating = rating; });
+}
+
+void imageEdits::changeRating(const ImageList &images, int stars)
+{
+    change("Rating", images, [=](Edits &edits) { edits.rating += stars; });
+}
+
+bool imageEdits::isAnyFlagged(const ImageList &images)
+{
+    return std::any_of(
+        images.begin(), images.end(), [](const auto &image) { return image->edits().flagged; });
+}
+
+void imageEdits::switchFlag(const ImageList &images)
+{
+    const bool flag = !isAnyFlagged(images);
+    change("Flagging", images, [=](Edits &edits) { edits.flagged = flag; });
+}
+
+void imageEdits::changeFinderLabel(const ImageList &images, int label, KXFinderLabel::Operation operation)
+{
+    change("Color Tags", images,
+        [=](Edits &edits) { edits.tags = KXFinderLabel::changeColorTag(edits.tags, label, operation); });
+}

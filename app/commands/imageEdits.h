@@ -1,0 +1,26 @@
+#pragma once
+
+#include "IVImage.h"
+#include "KXFinderLabel.h"
+
+// What menus, toolbars and keys change about images. Each call is one step that can be undone.
+namespace imageEdits {
+
+void rotateLeft(const ImageList &images);
+void rotateRight(const ImageList &images);
+void flipVertical(const ImageList &images);
+void flipHorizontal(const ImageList &images);
+
+void discardEditingChanges(const ImageList &images);
+void discardIPTCMetadata(const ImageList &images);
+
+void setRating(const ImageList &images, int rating);
+void changeRating(const ImageList &images, int stars); // so many more, or fewer
+
+// Flags all images, unless one is flagged: then all lose their flag.
+void switchFlag(const ImageList &images);
+bool isAnyFlagged(const ImageList &images);
+
+void changeFinderLabel(const ImageList &images, int label, KXFinderLabel::Operation operation);
+
+} // namespace imageEdits
