@@ -78,6 +78,24 @@ HEIFPictures::Image HEIFPictures::image(int index) const
     return Image(handle);
 }
 
+static KXSize sizeOf(const heif_image_handle *image)
+{
+    return {heif_image_handle_get_width(image), heif_image_handle_get_height(image)};
+}
+
+// Cameras store a small copy, which decodes in no time. None when it is smaller than the load needs.
+HEIFPictures::Image HEIFPictures::thumbnailOf(const heif_image_handle *image, KXSize target)
+{
+    heif_item_id id = 0;
+    heif_image_handle *handle = nullptr;
+    if (heif_image_handle_get_list_of_thumbnail_IDs(image, &id, 1) != 1
+        || heif_image_handle_get_thumbnail(image, id, &handle).code != heif_error_Ok)
+        return nullptr;
+    Image thumbnail(handle);
+    const KXSize size = sizeOf(handle);
+    return size.width >= target.width && size.height >= target.height ? std::move(thumbnail) : nullptr;
+}
+
 // A damaged block is no reason to show no picture.
 static std::vector<uint8_t> metadata(const heif_image_handle *image, heif_item_id id)
 {
@@ -142,47 +160,57 @@ template <typename T> static void divideByAlpha(std::span<T> pixels)
     }
 }
 
+static LayerFormat formatOf(const heif_image_handle *image)
+{
+    LayerFormat format;
+    format.colorModel = ColorModel::RGB;
+    format.alpha = heif_image_handle_has_alpha_channel(image);
+    format.planes = format.alpha ? 4 : 3;
+    format.type =
+        heif_image_handle_get_luma_bits_per_pixel(image) > 8 ? BitmapType::UInt16 : BitmapType::UInt8;
+    return format;
+}
+
+static std::vector<uint8_t> packedRows(const heif_image *image, KXSize size, size_t rowBytes)
+{
+    int stride = 0;
+    const uint8_t *rows = heif_image_get_plane_readonly(image, heif_channel_interleaved, &stride);
+    if (!rows)
+        throw EndOfData("Damaged HEIF picture");
+    std::vector<uint8_t> packed(rowBytes * size.height);
+    for (int y = 0; y < size.height; ++y)
+        std::memcpy(packed.data() + y * rowBytes, rows + size_t(y) * stride, rowBytes);
+    return packed;
+}
+
 SystemImageSource::Picture HEIFPictures::picture(
-    int index, std::optional<KXSize>, const std::stop_token &stop)
+    int index, const ImageLoadFlags &flags, const std::stop_token &stop)
 {
     m_stop = stop;
     const DecoderThreads threads;
     heif_context_set_max_decoding_threads(m_context.get(), threads.count() > 1 ? threads.count() : 0);
 
-    const Image handle = image(index);
-    Picture picture;
-    picture.format.profile = profile(handle.get());
-    picture.format.colorModel = ColorModel::RGB;
-    picture.format.alpha = heif_image_handle_has_alpha_channel(handle.get());
-    picture.format.planes = picture.format.alpha ? 4 : 3;
-    const bool deep = heif_image_handle_get_luma_bits_per_pixel(handle.get()) > 8;
-    picture.format.type = deep ? BitmapType::UInt16 : BitmapType::UInt8;
+    const Image whole = image(index);
+    const Image thumbnail = thumbnailOf(whole.get(), flags.getScaledSize(sizeOf(whole.get())));
+    const heif_image_handle *handle = thumbnail ? thumbnail.get() : whole.get();
+    Picture picture{.fullSize = sizeOf(whole.get()), .size = sizeOf(handle), .format = formatOf(handle)};
+    picture.format.profile = profile(whole.get());
+    const bool deep = picture.format.type == BitmapType::UInt16;
+    const size_t pixelBytes = picture.format.planes * (deep ? 2 : 1);
 
     // The library's pixels and ours.
-    holdMemory(m_stream,
-        uint64_t(heif_image_handle_get_width(handle.get())) * heif_image_handle_get_height(handle.get())
-            * picture.format.planes * (deep ? 2 : 1) * 2,
-        stop);
+    holdMemory(m_stream, uint64_t(picture.size.area()) * pixelBytes * 2, stop);
     heif_image *decoded = nullptr;
-    require(heif_decode_image(handle.get(), &decoded, heif_colorspace_RGB, chroma(picture.format), nullptr));
+    require(heif_decode_image(handle, &decoded, heif_colorspace_RGB, chroma(picture.format), nullptr));
     const Handle<heif_image, heif_image_release> image(decoded);
     picture.size = {heif_image_get_width(decoded, heif_channel_interleaved),
         heif_image_get_height(decoded, heif_channel_interleaved)};
-    picture.fullSize = picture.size;
+    picture.pixels = packedRows(decoded, picture.size, picture.size.width * pixelBytes);
 
-    int stride = 0;
-    const uint8_t *rows = heif_image_get_plane_readonly(decoded, heif_channel_interleaved, &stride);
-    if (!rows)
-        throw EndOfData("Damaged HEIF picture");
-    const size_t rowBytes = size_t(picture.size.width) * picture.format.planes * (deep ? 2 : 1);
-    picture.pixels.resize(rowBytes * picture.size.height);
-    for (int y = 0; y < picture.size.height; ++y)
-        std::memcpy(picture.pixels.data() + y * rowBytes, rows + size_t(y) * stride, rowBytes);
-
-    const std::span samples(
-        reinterpret_cast<uint16_t *>(picture.pixels.data()), deep ? picture.pixels.size() / 2 : 0);
+    const std::span bytes(picture.pixels);
+    const std::span samples(reinterpret_cast<uint16_t *>(bytes.data()), deep ? bytes.size() / 2 : 0);
     widen(samples, heif_image_get_bits_per_pixel_range(decoded, heif_channel_interleaved));
-    if (picture.format.alpha && heif_image_handle_is_premultiplied_alpha(handle.get()))
-        deep ? divideByAlpha(samples) : divideByAlpha(std::span(picture.pixels));
+    if (picture.format.alpha && heif_image_handle_is_premultiplied_alpha(handle))
+        deep ? divideByAlpha(samples) : divideByAlpha(bytes);
     return picture;
 }

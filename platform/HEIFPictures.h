@@ -17,7 +17,7 @@ public:
     std::string type() const override { return m_type; }
     int count() const override { return int(m_pictures.size()); }
     Blocks blocks() override;
-    Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
+    Picture picture(int index, const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop) override;
 
 private:
     using Image = KXImageIO::Handle<heif_image_handle, heif_image_handle_release>;
@@ -26,6 +26,7 @@ private:
 
     void read(void *data, size_t size);
     Image image(int index) const;
+    static Image thumbnailOf(const heif_image_handle *image, KXImageIO::KXSize target);
 
     KXImageIO::IOStream &m_stream;
     std::stop_token m_stop;

@@ -97,15 +97,15 @@ KXSize sizeOf(const opj_image_t &image)
     return {int(image.comps[0].w), int(image.comps[0].h)};
 }
 
-// How often the picture may be halved and still be as large as wanted.
-int reduction(opj_codec_t *codec, KXSize size, KXSize wanted)
+// How often the picture may be halved and still be as large as the load needs.
+int reduction(opj_codec_t *codec, KXSize size, KXSize target)
 {
     opj_codestream_info_v2_t *info = opj_get_cstr_info(codec);
     const int most = int(info->m_default_tile_info.tccp_info->numresolutions) - 1;
     opj_destroy_cstr_info(&info);
     int factor = 0;
-    while (factor < most && size.width >> (factor + 1) >= wanted.width
-        && size.height >> (factor + 1) >= wanted.height)
+    while (factor < most && size.width >> (factor + 1) >= target.width
+        && size.height >> (factor + 1) >= target.height)
         ++factor;
     return factor;
 }
@@ -200,7 +200,7 @@ void require(bool done)
 } // namespace
 
 SystemImageSource::Picture JPEG2000Pictures::picture(
-    int, std::optional<KXSize> wanted, const std::stop_token &stop)
+    int, const ImageLoadFlags &flags, const std::stop_token &stop)
 {
     const DecoderThreads threads;
     Input input{.bytes = m_file.bytes(), .stop = stop};
@@ -222,7 +222,7 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
 
     Picture picture;
     picture.fullSize = sizeOf(*image);
-    const int halvings = wanted ? reduction(codec.get(), picture.fullSize, *wanted) : 0;
+    const int halvings = reduction(codec.get(), picture.fullSize, flags.getScaledSize(picture.fullSize));
     require(opj_set_decoded_resolution_factor(codec.get(), halvings));
     holdMemory(m_file.stream(),
         uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32), stop);

@@ -17,7 +17,7 @@ public:
     std::string type() const override { return "public.jpeg-2000"; }
     int count() const override { return 1; }
     Blocks blocks() override;
-    Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
+    Picture picture(int index, const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop) override;
 
 private:
     KXImageIO::WholeFile m_file;

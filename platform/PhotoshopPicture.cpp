@@ -329,7 +329,7 @@ std::vector<uint8_t> interleave(
 
 } // namespace
 
-SystemImageSource::Picture PhotoshopPicture::picture(int, std::optional<KXSize>, const std::stop_token &stop)
+SystemImageSource::Picture PhotoshopPicture::picture(int, const ImageLoadFlags &, const std::stop_token &stop)
 {
     const size_t rowBytes = (uint64_t(m_size.width) * m_depth + 7) / 8;
     if (uint64_t(m_size.height) * rowBytes > m_pixels.size() * LargestExpansion)

@@ -16,7 +16,7 @@ public:
     std::string type() const override { return "com.adobe.photoshop-image"; }
     int count() const override { return 1; }
     Blocks blocks() override { return m_blocks; }
-    Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
+    Picture picture(int index, const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop) override;
 
 private:
     using Bytes = std::span<const uint8_t>;

@@ -56,7 +56,7 @@ QtPictures::QtPictures(IOStream &stream)
     m_count = std::max(1, m_reader.imageCount());
 }
 
-SystemImageSource::Picture QtPictures::picture(int index, std::optional<KXSize>, const std::stop_token &stop)
+SystemImageSource::Picture QtPictures::picture(int index, const ImageLoadFlags &, const std::stop_token &stop)
 {
     const QSize size = m_reader.size();
     if (size.isValid())

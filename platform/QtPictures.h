@@ -18,7 +18,7 @@ public:
 
     std::string type() const override { return m_type; }
     int count() const override { return m_count; }
-    Picture picture(int index, std::optional<KXImageIO::KXSize> wanted, const std::stop_token &stop) override;
+    Picture picture(int index, const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop) override;
 
 private:
     KXImageIO::WholeFile m_file;

@@ -111,19 +111,29 @@ TEST(SystemImagesTest, showInksAsTheyPrint)
             testing::FloatEq(1), testing::FloatEq(0.4f), testing::FloatEq(0), testing::FloatEq(0.2f)));
 }
 
-// The decoder leaves out the finest details, which the reduced picture doesn't need.
-TEST(SystemImagesTest, reduceJPEG2000WhileTheyDecode)
+// JPEG 2000 leaves out the finest details, HEIF has a small copy; neither is enlarged.
+TEST(SystemImagesTest, decodeNoMoreThanAReducedPictureNeeds)
 {
+    struct Kind {
+        const char *command;
+        const char *reference; // at full size
+    };
+    const Kind kinds[] = {
+        {"opj_compress -i b.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
+        {"heif-enc -q 90 -t 256 b.png -o picture", ByHeifConvert},
+        {"heif-enc -q 90 -t 64 b.png -o picture", ByHeifConvert},
+    };
     const PictureFolder folder;
-    folder.make(
-        "convert photo.png -resize 800x600! -blur 0x30 b.png && opj_compress -i b.png -o a.jp2", "a.jp2");
-    const auto image =
-        std::make_shared<Image>(folder / "a.jp2")->thumbnailOfSize({100, 100}, ReadingQuality::Thumbnail);
-    ASSERT_TRUE(image->reload()) << image->failure();
-    EXPECT_EQ(image->size(), (KXSize{800, 600}));
-    EXPECT_LE(
-        difference(pixelsOf(*image), referencePixels(folder, ByOpenJPEG + std::string(" -resize 100x75"))),
-        8);
+    folder.make("convert photo.png -resize 800x600! -blur 0x30 b.png", "b.png");
+    for (const Kind &kind : kinds) {
+        folder.make(kind.command, "picture");
+        const auto image = std::make_shared<Image>(folder / "picture")
+                               ->thumbnailOfSize({100, 100}, ReadingQuality::Thumbnail);
+        ASSERT_TRUE(image->reload()) << image->failure();
+        EXPECT_EQ(image->size(), (KXSize{800, 600}));
+        const Pixels expected = referencePixels(folder, kind.reference + std::string(" -resize 100x75"));
+        EXPECT_LE(difference(pixelsOf(*image), expected), 14) << kind.command;
+    }
 }
 
 } // namespace

@@ -20,10 +20,9 @@ void CGImageSource::loadImageData()
         throw std::runtime_error("Image format not supported");
     readMetadata(source->blocks());
 
-    const std::optional<KXSize> wanted = flags().scaled ? std::optional(flags().requestedSize) : std::nullopt;
     for (int i = 0; i < source->count(); ++i) {
         checkAborting();
-        const auto picture = source->picture(i, wanted, stopToken());
+        const auto picture = source->picture(i, flags(), stopToken());
         createFrame({.fullSize = picture.fullSize, .imageSize = picture.size, .format = picture.format});
         setUTI(source->type());
         if (picture.delay) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DecoderMemory.h"
+#include "ImageLoadFlags.h"
 #include "KXRect.h"
 #include "LayerFormat.h"
 
@@ -41,9 +42,9 @@ public:
     virtual std::string type() const = 0; // "com.compuserve.gif"
     virtual int count() const = 0;
     virtual Blocks blocks() { return {}; }
-    // The picture at its own size, or at least as large as wanted when that is cheaper. Pictures are asked
-    // for in ascending order, each once. Throws when there is nothing to show.
-    virtual Picture picture(int index, std::optional<KXSize> wanted, const std::stop_token &stop) = 0;
+    // The picture at its own size, or at least at the one that the load needs when that is cheaper. Pictures
+    // are asked for in ascending order, each once. Throws when there is nothing to show.
+    virtual Picture picture(int index, const ImageLoadFlags &flags, const std::stop_token &stop) = 0;
 
     // Answers none for content that it doesn't know. The stream outlives what is opened on it.
     using Opener =
