@@ -46,6 +46,14 @@ std::shared_ptr<const IVImageStandardFilters> everything()
     return filters;
 }
 
+std::shared_ptr<const IVImageStandardFilters> with(IVImageStandardFilters::Value value)
+{
+    auto filters = std::make_shared<IVImageStandardFilters>();
+    filters->setValue(value, 0.5);
+    filters->setEnabled(IVImageStandardFilters::Group::Basic, true);
+    return filters;
+}
+
 void draw(benchmark::State &state, const QImage &image, double scale, double angle,
     std::shared_ptr<const IVImageStandardFilters> filters, int threads)
 {
@@ -86,6 +94,8 @@ DRAW(viewShrunk, picture(view * 1.6), 1 / 1.6, 0, nullptr, 1);
 DRAW(viewStraightened, picture(view * 1.6), 1 / 1.6, 3, nullptr, 1);
 DRAW(viewAdjustedByOneThread, picture(view), 1, 0, everything(), 1);
 DRAW(viewAdjusted, picture(view), 1, 0, everything(), 8);
+DRAW(viewSharpened, picture(view), 1, 0, with(IVImageStandardFilters::Value::Sharpen), 1);
+DRAW(viewWithGrain, picture(view), 1, 0, with(IVImageStandardFilters::Value::FilmGrainIntensity), 1);
 DRAW(photoAdjusted, picture(photo), 1, 0, everything(), 8);
 
 } // namespace

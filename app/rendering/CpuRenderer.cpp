@@ -9,7 +9,7 @@
 
 #include <algorithm>
 #include <atomic>
-#include <thread>
+#include <future>
 #include <vector>
 
 namespace {
@@ -25,21 +25,44 @@ public:
     };
 
     Drawing(const RenderImage &image, const IVColorSpace &output, const PixelWriter &writer)
-        : m_source(image.source->colorSpace())
+        : m_pixels(*image.source)
+        , m_source(m_pixels.colorSpace())
         , m_output(output)
         , m_proofing(image.filterKind == FilterKind::Unadjusted ? nullptr : image.proofing.get())
         , m_filters(image)
         , m_keepsColors(m_filters.isEmpty() && !m_proofing && m_source == output)
-        , m_hasAlpha(image.source->hasAlpha())
+        , m_hasAlpha(m_pixels.hasAlpha())
         , m_bounds(QPoint(), image.geometry.unturned().outputSize())
-        , m_resampler(*image.source, image.geometry.unturned())
+        , m_resampler(m_pixels, image.geometry.unturned())
         , m_writer(writer)
+        , m_keepsBytes(m_keepsColors && !m_hasAlpha && m_resampler.isCopy() && m_pixels.hasBytes()
+              && m_writer.holdsBytes())
     {
     }
 
     int bestSide() const { return m_resampler.bestSide(); }
 
     void draw(const QRect &area, Buffers &buffers) const
+    {
+        if (m_keepsBytes)
+            copyBytes(area, buffers.resampling.bytes);
+        else
+            drawPixels(area, buffers);
+    }
+
+private:
+    using Change = void (Drawing::*)(PixelSpan &) const;
+
+    void copyBytes(const QRect &area, std::vector<uint8_t> &bytes) const
+    {
+        const size_t rowBytes = size_t(area.width()) * 4;
+        bytes.resize(rowBytes * area.height());
+        m_pixels.copyPixels(bytes.data(), area.translated(m_resampler.copyOrigin()), rowBytes);
+        for (int y = 0; y < area.height(); ++y)
+            m_writer.write(bytes.data() + y * rowBytes, area.topLeft() + QPoint(0, y), area.width());
+    }
+
+    void drawPixels(const QRect &area, Buffers &buffers) const
     {
         const int margin = m_filters.sharpening ? m_filters.sharpening->margin() : 0;
         const QRect worked = area.adjusted(-margin, -margin, margin, margin) & m_bounds;
@@ -64,9 +87,6 @@ public:
             m_writer.write(row, place, area.width());
         }
     }
-
-private:
-    using Change = void (Drawing::*)(PixelSpan &) const;
 
     void separateAlpha(Pixel *pixels, size_t count) const
     {
@@ -102,7 +122,7 @@ private:
     static void apply(const FilterChain::Filters &filters, PixelSpan &span)
     {
         for (const auto &filter : filters)
-            filter->apply(span);
+            filter(span);
     }
 
     // From the source's samples to what is sharpened.
@@ -129,6 +149,7 @@ private:
         finish(span);
     }
 
+    const PixelSource &m_pixels;
     const IVColorSpace &m_source;
     const IVColorSpace &m_output;
     const IVColorSpace *const m_proofing;
@@ -138,6 +159,7 @@ private:
     const QRect m_bounds;
     const Resampler m_resampler;
     const PixelWriter &m_writer;
+    const bool m_keepsBytes;
 };
 
 std::vector<QRect> areas(const QRect &whole, int side)
@@ -163,8 +185,9 @@ QImage CpuRenderer::render(const RenderImage &image, const QRect &region, const 
     QImage result(region.size(), format);
     if (result.isNull())
         return result;
-    result.fill(Qt::transparent);
     const QRect visible = region & QRect(QPoint(), image.size());
+    if (visible != region || !image.source)
+        result.fill(Qt::transparent);
     if (!image.source || image.source->size().isEmpty() || visible.isEmpty())
         return result;
 
@@ -181,11 +204,12 @@ QImage CpuRenderer::render(const RenderImage &image, const QRect &region, const 
         for (size_t part = next++; part < parts.size() && !stop.stop_requested(); part = next++)
             drawing.draw(parts[part], buffers);
     };
-    {
-        std::vector<std::jthread> helpers;
-        for (int i = 1; i < m_threads && size_t(i) < parts.size(); ++i)
-            helpers.emplace_back(work);
-        work();
-    }
+    // Their failures are ours as well.
+    std::vector<std::future<void>> helpers;
+    for (int i = 1; i < m_threads && size_t(i) < parts.size(); ++i)
+        helpers.push_back(std::async(std::launch::async, work));
+    work();
+    for (std::future<void> &helper : helpers)
+        helper.get();
     return stop.stop_requested() ? QImage() : result;
 }

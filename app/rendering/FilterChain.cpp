@@ -22,7 +22,7 @@ namespace {
 template <typename Filter, typename... Values>
 void add(FilterChain::Filters &filters, const Values &...values)
 {
-    filters.push_back(std::make_unique<Filter>(values...));
+    filters.push_back([filter = Filter(values...)](PixelSpan &pixels) { filter.apply(pixels); });
 }
 
 } // namespace

@@ -1,16 +1,17 @@
 #pragma once
 
 #include "LuminanceSharpening.h"
-#include "PixelFilter.h"
 #include "RenderImage.h"
 
-#include <memory>
+#include <functional>
 #include <optional>
 #include <vector>
 
+struct PixelSpan;
+
 // The adjustments of a picture in the order in which they work, made ready for drawing it.
 struct FilterChain {
-    using Filters = std::vector<std::unique_ptr<const PixelFilter>>;
+    using Filters = std::vector<std::function<void(PixelSpan &)>>;
 
     explicit FilterChain(const RenderImage &image);
     bool isEmpty() const;

@@ -1,6 +1,7 @@
 #include "IVBWFilter.h"
 
 #include "PixelSpan.h"
+#include "wideVectors.h"
 
 IVBWFilter::IVBWFilter(double red, double green, double blue)
     : m_red(float(red / 100))
@@ -9,7 +10,7 @@ IVBWFilter::IVBWFilter(double red, double green, double blue)
 {
 }
 
-void IVBWFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVBWFilter::apply(PixelSpan &pixels) const
 {
     for (int i = 0; i < pixels.count; ++i) {
         const float grey = m_red * pixels.red[i] + m_green * pixels.green[i] + m_blue * pixels.blue[i];

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "PixelFilter.h"
+struct PixelSpan;
 
 // On sRGB-coded colours: makes grey of them. The weights are in percent and need not add up to 100.
-class IVBWFilter : public PixelFilter {
+class IVBWFilter {
 public:
     IVBWFilter(double red, double green, double blue);
-    void apply(PixelSpan &pixels) const override;
+    void apply(PixelSpan &pixels) const;
 
 private:
     const float m_red;

@@ -1,6 +1,7 @@
 #include "IVBrightnessFilter.h"
 
 #include "rootYIQ.h"
+#include "wideVectors.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ IVBrightnessFilter::IVBrightnessFilter(double brightness, double saturation, dou
 {
 }
 
-void IVBrightnessFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVBrightnessFilter::apply(PixelSpan &pixels) const
 {
     if (m_bends)
         bendLuminance(pixels, m_curve);
@@ -32,7 +33,7 @@ void IVBrightnessFilter::apply(PixelSpan &pixels) const
 
 // Keeps hue and perceived brightness, which is the root of the weighted squares. A colour's saturation says
 // how far its smallest part lies below its largest; the part between keeps its place between the two.
-void IVBrightnessFilter::saturate(PixelSpan &pixels) const
+WIDE_VECTORS void IVBrightnessFilter::saturate(PixelSpan &pixels) const
 {
     const auto brightness = [](float r, float g, float b) {
         return std::sqrt(0.299f * r * r + 0.587f * g * g + 0.114f * b * b);

@@ -5,6 +5,7 @@
 #include "PixelSpan.h"
 #include "SampledCurve.h"
 #include "sRGB.h"
+#include "wideVectors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,7 +22,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr cmsCIEXYZ white = {0.9642, 1, 0.8249}; // of the space that connects profiles
 constexpr cmsCIExyY daylight = {0.3127, 0.3290, 1};
 constexpr cmsCIExyYTRIPLE sRGBPrimaries = {{0.64, 0.33, 1}, {0.30, 0.60, 1}, {0.15, 0.06, 1}};
 constexpr cmsCIExyYTRIPLE adobePrimaries = {{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
@@ -204,20 +204,24 @@ std::unique_ptr<const MatrixProfile> MatrixProfile::of(const Profile &profile)
     const std::optional<cmsMAT3> toXYZ = colorants(profile);
     cmsMAT3 fromXYZ;
     cmsMAT3 fromXYZToSRGB;
-    if (!toXYZ || !_cmsMAT3inverse(&*toXYZ, &fromXYZ) || !_cmsMAT3inverse(&sRGBColorants(), &fromXYZToSRGB))
+    constexpr cmsTagSignature curveTags[] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
+    std::array<const cmsToneCurve *, 3> tones;
+    std::ranges::transform(curveTags, tones.begin(), [&](cmsTagSignature tag) {
+        return static_cast<const cmsToneCurve *>(cmsReadTag(profile.get(), tag));
+    });
+    if (std::ranges::count(tones, nullptr) || !toXYZ || !_cmsMAT3inverse(&*toXYZ, &fromXYZ)
+        || !_cmsMAT3inverse(&sRGBColorants(), &fromXYZToSRGB))
         return nullptr;
 
-    const auto curve = [&](cmsTagSignature tag) {
-        const auto *tone = static_cast<const cmsToneCurve *>(cmsReadTag(profile.get(), tag));
-        return SampledCurve(
-            [&](double value) { return tone ? cmsEvalToneCurveFloat(tone, float(value)) : value; });
+    const auto curve = [](const cmsToneCurve *tone) {
+        return SampledCurve([=](double value) { return cmsEvalToneCurveFloat(tone, float(value)); });
     };
     cmsMAT3 toLinear;
     cmsMAT3 fromLinear;
     _cmsMAT3per(&toLinear, &fromXYZToSRGB, &*toXYZ);
     _cmsMAT3per(&fromLinear, &fromXYZ, &sRGBColorants());
-    auto result = std::make_unique<MatrixProfile>(toLinear, fromLinear,
-        std::array{curve(cmsSigRedTRCTag), curve(cmsSigGreenTRCTag), curve(cmsSigBlueTRCTag)});
+    auto result = std::make_unique<MatrixProfile>(
+        toLinear, fromLinear, std::array{curve(tones[0]), curve(tones[1]), curve(tones[2])});
 
     static const cmsMAT3 identity = {{{{1, 0, 0}}, {{0, 1, 0}}, {{0, 0, 1}}}};
     const SampledCurve sRGB(decodedSRGB);
@@ -242,21 +246,23 @@ bool MatrixProfile::looksLike(const MatrixProfile &other) const
 }
 
 // Below 0 the curves mirror, so that colours outside of the space survive until the output.
-void MatrixProfile::toLinearLight(PixelSpan &pixels) const
+WIDE_VECTORS void MatrixProfile::toLinearLight(PixelSpan &pixels) const
 {
     const std::array planes = pixels.colors();
     for (int c = 0; c < 3; ++c) {
+#pragma GCC ivdep // the curve isn't part of the pixels
         for (int i = 0; i < pixels.count; ++i)
             planes[c][i] = std::copysign(decode[c](std::abs(planes[c][i])), planes[c][i]);
     }
     toLinear.apply(pixels);
 }
 
-void MatrixProfile::fromLinearLight(PixelSpan &pixels) const
+WIDE_VECTORS void MatrixProfile::fromLinearLight(PixelSpan &pixels) const
 {
     fromLinear.apply(pixels);
     const std::array planes = pixels.colors();
     for (int c = 0; c < 3; ++c) {
+#pragma GCC ivdep // the curve isn't part of the pixels
         for (int i = 0; i < pixels.count; ++i)
             planes[c][i] = std::copysign(encode[c](std::sqrt(std::abs(planes[c][i]))), planes[c][i]);
     }
@@ -385,8 +391,8 @@ std::vector<IVColorSpace::Pointer> IVColorSpace::arrayOfAllProfiles(Model model)
         std::error_code error;
         fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, error);
         for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-            std::error_code ignored;
-            if (!entry->is_regular_file(ignored))
+            const QString extension = QString::fromStdString(entry->path().extension()).toLower();
+            if (extension != ".icc" && extension != ".icm")
                 continue;
             const Pointer space = profileWithPath(entry->path());
             if (space && space->m_model == model && space->isOutput() && !space->m_description.isEmpty())

@@ -1,6 +1,7 @@
 #include "IVExposureFilter.h"
 
 #include "PixelSpan.h"
+#include "wideVectors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +11,7 @@ IVExposureFilter::IVExposureFilter(double stops)
 {
 }
 
-void IVExposureFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVExposureFilter::apply(PixelSpan &pixels) const
 {
     for (float *plane : pixels.colors()) {
         for (int i = 0; i < pixels.count; ++i)

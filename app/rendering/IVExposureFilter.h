@@ -1,12 +1,12 @@
 #pragma once
 
-#include "PixelFilter.h"
+struct PixelSpan;
 
 // In linear light: each stop doubles it.
-class IVExposureFilter : public PixelFilter {
+class IVExposureFilter {
 public:
     explicit IVExposureFilter(double stops);
-    void apply(PixelSpan &pixels) const override;
+    void apply(PixelSpan &pixels) const;
 
 private:
     const float m_factor;

@@ -1,9 +1,9 @@
 #include "IVFilmGrainFilter.h"
 
 #include "PixelSpan.h"
+#include "wideVectors.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 
 namespace {
@@ -17,16 +17,21 @@ float grain(int x, int y)
     return float(int32_t(bits ^ (bits >> 15))) * 0x1p-31f;
 }
 
+float mixed(float from, float to, float part)
+{
+    return from + (to - from) * part;
+}
+
 } // namespace
 
-// Grains are one to four image pixels wide. Where several share an output pixel they even out.
+// Grains are one to three image pixels wide. Where several share an output pixel they even out.
 IVFilmGrainFilter::IVFilmGrainFilter(double intensity, double size, double scale)
-    : m_grainsPerPixel(float(1 / ((1 + 3 * size) * scale)))
+    : m_grainsPerPixel(float(1 / ((1 + 2 * size) * scale)))
     , m_strength(float(0.3 * intensity) / std::max(m_grainsPerPixel, 1.0f))
 {
 }
 
-void IVFilmGrainFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVFilmGrainFilter::apply(PixelSpan &pixels) const
 {
     const float row = (float(pixels.y) + 0.5f) * m_grainsPerPixel;
     const int y = int(row);
@@ -35,9 +40,9 @@ void IVFilmGrainFilter::apply(PixelSpan &pixels) const
         const float column = (float(pixels.x + i) + 0.5f) * m_grainsPerPixel;
         const int x = int(column);
         const float across = column - float(x);
-        const float above = std::lerp(grain(x, y), grain(x + 1, y), across);
-        const float below = std::lerp(grain(x, y + 1), grain(x + 1, y + 1), across);
-        const float change = std::lerp(above, below, down) * m_strength;
+        const float above = mixed(grain(x, y), grain(x + 1, y), across);
+        const float below = mixed(grain(x, y + 1), grain(x + 1, y + 1), across);
+        const float change = mixed(above, below, down) * m_strength;
         pixels.red[i] += change;
         pixels.green[i] += change;
         pixels.blue[i] += change;

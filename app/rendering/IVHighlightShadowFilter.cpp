@@ -1,6 +1,7 @@
 #include "IVHighlightShadowFilter.h"
 
 #include "rootYIQ.h"
+#include "wideVectors.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ IVHighlightShadowFilter::IVHighlightShadowFilter(double highlight, double shadow
 {
 }
 
-void IVHighlightShadowFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVHighlightShadowFilter::apply(PixelSpan &pixels) const
 {
     if (!m_bends)
         return;

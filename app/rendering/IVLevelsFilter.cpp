@@ -1,6 +1,7 @@
 #include "IVLevelsFilter.h"
 
 #include "PixelSpan.h"
+#include "wideVectors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,7 +45,7 @@ double IVLevelsFilter::gamma(const IVImageStandardFilters::Range &range)
     return half < 2 ? 1 : 1 + 0.8 * (range.min + half - range.mid) / half;
 }
 
-void IVLevelsFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVLevelsFilter::apply(PixelSpan &pixels) const
 {
     for (int c = 0; c < 3; ++c)
         m_curves[c].applyWithin(pixels.colors()[c], pixels.count);

@@ -1,14 +1,15 @@
 #pragma once
 
 #include "IVImageStandardFilters.h"
-#include "PixelFilter.h"
 #include "SampledCurve.h"
 
+struct PixelSpan;
+
 // On sRGB-coded colours: spreads an input range over an output range, for each colour and then for all.
-class IVLevelsFilter : public PixelFilter {
+class IVLevelsFilter {
 public:
     explicit IVLevelsFilter(const IVImageStandardFilters &settings);
-    void apply(PixelSpan &pixels) const override;
+    void apply(PixelSpan &pixels) const;
 
     // 1 with the middle handle halfway, more to its left.
     static double gamma(const IVImageStandardFilters::Range &range);

@@ -2,6 +2,7 @@
 
 #include "PixelSpan.h"
 #include "smoothStep.h"
+#include "wideVectors.h"
 
 #include <algorithm>
 #include <iterator>
@@ -49,8 +50,9 @@ IVSelectiveColorFilter::IVSelectiveColorFilter(const IVImageStandardFilters &set
 {
 }
 
-void IVSelectiveColorFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVSelectiveColorFilter::apply(PixelSpan &pixels) const
 {
+#pragma GCC ivdep // the curve isn't part of the pixels
     for (int i = 0; i < pixels.count; ++i) {
         const float r = std::clamp(pixels.red[i], 0.0f, 1.0f);
         const float g = std::clamp(pixels.green[i], 0.0f, 1.0f);

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "IVImageStandardFilters.h"
-#include "PixelFilter.h"
 #include "SampledCurve.h"
+
+struct PixelSpan;
 
 // On sRGB-coded colours: changes hue, saturation and lightness of each family of colours. Between the hues of
 // two families their changes blend.
-class IVSelectiveColorFilter : public PixelFilter {
+class IVSelectiveColorFilter {
 public:
     explicit IVSelectiveColorFilter(const IVImageStandardFilters &settings);
-    void apply(PixelSpan &pixels) const override;
+    void apply(PixelSpan &pixels) const;
 
 private:
     // Over the hue, from 0 to 1.

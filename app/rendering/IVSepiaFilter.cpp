@@ -1,6 +1,7 @@
 #include "IVSepiaFilter.h"
 
 #include "PixelSpan.h"
+#include "wideVectors.h"
 
 #include <algorithm>
 
@@ -9,7 +10,7 @@ IVSepiaFilter::IVSepiaFilter(double intensity)
 {
 }
 
-void IVSepiaFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVSepiaFilter::apply(PixelSpan &pixels) const
 {
     const auto mixed = [this](float color, float brown) {
         return color + (std::min(brown, 1.0f) - color) * m_intensity;

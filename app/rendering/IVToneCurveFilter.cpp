@@ -2,6 +2,7 @@
 
 #include "IVSplineCurve.h"
 #include "PixelSpan.h"
+#include "wideVectors.h"
 
 #include <algorithm>
 
@@ -38,7 +39,7 @@ IVToneCurveFilter::IVToneCurveFilter(const IVImageStandardFilters &settings)
 {
 }
 
-void IVToneCurveFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVToneCurveFilter::apply(PixelSpan &pixels) const
 {
     for (int c = 0; c < 3; ++c)
         m_curves[c].applyWithin(pixels.colors()[c], pixels.count);
@@ -48,8 +49,9 @@ void IVToneCurveFilter::apply(PixelSpan &pixels) const
 
 // Lightness is the middle between the largest and the smallest part. With hue and saturation kept, the parts
 // keep their distances from it in proportion to the room that it has towards black or white.
-void IVToneCurveFilter::bendLightness(PixelSpan &pixels) const
+WIDE_VECTORS void IVToneCurveFilter::bendLightness(PixelSpan &pixels) const
 {
+#pragma GCC ivdep // the curve isn't part of the pixels
     for (int i = 0; i < pixels.count; ++i) {
         const float r = pixels.red[i];
         const float g = pixels.green[i];

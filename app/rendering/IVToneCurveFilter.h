@@ -1,14 +1,15 @@
 #pragma once
 
 #include "IVImageStandardFilters.h"
-#include "PixelFilter.h"
 #include "SampledCurve.h"
 
+struct PixelSpan;
+
 // On sRGB-coded colours: the curve of each colour, then that of all three, then that of the lightness.
-class IVToneCurveFilter : public PixelFilter {
+class IVToneCurveFilter {
 public:
     explicit IVToneCurveFilter(const IVImageStandardFilters &settings);
-    void apply(PixelSpan &pixels) const override;
+    void apply(PixelSpan &pixels) const;
 
 private:
     void bendLightness(PixelSpan &pixels) const;

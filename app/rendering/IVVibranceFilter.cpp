@@ -1,12 +1,14 @@
 #include "IVVibranceFilter.h"
 
 #include "rootYIQ.h"
+#include "wideVectors.h"
 
 namespace {
 
 bool isSkin(const RootYIQ &color)
 {
-    return color.i > 0 && (color.q > 0 ? color.q - color.i : color.i + color.q) > 0.5f;
+    const float reach = color.q > 0 ? color.q - color.i : color.i + color.q;
+    return (color.i > 0) & (reach > 0.5f); // no branch
 }
 
 } // namespace
@@ -17,13 +19,14 @@ IVVibranceFilter::IVVibranceFilter(double vibrance)
 {
 }
 
-void IVVibranceFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVVibranceFilter::apply(PixelSpan &pixels) const
 {
+    const float change = m_factor;
     for (int i = 0; i < pixels.count; ++i) {
         const float r = pixels.red[i];
         const float g = pixels.green[i];
         const float b = pixels.blue[i];
-        const float factor = isSkin(RootYIQ(r, g, b)) ? 1 : m_factor;
+        const float factor = isSkin(RootYIQ(r, g, b)) ? 1 : change;
         const float grey = 0.299f * r + 0.587f * g + 0.114f * b;
         pixels.red[i] = std::max(grey + (r - grey) * factor, 0.0f);
         pixels.green[i] = std::max(grey + (g - grey) * factor, 0.0f);

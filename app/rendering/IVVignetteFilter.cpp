@@ -2,6 +2,7 @@
 
 #include "PixelSpan.h"
 #include "smoothStep.h"
+#include "wideVectors.h"
 
 #include <cmath>
 
@@ -14,7 +15,7 @@ IVVignetteFilter::IVVignetteFilter(double amount, double radius, double feather,
 {
 }
 
-void IVVignetteFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVVignetteFilter::apply(PixelSpan &pixels) const
 {
     const float y = float((pixels.y + 0.5) / m_half.height() - 1);
     const float step = float(1 / m_half.width());

@@ -1,15 +1,15 @@
 #pragma once
 
-#include "PixelFilter.h"
-
 #include <QSizeF>
+
+struct PixelSpan;
 
 // On sRGB-coded colours: darkens the picture towards its edges, or brightens it with a negative amount. All
 // values are in percent.
-class IVVignetteFilter : public PixelFilter {
+class IVVignetteFilter {
 public:
     IVVignetteFilter(double amount, double radius, double feather, QSizeF picture);
-    void apply(PixelSpan &pixels) const override;
+    void apply(PixelSpan &pixels) const;
 
 private:
     const float m_strength;

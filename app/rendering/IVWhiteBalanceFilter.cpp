@@ -1,6 +1,7 @@
 #include "IVWhiteBalanceFilter.h"
 
 #include "PixelSpan.h"
+#include "wideVectors.h"
 
 #include <algorithm>
 
@@ -40,7 +41,7 @@ std::array<double, 3> IVWhiteBalanceFilter::factors(double temperature, double t
     return {red, green, blue};
 }
 
-void IVWhiteBalanceFilter::apply(PixelSpan &pixels) const
+WIDE_VECTORS void IVWhiteBalanceFilter::apply(PixelSpan &pixels) const
 {
     for (int c = 0; c < 3; ++c) {
         float *const plane = pixels.colors()[c];

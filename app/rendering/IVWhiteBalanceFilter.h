@@ -1,14 +1,14 @@
 #pragma once
 
-#include "PixelFilter.h"
-
 #include <array>
 
+struct PixelSpan;
+
 // In linear light: colours as they would look under a light of this temperature.
-class IVWhiteBalanceFilter : public PixelFilter {
+class IVWhiteBalanceFilter {
 public:
     IVWhiteBalanceFilter(double temperature, double tint);
-    void apply(PixelSpan &pixels) const override;
+    void apply(PixelSpan &pixels) const;
 
     // Of red, green and blue, the largest being 1. Temperatures are in kelvin; a tint runs from -100
     // (magenta) to 100 (green).

@@ -1,24 +1,32 @@
 #include "PixelWriter.h"
 
-#include <concepts>
+#include "PixelSpan.h"
+#include "Samples.h"
+#include "wideVectors.h"
+
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
-#include <limits>
 #include <stdexcept>
 
 namespace {
 
-template <typename Sample> Pixel scaled(Pixel pixel)
+// Plain numbers, since loops over them use vectors as wide as the processor has.
+WIDE_VECTORS void convert(const float *values, uint8_t *samples, int count)
 {
-    if constexpr (std::floating_point<Sample>) {
-        return pixel;
-    } else {
-        constexpr float most = std::numeric_limits<Sample>::max();
-        pixel = pixel * most + 0.5f;
-        // In this order "not a number" becomes 0.
-        pixel = pixel > 0.0f ? pixel : Pixel{};
-        return pixel < most ? pixel : Pixel{most, most, most, most};
-    }
+    for (int i = 0; i < count; ++i)
+        samples[i] = KXImageIO::convertedSample<uint8_t>(values[i]);
+}
+
+WIDE_VECTORS void convert(const float *values, uint16_t *samples, int count)
+{
+    for (int i = 0; i < count; ++i)
+        samples[i] = KXImageIO::convertedSample<uint16_t>(values[i]);
+}
+
+void convert(const float *values, float *samples, int count)
+{
+    std::copy_n(values, count, samples);
 }
 
 } // namespace
@@ -53,15 +61,29 @@ PixelWriter::PixelWriter(QImage &image, const QRect &region, const PictureGeomet
 
 template <typename Sample> void PixelWriter::writeSamples(const Pixel *pixels, QPoint place, int count) const
 {
-    std::byte *target = m_origin + place.x() * m_nextColumn + place.y() * m_nextRow;
-    for (int i = 0; i < count; ++i, target += m_nextColumn) {
-        Pixel pixel = pixels[i];
-        if (m_isPremultiplied)
-            pixel *= Pixel{pixel[3], pixel[3], pixel[3], 1};
-        if (m_isBlueFirst)
-            pixel = Pixel{pixel[2], pixel[1], pixel[0], pixel[3]};
-        pixel = scaled<Sample>(pixel);
-        const Sample samples[] = {Sample(pixel[0]), Sample(pixel[1]), Sample(pixel[2]), Sample(pixel[3])};
-        std::memcpy(target, samples, sizeof samples);
+    Pixel multiplied[PixelSpan::capacity];
+    if (m_isPremultiplied) {
+        std::transform(pixels, pixels + count, multiplied, [](Pixel pixel) {
+            return pixel * Pixel{pixel[3], pixel[3], pixel[3], 1};
+        });
+        pixels = multiplied;
     }
+    Sample samples[PixelSpan::capacity * 4];
+    convert(reinterpret_cast<const float *>(pixels), samples, count * 4);
+    arrange(samples, place, count);
+}
+
+template <typename Sample> void PixelWriter::arrange(const Sample *samples, QPoint place, int count) const
+{
+    std::byte *target = m_origin + place.x() * m_nextColumn + place.y() * m_nextRow;
+    const int first = m_isBlueFirst ? 2 : 0;
+    for (int i = 0; i < count; ++i, target += m_nextColumn, samples += 4) {
+        const Sample pixel[] = {samples[first], samples[1], samples[2 - first], samples[3]};
+        std::memcpy(target, pixel, sizeof pixel);
+    }
+}
+
+void PixelWriter::write(const uint8_t *pixels, QPoint place, int count) const
+{
+    arrange(pixels, place, count);
 }

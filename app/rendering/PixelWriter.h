@@ -14,11 +14,16 @@ public:
     // that have no colours of 8, 16 or 32 bits with alpha or room for it.
     PixelWriter(QImage &image, const QRect &region, const PictureGeometry &geometry);
 
-    // A run of pixels with straight alpha; the place counts before turning.
+    // A run of pixels with straight alpha, at most a span's; the place counts before turning.
     void write(const Pixel *pixels, QPoint place, int count) const { (this->*m_write)(pixels, place, count); }
+
+    // The same with bytes that need no arithmetic, for images that hold bytes.
+    bool holdsBytes() const { return m_write == &PixelWriter::writeSamples<uint8_t>; }
+    void write(const uint8_t *pixels, QPoint place, int count) const;
 
 private:
     template <typename Sample> void writeSamples(const Pixel *pixels, QPoint place, int count) const;
+    template <typename Sample> void arrange(const Sample *samples, QPoint place, int count) const;
 
     using Write = void (PixelWriter::*)(const Pixel *, QPoint, int) const;
     const Write m_write;

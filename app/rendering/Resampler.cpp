@@ -1,7 +1,11 @@
 #include "Resampler.h"
 
+#include "wideVectors.h"
+
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <type_traits>
 
 namespace {
 
@@ -21,6 +25,52 @@ QTransform sourceTransform(QSize source, const PictureGeometry &geometry)
         * QTransform::fromScale(double(source.width()) / geometry.frameSize.width(),
             double(source.height()) / geometry.frameSize.height())
         * QTransform::fromTranslate(-0.5, -0.5);
+}
+
+// Plain numbers, since loops over them use vectors as wide as the processor has.
+WIDE_VECTORS void toFloats(const uint8_t *bytes, float *samples, size_t count)
+{
+    for (size_t i = 0; i < count; ++i)
+        samples[i] = float(bytes[i]) * (1 / 255.0f);
+}
+
+// The count of rows is even.
+WIDE_VECTORS void addRows(float *sums, const float *rows, size_t samples, const float *weights, int count)
+{
+    std::fill_n(sums, samples, 0.0f);
+    for (int k = 0; k < count; k += 2) {
+        const float *const next = rows + samples;
+        for (size_t i = 0; i < samples; ++i)
+            sums[i] += weights[k] * rows[i] + weights[k + 1] * next[i];
+        rows = next + samples;
+    }
+}
+
+template <typename Count>
+void addNeighbours(
+    Pixel *sums, const Pixel *row, std::span<const ResamplingKernel::Taps> columns, Count count)
+{
+    for (const auto &[first, weights] : columns) {
+        Pixel sum = {};
+        for (int k = 0; k < count; ++k)
+            sum += weights[k] * row[first + k];
+        *sums++ = sum;
+    }
+}
+
+// Constants make the loops of common counts quick.
+void withCount(int count, auto function)
+{
+    switch (count) {
+    case 4:
+        return function(std::integral_constant<int, 4>());
+    case 6:
+        return function(std::integral_constant<int, 6>());
+    case 8:
+        return function(std::integral_constant<int, 8>());
+    default:
+        return function(count);
+    }
 }
 
 bool isWhole(double number)
@@ -65,38 +115,30 @@ void Resampler::copyPixels(Pixel *pixels, const QRect &area, Buffers &buffers) c
         copyStraight(pixels, area, buffers);
 }
 
-// First each source row is brought to the output's width, then the rows become fewer or more.
+// Rows first, since neighbouring rows add up faster than neighbouring pixels.
 void Resampler::copyStraight(Pixel *pixels, const QRect &area, Buffers &buffers) const
 {
-    const auto column = [&](int x) { return m_columns.at(m_toSource.dx() + x * m_toSource.m11()); };
+    std::vector<ResamplingKernel::Taps> &columns = buffers.columns;
+    columns.clear();
+    for (int x = area.left(); x <= area.right(); ++x)
+        columns.push_back(m_columns.at(m_toSource.dx() + x * m_toSource.m11()));
     const auto row = [&](int y) { return m_rows.at(m_toSource.dy() + y * m_toSource.m22()); };
-    const QRect from(QPoint(column(area.left()).first, row(area.top()).first),
-        QPoint(column(area.right()).first + m_columns.count() - 1,
-            row(area.bottom()).first + m_rows.count() - 1));
-    buffers.source.resize(size_t(from.width()) * from.height());
+    const QRect from(QPoint(columns.front().first, row(area.top()).first),
+        QPoint(columns.back().first + m_columns.count() - 1, row(area.bottom()).first + m_rows.count() - 1));
+    for (ResamplingKernel::Taps &taps : columns)
+        taps.first -= from.x();
+
+    const size_t width = from.width();
+    buffers.source.resize(width * from.height());
+    buffers.row.resize(width);
     fetch(buffers.source.data(), from, buffers);
-
-    const size_t width = area.width();
-    buffers.narrowed.resize(width * from.height());
-    for (int x = 0; x < area.width(); ++x) {
-        const ResamplingKernel::Taps taps = column(area.x() + x);
-        const Pixel *source = buffers.source.data() + (taps.first - from.x());
-        for (int y = 0; y < from.height(); ++y, source += from.width()) {
-            Pixel sum = {};
-            for (int k = 0; k < m_columns.count(); ++k)
-                sum += taps.weights[k] * source[k];
-            buffers.narrowed[y * width + x] = sum;
-        }
-    }
-
-    for (int y = 0; y < area.height(); ++y, pixels += width) {
-        const ResamplingKernel::Taps taps = row(area.y() + y);
-        const Pixel *source = buffers.narrowed.data() + (taps.first - from.y()) * width;
-        std::fill_n(pixels, width, Pixel{});
-        for (int k = 0; k < m_rows.count(); ++k, source += width) {
-            for (size_t x = 0; x < width; ++x)
-                pixels[x] += taps.weights[k] * source[x];
-        }
+    for (int y = area.top(); y <= area.bottom(); ++y, pixels += area.width()) {
+        const ResamplingKernel::Taps taps = row(y);
+        addRows(reinterpret_cast<float *>(buffers.row.data()),
+            reinterpret_cast<const float *>(&buffers.source[(taps.first - from.y()) * width]), width * 4,
+            taps.weights, m_rows.count());
+        withCount(m_columns.count(),
+            [&](auto count) { addNeighbours(pixels, buffers.row.data(), columns, count); });
     }
 }
 
@@ -110,9 +152,10 @@ void Resampler::copyTurned(Pixel *pixels, const QRect &area, Buffers &buffers) c
 
     for (int y = area.top(); y <= area.bottom(); ++y) {
         for (int x = area.left(); x <= area.right(); ++x) {
-            const QPointF middle = m_toSource.map(QPointF(x, y));
-            const ResamplingKernel::Taps columns = m_columns.at(middle.x());
-            const ResamplingKernel::Taps rows = m_rows.at(middle.y());
+            const ResamplingKernel::Taps columns =
+                m_columns.at(m_toSource.m11() * x + m_toSource.m21() * y + m_toSource.dx());
+            const ResamplingKernel::Taps rows =
+                m_rows.at(m_toSource.m12() * x + m_toSource.m22() * y + m_toSource.dy());
             const Pixel *source = buffers.source.data() + size_t(rows.first - from.y()) * from.width()
                 + (columns.first - from.x());
             Pixel sum = {};
@@ -129,10 +172,11 @@ void Resampler::copyTurned(Pixel *pixels, const QRect &area, Buffers &buffers) c
 
 void Resampler::fetch(Pixel *pixels, const QRect &rect, Buffers &buffers) const
 {
-    const auto inside = [](int position, int first, int last) { return std::clamp(position, first, last); };
-    const QRect held(
-        QPoint(inside(rect.left(), 0, m_bounds.right()), inside(rect.top(), 0, m_bounds.bottom())),
-        QPoint(inside(rect.right(), 0, m_bounds.right()), inside(rect.bottom(), 0, m_bounds.bottom())));
+    const auto nearest = [this](QPoint place) {
+        return QPoint(
+            std::clamp(place.x(), 0, m_bounds.right()), std::clamp(place.y(), 0, m_bounds.bottom()));
+    };
+    const QRect held(nearest(rect.topLeft()), nearest(rect.bottomRight()));
     const size_t stride = rect.width();
     const int left = held.left() - rect.left();
     Pixel *const first = pixels + (held.top() - rect.top()) * stride;
@@ -153,16 +197,12 @@ void Resampler::fetch(Pixel *pixels, const QRect &rect, Buffers &buffers) const
 void Resampler::fetchInside(Pixel *pixels, const QRect &rect, size_t stride, Buffers &buffers) const
 {
     if (m_source.hasBytes()) {
-        using Bytes = uint8_t __attribute__((vector_size(4)));
-        const size_t width = rect.width();
-        buffers.bytes.resize(width * rect.height() * 4);
-        m_source.copyPixels(buffers.bytes.data(), rect, width * 4);
-        const uint8_t *bytes = buffers.bytes.data();
+        const size_t samples = size_t(rect.width()) * 4;
+        buffers.bytes.resize(samples * rect.height());
+        m_source.copyPixels(buffers.bytes.data(), rect, samples);
         for (int y = 0; y < rect.height(); ++y) {
-            for (size_t x = 0; x < width; ++x, bytes += 4) {
-                const Bytes samples = {bytes[0], bytes[1], bytes[2], bytes[3]};
-                pixels[y * stride + x] = __builtin_convertvector(samples, Pixel) * (1 / 255.0f);
-            }
+            toFloats(
+                buffers.bytes.data() + y * samples, reinterpret_cast<float *>(pixels + y * stride), samples);
         }
     } else {
         m_source.copyPixels(reinterpret_cast<float *>(pixels), rect, stride * sizeof(Pixel));

@@ -14,7 +14,8 @@ public:
     struct Buffers {
         std::vector<uint8_t> bytes;
         std::vector<Pixel> source;
-        std::vector<Pixel> narrowed;
+        std::vector<Pixel> row;
+        std::vector<ResamplingKernel::Taps> columns;
     };
 
     Resampler(const PixelSource &source, const PictureGeometry &geometry);

@@ -32,10 +32,3 @@ ResamplingKernel::ResamplingKernel(double step)
             m_weights.push_back(float(weight / sum));
     }
 }
-
-ResamplingKernel::Taps ResamplingKernel::at(double position) const
-{
-    const double before = std::floor(position);
-    const auto place = size_t((position - before) * places + 0.5);
-    return {int(before) - m_count / 2 + 1, &m_weights[place * m_count]};
-}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 // The weights with which neighbouring source pixels make an output pixel: a cubic that keeps pictures sharp,
@@ -16,7 +17,12 @@ public:
 
     int count() const { return m_count; }
     // For an output pixel whose middle lies at this source position; whole numbers are middles of pixels.
-    Taps at(double position) const;
+    Taps at(double position) const
+    {
+        const int before = int(position) - (position < int(position));
+        const auto place = size_t((position - before) * places + 0.5);
+        return {before - m_count / 2 + 1, &m_weights[place * m_count]};
+    }
 
 private:
     // Places between two source pixels that have weights of their own.

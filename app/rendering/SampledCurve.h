@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 
 // A function of one value as a table over 0 to 1, read with linear interpolation. Beyond its ends it goes on
 // straight.
@@ -27,10 +26,11 @@ public:
     // For curves that mean nothing outside of 0 to 1.
     void applyWithin(float *values, int count) const
     {
+#pragma GCC ivdep // the curve isn't part of the pixels
         for (int i = 0; i < count; ++i)
             values[i] = (*this)(std::min(1.0f, std::max(0.0f, values[i])));
     }
 
 private:
-    std::array<float, steps + 1> m_values;
+    float m_values[steps + 1]; // std::array would keep loops from becoming vectors
 };

@@ -37,6 +37,7 @@ private:
 // Bends the luminance, limited to 0 to 1, and leaves the colour differences.
 inline void bendLuminance(PixelSpan &pixels, const SampledCurve &curve)
 {
+#pragma GCC ivdep // the curve isn't part of the pixels
     for (int i = 0; i < pixels.count; ++i) {
         RootYIQ color(pixels.red[i], pixels.green[i], pixels.blue[i]);
         color.y = curve(std::min(color.y, 1.0f));

@@ -2,14 +2,17 @@
 
 #include "PixelSpan.h"
 #include "SampledCurve.h"
+#include "wideVectors.h"
 
 #include <cmath>
 
 namespace {
 
-void apply(PixelSpan &pixels, auto function)
+// Within its callers, so that it takes part in their wide vectors.
+[[gnu::always_inline]] inline void apply(PixelSpan &pixels, auto function)
 {
     for (float *plane : pixels.colors()) {
+#pragma GCC ivdep // the curve isn't part of the pixels
         for (int i = 0; i < pixels.count; ++i)
             plane[i] = std::copysign(function(std::abs(plane[i])), plane[i]);
     }
@@ -31,14 +34,14 @@ double decodedSRGB(double encoded)
     return encoded <= 0.04045 ? encoded / 12.92 : std::pow((encoded + 0.055) / 1.055, 2.4);
 }
 
-void encodeSRGB(PixelSpan &pixels)
+WIDE_VECTORS void encodeSRGB(PixelSpan &pixels)
 {
     // Over the root the curve is nearly straight, so that a short table does. It reaches to four times white.
     static const SampledCurve curve([](double root) { return encodedSRGB(4 * root * root); });
     apply(pixels, [](float value) { return curve(std::sqrt(value) / 2); });
 }
 
-void decodeSRGB(PixelSpan &pixels)
+WIDE_VECTORS void decodeSRGB(PixelSpan &pixels)
 {
     static const SampledCurve curve([](double half) { return decodedSRGB(2 * half); });
     apply(pixels, [](float value) { return curve(value / 2); });

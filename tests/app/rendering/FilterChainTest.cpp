@@ -44,7 +44,7 @@ Color filtered(const Filters &settings, const Color &color, QPoint place = {}, Q
     for (const FilterChain::Filters *filters :
         {&chain.beforeSharpening, &chain.afterSharpening, &chain.coded}) {
         for (const auto &filter : *filters)
-            filter->apply(span);
+            filter(span);
     }
     return {span.red[0], span.green[0], span.blue[0]};
 }
