@@ -145,7 +145,7 @@ void SVGImageSource::loadImageData()
         throw std::runtime_error("The SVG drawing has no size");
     const double scale = scaleOf(natural);
     const KXSize fullSize{std::max(1, int(natural.width * scale)), std::max(1, int(natural.height * scale))};
-    const KXSize size = flags().scaled ? flags().getScaledSize(fullSize) : fullSize;
+    const KXSize size = flags().getScaledSize(fullSize);
     holdMemory(uint64_t(size.area()) * 4);
     const Surface surface = draw(drawing.get(), natural, size, scale * size.width / fullSize.width,
         scale * size.height / fullSize.height);

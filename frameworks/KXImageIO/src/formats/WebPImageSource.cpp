@@ -28,9 +28,11 @@ void WebPImageSource::loadImageData()
 
     m_canvas = {int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_WIDTH)),
         int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_HEIGHT))};
-    holdMemory(uint64_t(m_canvas.area()) * 4);
+    const bool animates = WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FORMAT_FLAGS) & ANIMATION_FLAG;
+    // An animation is composed on two canvases.
+    holdMemory(uint64_t(m_canvas.area()) * 4 * (animates ? 2 : 1));
     readMetadata();
-    if (WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FORMAT_FLAGS) & ANIMATION_FLAG)
+    if (animates)
         loadAnimation(data);
     else
         loadPicture();
