@@ -232,3 +232,20 @@ TEST(IVHistogramData, CountsDrawnPixels)
     EXPECT_EQ(pixelColor(turned, {3, 9}, CpuRenderer()), QColor(10, 200, 30));
     EXPECT_FALSE(pixelColor(turned, {3, 10}, CpuRenderer()).isValid());
 }
+
+TEST(CpuRenderer, ProofsWhatWasAdjusted)
+{
+    const QImage image = noise({64, 64}).convertToFormat(QImage::Format_RGB32);
+    auto filters = std::make_shared<IVImageStandardFilters>();
+    filters->setValue(IVImageStandardFilters::Value::Exposure, 1.5);
+    filters->setValue(IVImageStandardFilters::Value::VignetteAmount, 50);
+    filters->setEnabled(IVImageStandardFilters::Group::Basic, true);
+    RenderImage picture = recipe(image);
+    picture.filters = filters;
+    RenderImage adjusted = recipe(drawn(picture));
+    adjusted.proofing = picture.proofing = IVColorSpace::genericCMYK();
+    EXPECT_LE(largestDifference(drawn(picture), drawn(adjusted)), 3);
+
+    picture.filterKind = FilterKind::Unadjusted;
+    EXPECT_EQ(largestDifference(drawn(picture), image), 0);
+}
