@@ -2,7 +2,9 @@
 
 #include <chrono>
 
+#include "AppleDouble.h"
 #include "ImageNews.h"
+#include "freeNames.h"
 #include "onMainThread.h"
 
 namespace fs = std::filesystem;
@@ -17,6 +19,14 @@ IVEditingManager *first = nullptr;
 bool isDeleted(const fs::path &file)
 {
     return !FileIdentity::of(file) && FileIdentity::of(file.parent_path());
+}
+
+// Where the file system keeps no attributes, other programs move a file without them.
+void fetchLeftBehind(const fs::path &from, const fs::path &to)
+{
+    const fs::path attributes = AppleDouble::pathFor(from);
+    if (isTaken(attributes) && !isTaken(from) && isTaken(to))
+        renameToFree(attributes, AppleDouble::pathFor(to));
 }
 
 QString reasonOf(const std::exception &error)
@@ -41,6 +51,13 @@ IVEditingManager::IVEditingManager()
             saveChanges(); // the new version may lack them all
         });
     });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        [this](const fs::path &from, const fs::path &to) {
+            m_queue.addOperation([=, this](std::stop_token) {
+                fetchLeftBehind(from, to);
+                refresh(KXFSRef::fsRefForPath(to));
+            });
+        });
     m_timer.start(saveInterval);
 }
 

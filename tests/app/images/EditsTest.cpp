@@ -39,6 +39,15 @@ Edits everything()
     return edits;
 }
 
+// No file has room for so many attributes.
+Edits tooMuch()
+{
+    Edits edits = everything();
+    for (int i = 0; i < 1000; ++i)
+        edits.keywords.append("keyword " + QString::number(i));
+    return edits;
+}
+
 // As plain property lists, one a line.
 std::string attributes(const fs::path &file)
 {
@@ -122,9 +131,7 @@ TEST(Edits, overruleWhatThePictureSaysOfItself)
 
 TEST(Edits, findRoomWhereAttributesHaveNone)
 {
-    Edits large = everything();
-    for (int i = 0; i < 1000; ++i)
-        large.keywords.append("keyword " + QString::number(i));
+    const Edits large = tooMuch();
     TempFolder folder;
     MemoryCard card;
     std::vector<fs::path> files{folder / "a.jpg"};
@@ -258,6 +265,24 @@ TEST(Edits, stayWithThePicture)
     Edits other;
     other.rating = 1;
     EXPECT_EQ(object->edits(), other);
+}
+
+TEST(Edits, followAPictureThatOthersMoveWithoutThem)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    const auto moved = folder / "b.jpg";
+    writeFile(file, "");
+    edit(file, tooMuch());
+    Session session;
+    const auto object = session.object(file);
+    EXPECT_EQ(object->edits(), tooMuch());
+    fs::rename(file, moved);
+    KXFSRef::moved(file, moved);
+    EXPECT_TRUE(waitFor([&] { return fs::exists(folder / "._b.jpg"); }));
+    session.manager.discardAttributesForPath(moved);
+    EXPECT_TRUE(waitFor([&] { return object->edits() == tooMuch(); }));
+    EXPECT_EQ(Session().edits(moved), tooMuch());
 }
 
 TEST(Edits, surviveEveryoneAtOnce)
