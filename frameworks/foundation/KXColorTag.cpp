@@ -1,12 +1,8 @@
 #include "KXColorTag.h"
 
 #include <charconv>
-#include <stdexcept>
 
-#include "ExtendedAttributes.h"
 #include "PropertyList.h"
-
-namespace fs = std::filesystem;
 
 namespace {
 
@@ -48,22 +44,4 @@ QList<KXColorTag> KXColorTag::fromStored(const QVariant &value)
     for (const QString &text : PropertyList::texts(value))
         tags.append(tagOf(text));
     return tags;
-}
-
-std::optional<QList<KXColorTag>> KXColorTag::read(const fs::path &file)
-{
-    const QVariant value = ExtendedAttributes(file).value(AttributeNames::colorTags);
-    if (!value.isValid())
-        return std::nullopt;
-    try {
-        return fromStored(value);
-    } catch (const std::invalid_argument &) {
-        throw fs::filesystem_error(
-            "Can't understand the tags", file, make_error_code(std::errc::bad_message));
-    }
-}
-
-void KXColorTag::write(const fs::path &file, const std::optional<QList<KXColorTag>> &tags)
-{
-    ExtendedAttributes(file).setValue(AttributeNames::colorTags, tags ? toStored(*tags) : QVariant());
 }

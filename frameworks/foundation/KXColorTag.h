@@ -1,8 +1,5 @@
 #pragma once
 
-#include <filesystem>
-#include <optional>
-
 #include <QList>
 #include <QString>
 #include <QVariant>
@@ -18,10 +15,4 @@ struct KXColorTag {
     // How tags are stored. Throws std::invalid_argument when the value is something else.
     static QVariant toStored(const QList<KXColorTag> &tags);
     static QList<KXColorTag> fromStored(const QVariant &value);
-
-    // The tags of a file, none when nobody has given it any: that differs from an empty list. Both throw
-    // std::filesystem::filesystem_error; after a failed read nothing is known of the tags, so none may be
-    // written.
-    static std::optional<QList<KXColorTag>> read(const std::filesystem::path &file);
-    static void write(const std::filesystem::path &file, const std::optional<QList<KXColorTag>> &tags);
 };

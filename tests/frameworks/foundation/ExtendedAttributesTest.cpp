@@ -11,6 +11,16 @@ namespace {
 
 const QByteArray tooMuch(70'000, 'x'); // more than any file system takes
 
+void writeTags(const fs::path &file, const QList<KXColorTag> &tags)
+{
+    ExtendedAttributes(file).setValue(AttributeNames::colorTags, KXColorTag::toStored(tags));
+}
+
+QList<KXColorTag> readTags(const fs::path &file)
+{
+    return KXColorTag::fromStored(ExtendedAttributes(file).value(AttributeNames::colorTags));
+}
+
 std::string attributeNames(const fs::path &file)
 {
     return output("cd " + quoted(file.parent_path()) + " && getfattr " + quoted(file.filename()));
@@ -23,8 +33,7 @@ TEST(ExtendedAttributes, StandWhereOthersLookForThem)
     TempFolder folder;
     const auto file = folder / "a.jpg";
     writeFile(file, "");
-    EXPECT_FALSE(KXColorTag::read(file));
-    KXColorTag::write(file, QList<KXColorTag>{{"Red", 6}, {"two\nlines", 2}, {"plain"}});
+    writeTags(file, {{"Red", 6}, {"two\nlines", 2}, {"plain"}});
     EXPECT_EQ(output("getfattr --absolute-names --only-values -n user.com.apple.metadata:_kMDItemUserTags "
                   + file.string()
                   + " | python3 -c 'import plistlib, sys; print(plistlib.loads(sys.stdin.buffer.read()))'"),
@@ -33,25 +42,23 @@ TEST(ExtendedAttributes, StandWhereOthersLookForThem)
     output("python3 -c 'import os, plistlib; os.setxattr(\"" + file.string()
         + "\", \"user.com.apple.metadata:_kMDItemUserTags\", plistlib.dumps([\"Red\\n6\", \"a\\n\", "
           "\"b\\n3\\nc\"]))'");
-    EXPECT_EQ(KXColorTag::read(file), (QList<KXColorTag>{{"red", 6}, {"a", 0}, {"b", 3}}));
+    EXPECT_EQ(readTags(file), (QList<KXColorTag>{{"red", 6}, {"a", 0}, {"b", 3}}));
 
-    KXColorTag::write(file, QList<KXColorTag>());
-    EXPECT_EQ(KXColorTag::read(file), QList<KXColorTag>());
-    KXColorTag::write(file, std::nullopt);
+    ExtendedAttributes(file).setValue(AttributeNames::colorTags, {});
     EXPECT_EQ(attributeNames(file), "");
 }
 
 TEST(ExtendedAttributes, ReportWhatCanNotBeReadInsteadOfCallingItNone)
 {
     TempFolder folder;
-    EXPECT_THROW(KXColorTag::read(folder / "missing"), fs::filesystem_error);
+    EXPECT_THROW(readTags(folder / "missing"), fs::filesystem_error);
     const auto file = folder / "a";
     for (const char *value :
         {"garbage", "<plist><string>Red</string></plist>", "<plist><array><true/></array></plist>"}) {
         writeFile(file, "");
         output(
             "setfattr -n user.com.apple.metadata:_kMDItemUserTags -v " + quoted(value) + " " + file.string());
-        EXPECT_THROW(KXColorTag::read(file), fs::filesystem_error) << value;
+        EXPECT_ANY_THROW(readTags(file)) << value;
     }
 }
 
@@ -68,7 +75,7 @@ TEST(ExtendedAttributes, MoveBesideTheFileWhenItRefusesOne)
     EXPECT_EQ(attributes.value(AttributeNames::rating), 3.0);
     EXPECT_EQ(attributes.value(AttributeNames::iptc), tooMuch);
 
-    KXColorTag::write(file, QList<KXColorTag>{{"Red", 6}});
+    writeTags(file, {{"Red", 6}});
     const std::string read = output("exiftool -a -G1 -s " + quoted(folder / "._a.jpg"));
     EXPECT_THAT(read, testing::HasSubstr("XAttrMDItemUserTags"));
     EXPECT_THAT(read, testing::ContainsRegex("StarRating +: 3"));
@@ -127,7 +134,7 @@ TEST(ExtendedAttributes, StayOnAMemoryCard)
         GTEST_SKIP() << "This machine can't mount a card.";
     const auto file = card / "a.jpg";
     writeFile(file, "");
-    KXColorTag::write(file, QList<KXColorTag>{{"Red", 6}});
-    EXPECT_EQ(KXColorTag::read(file), (QList<KXColorTag>{{"Red", 6}}));
+    writeTags(file, {{"Red", 6}});
+    EXPECT_EQ(readTags(file), (QList<KXColorTag>{{"Red", 6}}));
     EXPECT_TRUE(fs::exists(card / "._a.jpg"));
 }
