@@ -31,9 +31,11 @@ QString freeName(const QString &name, const QString &first, const QStringList &t
 
 } // namespace
 
-PresetsController::PresetsController(const QString &presetsName, const QString &nameKey)
+PresetsController::PresetsController(
+    const QString &presetsName, const QString &nameKey, const QString &valuesKey)
     : m_presetsName(presetsName)
     , m_nameKey(nameKey)
+    , m_valuesKey(valuesKey)
 {
     load();
 }

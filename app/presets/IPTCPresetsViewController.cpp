@@ -1,0 +1,126 @@
+#include "IPTCPresetsViewController.h"
+
+#include <QCheckBox>
+#include <QDateTimeEdit>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+#include "text.h"
+#include "theme.h"
+
+namespace {
+
+// As they are stored.
+const QString dateFormat = "yyyyMMdd";
+const QString timeFormat = "HHmmss";
+
+} // namespace
+
+IPTCPresetsViewController::IPTCPresetsViewController(Rows rows)
+    : m_rows(rows)
+    , m_scroller(new QScrollArea)
+{
+    m_scroller->setWidgetResizable(true);
+    m_scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->addWidget(m_scroller);
+    setValues({});
+}
+
+void IPTCPresetsViewController::setValues(const QVariant &values)
+{
+    m_values = values.toMap();
+    auto *page = new QWidget;
+    auto *grid = new QGridLayout(page);
+    grid->setColumnStretch(1, 1);
+    for (const IPTCField &field : visibleFields())
+        addRow(grid, field);
+    grid->setRowStretch(grid->rowCount(), 1);
+    m_scroller->setWidget(page);
+    m_scroller->setMinimumWidth(page->minimumSizeHint().width() + 2 * look::margin);
+}
+
+std::vector<IPTCField> IPTCPresetsViewController::visibleFields() const
+{
+    std::vector<IPTCField> fields = iptcFields();
+    if (m_rows == AllFields)
+        return fields;
+
+    // Presets from elsewhere may hold more, and saving writes that as well.
+    QStringList others = m_values.keys();
+    for (const IPTCField &field : fields) {
+        others.removeOne(IVMakeIPTCTag(field.key));
+        others.removeOne(IVMakeIPTCTag(field.timeKey));
+    }
+    std::erase_if(
+        fields, [this](const IPTCField &field) { return !m_values.contains(IVMakeIPTCTag(field.key)); });
+    for (const QString &key : others)
+        fields.push_back({key.section('/', 1), key.section('/', 1)});
+    return fields;
+}
+
+void IPTCPresetsViewController::addRow(QGridLayout *grid, const IPTCField &field)
+{
+    const int row = grid->rowCount();
+    const Editor editor = field.kind == IPTCField::Text ? textEditor(field) : dateEditor(field);
+    grid->addWidget(editor.widget, row, 1);
+    if (m_rows == SuppliedFields) {
+        grid->addWidget(new QLabel(text(field.title) + ':'), row, 0, Qt::AlignTrailing | Qt::AlignVCenter);
+        return;
+    }
+
+    auto *box = new QCheckBox(text(field.title));
+    box->setChecked(m_values.contains(IVMakeIPTCTag(field.key)));
+    editor.widget->setEnabled(box->isChecked());
+    grid->addWidget(box, row, 0);
+    connect(box, &QCheckBox::toggled, this, [this, field, editor](bool isSupplied) {
+        editor.widget->setEnabled(isSupplied);
+        if (isSupplied) {
+            editor.store();
+            editor.widget->setFocus();
+            return;
+        }
+        m_values.remove(IVMakeIPTCTag(field.key));
+        m_values.remove(IVMakeIPTCTag(field.timeKey));
+        Q_EMIT valuesChanged(m_values);
+    });
+}
+
+IPTCPresetsViewController::Editor IPTCPresetsViewController::textEditor(const IPTCField &field)
+{
+    const QString key = IVMakeIPTCTag(field.key);
+    auto *line = new QLineEdit(m_values.value(key).toString());
+    const auto store = [this, line, key] {
+        m_values.insert(key, line->text());
+        Q_EMIT valuesChanged(m_values);
+    };
+    connect(line, &QLineEdit::textEdited, this, store);
+    return {line, store};
+}
+
+IPTCPresetsViewController::Editor IPTCPresetsViewController::dateEditor(const IPTCField &field)
+{
+    const QString key = IVMakeIPTCTag(field.key);
+    const QString timeKey = IVMakeIPTCTag(field.timeKey);
+    const bool hasTime = field.kind == IPTCField::DateAndTime;
+
+    QDateTime moment = QDateTime::currentDateTime();
+    if (const QDate date = QDate::fromString(m_values.value(key).toString(), dateFormat); date.isValid())
+        moment = QDateTime(date, QTime::fromString(m_values.value(timeKey).toString(), timeFormat));
+    auto *picker = new QDateTimeEdit(moment);
+    picker->setCalendarPopup(true);
+    picker->setDisplayFormat(hasTime ? "yyyy-MM-dd HH:mm:ss" : "yyyy-MM-dd");
+
+    const auto store = [=, this] {
+        m_values.insert(key, picker->date().toString(dateFormat));
+        if (hasTime)
+            m_values.insert(timeKey, picker->time().toString(timeFormat));
+        Q_EMIT valuesChanged(m_values);
+    };
+    connect(picker, &QDateTimeEdit::dateTimeChanged, this, store);
+    return {picker, store};
+}

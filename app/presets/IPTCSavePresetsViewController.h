@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QComboBox>
+
+#include "IPTCPresetsViewController.h"
+
+// Chooses a metadata preset for images about to be saved or changed, and lets the user adjust its values.
+class IPTCSavePresetsViewController : public QWidget {
+    Q_OBJECT
+
+public:
+    IPTCSavePresetsViewController();
+
+    // The chosen values, by the keys of IVMakeIPTCTag().
+    QVariantMap properties() const { return m_values->values(); }
+    // Whether they replace what an image has, or add to it.
+    bool isReplacing() const { return m_mode->currentIndex() == 0; }
+    void setReplacing(bool isReplacing) { m_mode->setCurrentIndex(isReplacing ? 0 : 1); }
+
+private:
+    void fillMenu();
+    void choose();
+
+    QComboBox *m_presets;
+    QComboBox *m_mode;
+    IPTCPresetsViewController *m_values;
+};

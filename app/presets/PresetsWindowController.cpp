@@ -1,0 +1,220 @@
+#include "PresetsWindowController.h"
+
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QListWidget>
+#include <QMenu>
+#include <QSplitter>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "alert.h"
+#include "icon.h"
+#include "text.h"
+#include "theme.h"
+
+namespace {
+
+// The item's text is the name that the preset will have.
+constexpr int presetRole = Qt::UserRole;
+
+QVariantMap presetOf(const QListWidgetItem *item)
+{
+    return item->data(presetRole).toMap();
+}
+
+QToolButton *button(const QString &iconName, const QString &toolTip)
+{
+    auto *button = new QToolButton;
+    button->setIcon(icon(iconName));
+    button->setToolTip(toolTip);
+    return button;
+}
+
+} // namespace
+
+PresetsWindowController::PresetsWindowController(
+    const QString &title, PresetsController *presets, PresetsDetailView *detail, QWidget *parent)
+    : QDialog(parent)
+    , m_presets(presets)
+    , m_detail(detail)
+    , m_list(new QListWidget)
+{
+    setWindowTitle(title);
+    presets->setParent(this);
+    connect(m_list, &QListWidget::currentItemChanged, this, &PresetsWindowController::showSelected);
+    connect(m_list, &QListWidget::itemChanged, this, &PresetsWindowController::keepName);
+    connect(detail, &PresetsDetailView::valuesChanged, this, [this](const QVariant &values) {
+        QVariantMap preset = presetOf(m_list->currentItem());
+        preset.insert(m_presets->valuesKey(), values);
+        m_list->currentItem()->setData(presetRole, preset);
+    });
+
+    auto *panes = new QSplitter;
+    panes->setChildrenCollapsible(false);
+    panes->addWidget(listPane());
+    panes->addWidget(detail);
+    panes->setHandleWidth(look::spacing);
+    panes->setStretchFactor(1, 1);
+    panes->setSizes({180, 500});
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(panes, 1);
+    column->addWidget(buttons());
+    showPresets();
+}
+
+void PresetsWindowController::runModal()
+{
+    if (m_list->count() == 0)
+        addPreset();
+    exec();
+}
+
+void PresetsWindowController::accept()
+{
+    takePresets();
+    try {
+        m_presets->save();
+        QDialog::accept();
+    } catch (const std::exception &error) {
+        alert(this, text("The presets could not be saved."), QString::fromLocal8Bit(error.what()));
+    }
+}
+
+QWidget *PresetsWindowController::listPane()
+{
+    auto *add = button("plus", text("New preset"));
+    connect(add, &QToolButton::clicked, this, &PresetsWindowController::addPreset);
+    auto *remove = button("minus", text("Delete preset"));
+    connect(remove, &QToolButton::clicked, this, &PresetsWindowController::removePreset);
+
+    auto *more = button("gear", text("More"));
+    more->setPopupMode(QToolButton::InstantPopup);
+    more->setMenu(new QMenu(more));
+    more->menu()->addAction(text("Duplicate"), this, &PresetsWindowController::duplicatePreset);
+    more->menu()->addSeparator();
+    more->menu()->addAction(text("Import…"), this, &PresetsWindowController::importPresets);
+    more->menu()->addAction(text("Export…"), this, &PresetsWindowController::exportPresets);
+
+    auto *pane = new QWidget;
+    auto *column = new QVBoxLayout(pane);
+    column->setContentsMargins({});
+    column->addWidget(m_list);
+    auto *row = new QHBoxLayout;
+    row->setSpacing(2);
+    for (QToolButton *button : {add, remove, more})
+        row->addWidget(button);
+    row->addStretch();
+    column->addLayout(row);
+    return pane;
+}
+
+QWidget *PresetsWindowController::buttons()
+{
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    return buttons;
+}
+
+void PresetsWindowController::showPresets()
+{
+    m_list->clear();
+    for (const QVariantMap &preset : m_presets->presets())
+        add(preset);
+    m_list->setCurrentRow(0);
+    showSelected();
+}
+
+void PresetsWindowController::takePresets()
+{
+    QList<QVariantMap> presets;
+    for (int row = 0; row < m_list->count(); ++row) {
+        QVariantMap preset = presetOf(m_list->item(row));
+        preset.insert(m_presets->nameKey(), m_list->item(row)->text());
+        presets.append(preset);
+    }
+    m_presets->setPresets(presets);
+}
+
+QStringList PresetsWindowController::names() const
+{
+    QStringList names;
+    for (int row = 0; row < m_list->count(); ++row)
+        names.append(m_list->item(row)->text());
+    return names;
+}
+
+QListWidgetItem *PresetsWindowController::add(const QVariantMap &preset)
+{
+    auto *item = new QListWidgetItem(m_presets->nameOf(preset));
+    item->setData(presetRole, preset);
+    item->setFlags(item->flags() | Qt::ItemIsEditable);
+    m_list->addItem(item);
+    return item;
+}
+
+void PresetsWindowController::addAndName(QVariantMap preset, const QString &name)
+{
+    preset.insert(m_presets->nameKey(), name);
+    QListWidgetItem *item = add(preset);
+    m_list->setCurrentItem(item);
+    m_list->editItem(item);
+}
+
+void PresetsWindowController::addPreset()
+{
+    addAndName({}, PresetsController::newName(names()));
+}
+
+void PresetsWindowController::duplicatePreset()
+{
+    if (const QListWidgetItem *selected = m_list->currentItem())
+        addAndName(presetOf(selected), PresetsController::nameOfCopy(selected->text(), names()));
+}
+
+void PresetsWindowController::removePreset()
+{
+    delete m_list->currentItem();
+}
+
+void PresetsWindowController::showSelected()
+{
+    const QListWidgetItem *selected = m_list->currentItem();
+    m_detail->setEnabled(selected);
+    m_detail->setValues(selected ? presetOf(selected).value(m_presets->valuesKey()) : QVariant());
+}
+
+// A preset without a name could not be chosen anywhere.
+void PresetsWindowController::keepName(QListWidgetItem *item)
+{
+    if (item->text().trimmed().isEmpty())
+        item->setText(m_presets->nameOf(presetOf(item)));
+}
+
+void PresetsWindowController::importPresets()
+{
+    const QString file = QFileDialog::getOpenFileName(this);
+    if (file.isEmpty())
+        return;
+    takePresets();
+    try {
+        m_presets->importFromFile(QFile::encodeName(file).toStdString());
+        showPresets();
+    } catch (const std::exception &error) {
+        alert(this, text("The presets could not be imported."), QString::fromLocal8Bit(error.what()));
+    }
+}
+
+void PresetsWindowController::exportPresets()
+{
+    const QString file = QFileDialog::getSaveFileName(this, {}, m_presets->presetsName() + ".plist");
+    if (file.isEmpty())
+        return;
+    takePresets();
+    try {
+        m_presets->exportToFile(QFile::encodeName(file).toStdString());
+    } catch (const std::exception &error) {
+        alert(this, text("The presets could not be exported."), QString::fromLocal8Bit(error.what()));
+    }
+}

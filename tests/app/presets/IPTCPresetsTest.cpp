@@ -1,0 +1,79 @@
+#include "IPTCPresetsWindowController.h"
+#include "IPTCSavePresetsViewController.h"
+#include "programFolders.h"
+#include "support.h"
+
+#include <QAbstractButton>
+#include <QDateTimeEdit>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTest>
+#include <QTimer>
+
+namespace {
+
+QAbstractButton *button(QWidget &window, const QString &text)
+{
+    for (auto *button : window.findChildren<QAbstractButton *>()) {
+        if (button->text().remove('&') == text)
+            return button;
+    }
+    throw std::runtime_error("no button " + text.toStdString());
+}
+
+} // namespace
+
+TEST(IPTCPresets, HoldTheFieldsSwitchedOn)
+{
+    IPTCPresetsViewController view(IPTCPresetsViewController::AllFields);
+    QVariantMap values{
+        {"IPTC/ReleaseDate", "20200102"}, {"IPTC/ReleaseTime", "030405"}, {"IPTC/Other", "kept"}};
+    view.setValues(values);
+    // Stored dates are shown, so that a new time leaves the day alone.
+    for (auto *picker : view.findChildren<QDateTimeEdit *>()) {
+        if (picker->isEnabled())
+            picker->setTime({6, 7, 8});
+    }
+    values["IPTC/ReleaseTime"] = "060708";
+    EXPECT_EQ(view.values(), values);
+
+    button(view, "Title")->click();
+    values["IPTC/ObjectName"] = "";
+    EXPECT_EQ(view.values(), values);
+    button(view, "Release Date")->click();
+    EXPECT_EQ(view.values(), QVariantMap({{"IPTC/ObjectName", ""}, {"IPTC/Other", "kept"}}));
+}
+
+TEST(IPTCPresets, ReachTheirFileWhenTheWindowIsConfirmed)
+{
+    const auto edit = [](const QString &answer) {
+        IPTCPresetsWindowController window;
+        QTimer::singleShot(0, &window, [&] {
+            auto *list = window.findChild<QListWidget *>();
+            EXPECT_EQ(list->count(), 1);
+            auto *name = list->findChild<QLineEdit *>();
+            QTest::keyClicks(name, "Mine");
+            QTest::keyClick(name, Qt::Key_Return);
+            QCoreApplication::processEvents();
+            button(window, "City")->click();
+            for (auto *line : window.findChildren<QLineEdit *>()) {
+                if (line->isEnabled() && line->isVisible())
+                    QTest::keyClicks(line, "Bern");
+            }
+            button(window, answer)->click();
+        });
+        window.runModal();
+    };
+    edit("Cancel");
+    EXPECT_TRUE(IPCTPresetsController().presets().isEmpty());
+    edit("OK");
+    const QVariantMap preset{{"name", "Mine"}, {"values", QVariantMap{{"IPTC/City", "Bern"}}}};
+    EXPECT_EQ(IPCTPresetsController().presets(), QList{preset});
+
+    IPTCSavePresetsViewController chooser;
+    auto *presets = chooser.findChild<QComboBox *>();
+    presets->setCurrentText("Mine");
+    Q_EMIT presets->activated(presets->currentIndex());
+    EXPECT_EQ(chooser.properties(), QVariantMap({{"IPTC/City", "Bern"}}));
+    std::filesystem::remove(programFolders::data() / "Metadata Presets.plist");
+}
