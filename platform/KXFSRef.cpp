@@ -78,14 +78,24 @@ std::string textOf(const fs::path &path)
     return text;
 }
 
+std::optional<FileIdentity> identityOf(const fs::path &path, int flags)
+{
+    struct statx status;
+    if (statx(AT_FDCWD, path.c_str(), flags, STATX_INO | STATX_BTIME, &status))
+        return std::nullopt;
+    return FileIdentity::of(status);
+}
+
 } // namespace
 
 std::optional<FileIdentity> FileIdentity::of(const fs::path &path)
 {
-    struct statx status;
-    if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, STATX_INO | STATX_BTIME, &status))
-        return std::nullopt;
-    return of(status);
+    return identityOf(path, AT_SYMLINK_NOFOLLOW);
+}
+
+std::optional<FileIdentity> FileIdentity::ofTarget(const fs::path &path)
+{
+    return identityOf(path, 0);
 }
 
 FileIdentity FileIdentity::of(const struct statx &status)

@@ -20,6 +20,8 @@ struct FileIdentity {
 
     // None when there is no such file. A symbolic link stands for itself.
     static std::optional<FileIdentity> of(const std::filesystem::path &path);
+    // The same for the file that a symbolic link leads to.
+    static std::optional<FileIdentity> ofTarget(const std::filesystem::path &path);
     static FileIdentity of(const struct statx &status); // needs STATX_INO | STATX_BTIME
 };
 

@@ -127,7 +127,7 @@ void IVEditingObject::read() const
     const Snapshot known = m_stored ? m_stored : shared({});
     const fs::path path = m_ref.path();
     StoredEdits found = StoredEdits::read(path, *known);
-    const FileIdentity identity = FileIdentity::of(path).value_or(m_identity);
+    const FileIdentity identity = FileIdentity::ofTarget(path).value_or(m_identity);
     const bool isNewVersion = m_stored && identity != m_identity;
     m_identity = identity;
     m_unreadable = found.unreadable;
@@ -147,7 +147,7 @@ void IVEditingObject::save()
     refresh(); // so that nothing is written over that came from elsewhere
     std::lock_guard fileLock(m_fileMutex);
     const fs::path path = m_ref.path();
-    if (!FileIdentity::of(path))
+    if (!FileIdentity::ofTarget(path))
         throwFileError("The file is gone", path);
     std::unique_lock lock(m_mutex);
     const Snapshot edits = m_edits;

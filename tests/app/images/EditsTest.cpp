@@ -267,6 +267,26 @@ TEST(Edits, stayWithThePicture)
     EXPECT_EQ(object->edits(), other);
 }
 
+TEST(Edits, belongToTheFileThatALinkLeadsTo)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    fs::create_symlink("a.jpg", folder / "link.jpg");
+    {
+        Session session;
+        const auto object = session.object(folder / "link.jpg");
+        object->change([](Edits &edits) { edits = everything(); });
+        EXPECT_TRUE(session.manager.saveChanges());
+        writeFile(folder / "new", "another program's version");
+        fs::rename(folder / "new", file);
+        object->change([](Edits &edits) { edits.rating = 1; });
+    }
+    Edits expected = everything();
+    expected.rating = 1;
+    EXPECT_EQ(Session().edits(file), expected);
+}
+
 TEST(Edits, followAPictureThatOthersMoveWithoutThem)
 {
     TempFolder folder;
