@@ -70,7 +70,7 @@ private:
 
 inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
 {
-    return ref.hash() ^ seed;
+    return qHash(quint64(ref.hash()), seed);
 }
 
 // What becomes of the files that somebody refers to. Sent on the main thread.

@@ -1,43 +1,80 @@
 #pragma once
 
-#include "IVImage.h"
-#include "KXFSRef.h"
+#include "FolderReader.h"
 
 #include <filesystem>
 #include <memory>
 
 #include <QIcon>
 #include <QObject>
+#include <QTimer>
+
+class IVDirectoryRoot;
 
 // A folder, or what the sidebar shows like one: volumes, places. IVDirectoryRoot makes and keeps them.
-// Scanning and listing run on workers; everything here is called and told on the main thread.
+// Workers read it; everything here is called and told on the main thread.
 class IVDirectory : public QObject, public std::enable_shared_from_this<IVDirectory> {
     Q_OBJECT
 public:
-    enum class State { Unread, Reading, Complete, Unreadable, Gone };
+    using State = FolderState;
 
-    const std::filesystem::path &path() const;
-    QString name() const;
+    // For IVDirectoryRoot. Without a reference there is nothing on a disk to read.
+    IVDirectory(IVDirectoryRoot &root, const KXFSRef &ref);
+    ~IVDirectory() override;
+
+    virtual std::filesystem::path path() const { return m_ref.path(); }
+    virtual QString name() const;
     virtual QIcon icon() const;
-    const KXFSRef &fsRef() const;
+    const KXFSRef &fsRef() const { return m_ref; }
 
-    // The images found so far. Whoever shows them holds a scan; the folder is read and watched while one
-    // lives.
+    // The images found so far, in no order. Whoever shows them holds a scan: the folder is read and watched
+    // while one lives.
     class Scan;
     std::shared_ptr<Scan> scan();
-    const ImageList &images() const;
-    State state() const;
+    const ImageList &images() const { return m_images; }
+    State state() const { return m_state; }
 
     // Subfolders in display order. The first question starts the listing; directoriesChanged tells its end.
+    // From then on they stay true to the disk.
     const QList<std::shared_ptr<IVDirectory>> &directories();
-    bool hasDirectoryList() const;
+    bool hasDirectoryList() const { return m_hasDirectoryList; }
     virtual bool isLeaf() const { return false; }
     virtual bool isRenameAllowed() const { return true; }
     virtual bool isMoveToTrashAllowed() const { return true; }
+
+    // Looks at these files or folders again, or at everything, if anybody wants to know.
+    void refresh(const QuarvQueue::Names &paths = {});
 
 Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void stateChanged();
     void directoriesChanged();
     void renamed(const std::filesystem::path &from);
+
+protected:
+    void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);
+
+private:
+    friend class IVDirectoryRoot;
+
+    bool isWanted() const;
+    void read();
+    void take(const FolderNews &news);
+    void finish(State state, bool isWatched, std::chrono::milliseconds duration);
+    void setState(State state);
+    void endScan();
+
+    IVDirectoryRoot &m_root;
+    const KXFSRef m_ref;
+    State m_state = State::Unread;
+    std::weak_ptr<Scan> m_scan;
+    ImageList m_images;
+    QList<std::shared_ptr<IVDirectory>> m_directories;
+    bool m_wantsDirectories = false;
+    bool m_hasDirectoryList = false;
+
+    std::shared_ptr<FolderContents> m_contents; // the reader's, while one is at work
+    std::optional<std::stop_source> m_reading;
+    std::optional<QuarvQueue::Names> m_changes; // for the next reading
+    QTimer m_poll; // where changes can't be watched
 };

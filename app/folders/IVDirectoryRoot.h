@@ -1,11 +1,18 @@
 #pragma once
 
-#include "IVDirectory.h"
+#include "IVSpecialDirectory.h"
+#include "RAOperationQueue.h"
 
-// Owns the folders that the program knows, one object a path, and the roots of the sidebar.
+#include <map>
+
+// Owns the folders that the program knows, one object a path, and the roots of the sidebar. Made after
+// VolumeTable, BrowserPrefs, IVEditingManager and ImageManager.
 class IVDirectoryRoot : public QObject {
     Q_OBJECT
 public:
+    IVDirectoryRoot();
+    ~IVDirectoryRoot() override;
+    // The first one made, for as long as it lives.
     static IVDirectoryRoot &sharedRoot();
 
     // The folder at a path, or the folder of the file there. None when nothing is there.
@@ -13,9 +20,41 @@ public:
 
     // In the order of the sidebar: volumes, places.
     QList<std::shared_ptr<IVDirectory>> directories() const;
-    std::shared_ptr<IVDirectory> standardDirectories() const; // the places
-    std::shared_ptr<IVDirectory> volumes() const;
+    std::shared_ptr<IVDirectory> standardDirectories() const { return m_places; } // the places
+    std::shared_ptr<IVDirectory> volumes() const { return m_volumes; }
+    // The entry of the sidebar that a path belongs under: the innermost place, else its volume.
+    std::shared_ptr<IVDirectory> directoryWithPrefixPath(const std::filesystem::path &path) const;
+
+    // Files that can't be decoded, until they change.
+    void registerFailedImages(const ImageList &images);
+    bool hasFailed(const KXFSRef &file) const { return m_failed.contains(file); }
+
+    // For work that waits for disks: nobody waits for its end when the program quits.
+    RAOperationQueue &readers() { return *m_queue; }
 
 Q_SIGNALS:
-    void rootChanged();
+    void rootChanged(); // places or volumes
+    // All images of a folder are known: what is stored for others is of no use any more.
+    void scanEnded(const std::shared_ptr<IVDirectory> &directory);
+    void failedImagesChanged(const QSet<KXFSRef> &files);
+
+private:
+    friend class IVDirectory;
+    using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
+
+    KXFSRef folderAtPath(const std::filesystem::path &path);
+    std::shared_ptr<IVDirectory> directoryOf(const KXFSRef &folder);
+    DirectoryList directoriesOf(const QList<KXFSRef> &folders);
+    DirectoryList userPlaces();
+    DirectoryList mountedVolumes();
+    void volumesChanged();
+    void refreshAll();
+    void moved(const std::filesystem::path &from, const std::filesystem::path &to);
+
+    std::unique_ptr<QuarvQueue> m_watcher;
+    std::unique_ptr<RAOperationQueue> m_queue;
+    std::map<std::filesystem::path, std::shared_ptr<IVDirectory>> m_directories;
+    std::shared_ptr<IVSpecialDirectory> m_places;
+    std::shared_ptr<IVSpecialDirectory> m_volumes;
+    QSet<KXFSRef> m_failed;
 };

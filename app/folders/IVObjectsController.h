@@ -1,21 +1,12 @@
 #pragma once
 
-#include "IVDirectory.h"
+#include "ImageArrangement.h"
 #include "ImageManager.h"
 
-#include <optional>
+#include <map>
+#include <vector>
 
-#include <QObject>
-
-class SearchEngine;
-
-enum class SortKey { Name, FileDate, ExifDate, Size, Type, Rating, PixelSize, Manual, Shuffle };
-
-struct SortOrder {
-    SortKey key = SortKey::Name;
-    bool ascending = true;
-    bool operator==(const SortOrder &) const = default;
-};
+#include <QPointer>
 
 // The list of images behind every browser, viewer, slideshow and job: sorted, filtered, with a selection that
 // never holds an image that nobody chose. Main thread only.
@@ -23,28 +14,35 @@ class IVObjectsController : public QObject {
     Q_OBJECT
 public:
     explicit IVObjectsController(QObject *parent = nullptr);
-    ~IVObjectsController() override;
 
     // What is listed: the images of folders, which stay true to the disk, or a fixed list.
     void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);
-    const QList<std::shared_ptr<IVDirectory>> &directories() const;
+    const QList<std::shared_ptr<IVDirectory>> &directories() const { return m_list->directories(); }
     void setImages(const ImageList &images);
-    // A list of its own that follows this one's images, order and filter (a viewer opened from a browser).
+    // A list with this one's images, order and filter, but a selection of its own (a viewer opened from a
+    // browser). It keeps them when this one turns to other folders. If the user wants that, the selected
+    // image is the same in both.
     IVObjectsController *createChild(QObject *parent);
 
     // The visible images in display order.
-    const ImageList &allImages() const;
-    int numberOfVisibleImages() const;
+    const ImageList &allImages() const { return m_list->images(); }
+    int numberOfVisibleImages() const { return int(allImages().size()); }
     std::shared_ptr<IVImage> imageAtIndex(int index) const;
-    int indexOfImage(const std::shared_ptr<IVImage> &image) const; // -1 when it is not visible
+    // Images of the same file answer for each other. -1 when it is not visible.
+    int indexOfImage(const std::shared_ptr<IVImage> &image) const { return m_list->indexOf(image); }
 
-    void setSortOrder(const SortOrder &order);
-    const SortOrder &sortOrder() const;
+    // Large folders, and orders and filters that read files, take a moment: orderChanged tells.
+    void setSortOrder(const SortOrder &order) { m_list->setOrder(order); }
+    const SortOrder &sortOrder() const { return m_list->order(); }
     void moveImages(const ImageList &images, int index); // makes the order manual
-    void setSearchEngine(std::shared_ptr<const SearchEngine> engine);
+    void setSearchEngine(const SearchEngine &engine);
+    const SearchEngine &searchEngine() const { return m_list->filter(); }
+    // Sorts and filters again after edits, which never move an image by themselves.
+    void rearrangeObjects() { m_list->rearrange(); }
 
     // Selection. The selected image is the one chosen last.
-    const ImageList &selectedImages() const; // in the order chosen
+    const ImageList &selectedImages() const { return m_selected; } // in the order chosen
+    std::vector<int> selectedIndexes() const; // in display order
     std::shared_ptr<IVImage> selectedImage() const;
     bool isImageSelected(const std::shared_ptr<IVImage> &image) const;
     void selectImages(const ImageList &images, bool clearSelection = true);
@@ -52,14 +50,18 @@ public:
     void extendSelectionToImage(const std::shared_ptr<IVImage> &image);
     void selectAll();
     void clearSelection();
+    void selectToBeginning();
+    void selectToEnd();
+    void selectFlagged();
+    void invertSelection();
 
     // Navigation. The current image is the one that a viewer shows; its neighbours are loaded ahead.
-    std::shared_ptr<IVImage> currentImage() const;
-    void setCurrentImage(const std::shared_ptr<IVImage> &image);
-    std::shared_ptr<IVImage> neighbourOf(
-        const std::shared_ptr<IVImage> &image, int steps) const; // none past an end
+    std::shared_ptr<IVImage> currentImage() const { return m_current; }
+    void setCurrentImage(const std::shared_ptr<IVImage> &image); // selects it as well
+    // None past an end. From an image that is gone, the way goes on where it was.
+    std::shared_ptr<IVImage> neighbourOf(const std::shared_ptr<IVImage> &image, int steps) const;
     void setLoop(bool loop);
-    bool isLoop() const;
+    bool isLoop() const { return m_isLoop; }
 
 Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
@@ -67,4 +69,34 @@ Q_SIGNALS:
     void selectionDidChange();
     void currentImageChanged();
     void scanStateChanged(); // of one of the folders
+
+private:
+    void follow(std::shared_ptr<ImageArrangement> list);
+    void leaveSharedList();
+    void listChanged(
+        const ImageList &added, const ImageList &removed, const ImageList &before, bool isNewFilter);
+    void updateGap(const ImageList &before);
+    std::shared_ptr<IVImage> remaining(
+        const ImageList &before, const std::shared_ptr<IVImage> &image, int step) const;
+
+    ImageList listed(const ImageList &images) const;
+    void setSelection(const ImageList &images);
+    void followSelection(const std::shared_ptr<IVImage> &image);
+    void tellRelatives();
+    void loadNeighbours();
+
+    std::shared_ptr<ImageArrangement> m_list; // shared with children
+    QPointer<IVObjectsController> m_parentList;
+    QList<QPointer<IVObjectsController>> m_children;
+
+    ImageList m_selected;
+    QSet<KXFSRef> m_selectedFiles; // the same
+    bool m_isFollowing = false; // the selection of a relative, or a relative follows this one's
+
+    std::shared_ptr<IVImage> m_current;
+    std::shared_ptr<IVImage> m_beforeGap; // around the place that the current image has left
+    std::shared_ptr<IVImage> m_afterGap;
+    bool m_isLoop = false;
+    std::map<std::shared_ptr<IVImage>, ImageManager::RequestPtr>
+        m_loads; // the current image and its neighbours
 };

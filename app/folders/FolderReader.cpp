@@ -1,0 +1,381 @@
+#include "FolderReader.h"
+
+#include "FileNameKey.h"
+#include "IVEditingManager.h"
+#include "VolumeTable.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// People see the first images at once; later ones come in batches, since each costs the windows some work.
+constexpr std::chrono::milliseconds firstDelivery{100};
+constexpr std::chrono::milliseconds laterDeliveries{700};
+
+bool isHidden(std::string_view name)
+{
+    return name.starts_with('.');
+}
+
+// Folders of other programs that look like one file to people.
+bool isPackage(std::string_view name)
+{
+    static constexpr std::array<std::string_view, 3> endings{".photoslibrary", ".aplibrary", ".cocatalog"};
+    return name == "Photo Booth Library"
+        || std::ranges::any_of(endings, [&](auto ending) { return name.ends_with(ending); });
+}
+
+bool isSidecar(std::string_view name)
+{
+    return name.size() >= 4 && strcasecmp(name.data() + name.size() - 4, ".xmp") == 0;
+}
+
+std::string_view nameOf(std::string_view path)
+{
+    return path.substr(path.rfind('/') + 1);
+}
+
+std::string inFolder(const std::string &folder, std::string_view name)
+{
+    std::string path = folder;
+    if (!path.ends_with('/'))
+        path += '/';
+    return path += name;
+}
+
+int64_t nanoseconds(const statx_timestamp &time)
+{
+    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
+}
+
+std::error_code lastError()
+{
+    return {errno, std::generic_category()};
+}
+
+struct CloseDirectory {
+    void operator()(DIR *directory) const { closedir(directory); }
+};
+
+bool isMissing(std::error_code error)
+{
+    return error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
+}
+
+} // namespace
+
+// What stands at a path; through a link, what it leads to.
+struct FolderReader::Entry {
+    std::string path;
+    FolderContents::Version version;
+    mode_t mode = 0;
+
+    static std::optional<Entry> at(std::string path)
+    {
+        constexpr int wanted = STATX_BASIC_STATS | STATX_BTIME;
+        struct statx status;
+        if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &status))
+            return std::nullopt;
+        const FileIdentity identity = FileIdentity::of(status);
+        if (S_ISLNK(status.stx_mode) && statx(AT_FDCWD, path.c_str(), 0, wanted, &status))
+            return std::nullopt;
+        return Entry{std::move(path),
+            {identity, status.stx_size, nanoseconds(status.stx_mtime), nanoseconds(status.stx_ctime)},
+            status.stx_mode};
+    }
+
+    // One kind of package is a picture.
+    bool isPicturePackage() const { return S_ISDIR(mode) && path.ends_with(".pxd"); }
+    bool isFolder() const { return S_ISDIR(mode) && !isPicturePackage(); }
+    bool isFile() const { return S_ISREG(mode) || isPicturePackage(); }
+    KXFSRef ref() const { return KXFSRef::fsRefForFile(path, version.identity); }
+};
+
+FolderReader::FolderReader(QuarvQueue &watcher, FolderContents &contents, const Task &task)
+    : m_watcher(watcher)
+    , m_contents(contents)
+    , m_task(task)
+    , m_path(task.folder.path())
+    , m_nextDelivery(Clock::now() + firstDelivery)
+{
+}
+
+FolderState FolderReader::read()
+{
+    FolderState state = FolderState::Complete;
+    if (onlyFilesChanged())
+        readChanged();
+    else
+        state = readAll();
+    if (m_task.stop.stop_requested())
+        return FolderState::Reading;
+    deliver();
+    return state;
+}
+
+bool FolderReader::onlyFilesChanged() const
+{
+    return !m_task.changed.empty() && std::ranges::none_of(m_task.changed, [&](const std::string &path) {
+        const auto entry = Entry::at(path);
+        return m_contents.folders.contains(path) || (entry && entry->isFolder());
+    });
+}
+
+void FolderReader::readChanged()
+{
+    if (!m_task.wantsImages)
+        return;
+    QuarvQueue::Names deleted;
+    for (const std::string &path : m_task.changed) {
+        if (const auto entry = Entry::at(path))
+            takeFile(*entry);
+        else
+            deleted.insert(path);
+    }
+    if (!deleted.empty())
+        forgetDeleted(deleted);
+    sidecarsChanged();
+}
+
+void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
+{
+    const std::string inside = inFolder(m_path, "");
+    m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
+        const FolderContents::Item &item = known.value();
+        // A file that was found in another folder since has a new path.
+        const std::string path = item.image->path();
+        const bool isGone = paths.contains(path) || !path.starts_with(inside);
+        if (isGone)
+            remove(item);
+        return isGone;
+    });
+}
+
+// "a.xmp" belongs to "a.jpg", "._a.jpg" holds its attributes.
+void FolderReader::sidecarsChanged()
+{
+    std::set<fs::path> changed;
+    for (const std::string &path : m_task.changed) {
+        const std::string_view name = nameOf(path);
+        if (name.starts_with("._"))
+            IVEditingManager::defaultEditingManager().discardAttributesForPath(
+                fs::path(path).replace_filename(name.substr(2)));
+        else if (isSidecar(name))
+            changed.insert(fs::path(path).replace_extension());
+    }
+    if (changed.empty())
+        return;
+    for (const FolderContents::Item &item : m_contents.items) {
+        if (changed.contains(fs::path(item.path).replace_extension()))
+            item.image->contentChanged();
+    }
+}
+
+FolderState FolderReader::readAll()
+{
+    ++m_contents.reading;
+    m_contents.folders.clear();
+    std::vector<std::shared_ptr<QuarvQueue::Watch>> before; // the same folders share what the system watches
+    before.swap(m_contents.watches);
+    m_contents.isWatched = true;
+    if (!m_task.wantsImages)
+        m_contents.items.clear();
+
+    if (isUnmounted())
+        return loseAll();
+    for (m_waiting.emplace_back(m_path, 0); !m_waiting.empty(); m_waiting.pop_front()) {
+        const auto [folder, level] = m_waiting.front();
+        const std::error_code error = readFolder(folder, level);
+        if (m_task.stop.stop_requested())
+            return FolderState::Reading;
+        if (level == 0 && isMissing(error))
+            return wasRenamed() ? FolderState::Reading : loseAll();
+        if (level == 0 && error)
+            return FolderState::Unreadable;
+        if (error && !isMissing(error))
+            m_failed.push_back(inFolder(folder, ""));
+    }
+    removeMissing();
+    return FolderState::Complete;
+}
+
+std::error_code FolderReader::readFolder(const std::string &folder, int level)
+{
+    watch(folder); // first, so that no change is missed
+    const std::unique_ptr<DIR, CloseDirectory> directory(opendir(folder.c_str()));
+    if (!directory)
+        return lastError();
+    if (isVisited(dirfd(directory.get())))
+        return {};
+
+    for (;;) {
+        errno = 0;
+        const dirent *next = readdir(directory.get());
+        if (m_task.stop.stop_requested())
+            return {};
+        if (!next && errno)
+            return lastError();
+        if (!next)
+            break;
+        const std::string_view name = next->d_name;
+        const bool isUseless = next->d_type == DT_REG && !m_task.wantsImages;
+        if (name == "." || name == ".." || isUseless)
+            continue;
+        const auto entry = Entry::at(inFolder(folder, name));
+        if (entry && entry->isFolder())
+            takeFolder(*entry, level);
+        else if (entry)
+            takeFile(*entry);
+    }
+
+    if (level == 0) {
+        std::vector<std::pair<FileNameKey, KXFSRef>> sorted;
+        for (const KXFSRef &subfolder : m_folders)
+            sorted.emplace_back(FileNameKey(subfolder.path()), subfolder);
+        std::ranges::sort(sorted, {}, &std::pair<FileNameKey, KXFSRef>::first);
+        m_news.folders.emplace();
+        for (const auto &[name, subfolder] : sorted)
+            m_news.folders->append(subfolder);
+    }
+    return {};
+}
+
+void FolderReader::watch(const std::string &folder)
+{
+    auto watch =
+        m_watcher.addPath(folder, [folder, tell = m_task.tellChange](const QuarvQueue::Names &names) {
+            QuarvQueue::Names paths;
+            for (const std::string &name : names)
+                paths.insert(inFolder(folder, name));
+            tell(paths);
+        });
+    // What other computers do there, the system doesn't see.
+    const auto volume = VolumeTable::shared().volumeOf(folder);
+    m_contents.isWatched &= watch && volume && volume->kind != Volume::Kind::Network;
+    if (watch)
+        m_contents.watches.push_back(std::move(watch));
+}
+
+// Links may lead back to a folder above.
+bool FolderReader::isVisited(int directory)
+{
+    struct stat status = {};
+    return fstat(directory, &status) == 0 && !m_visited.emplace(status.st_dev, status.st_ino).second;
+}
+
+void FolderReader::takeFolder(const Entry &entry, int level)
+{
+    m_contents.folders.insert(entry.path);
+    const std::string_view name = nameOf(entry.path);
+    if (level == 0 && !isHidden(name) && !isPackage(name))
+        m_folders.push_back(entry.ref());
+    if (level < m_task.depth && m_task.wantsImages)
+        m_waiting.emplace_back(entry.path, level + 1);
+}
+
+void FolderReader::takeFile(const Entry &entry)
+{
+    const std::string_view name = nameOf(entry.path);
+    const bool isImage =
+        entry.isFile() && !isHidden(name) && !isSidecar(name) && !name.ends_with(".savedSearch");
+    if (!isImage || !m_task.wantsImages)
+        return;
+
+    const KXFSRef ref = entry.ref();
+    FolderContents::Item &item = m_contents.items[ref];
+    if (!item.image) {
+        item.image = std::make_shared<IVImage>(ref);
+        m_news.added.append(item.image);
+    } else {
+        const bool isSameContent = item.version.hasContentOf(entry.version);
+        if (!isSameContent)
+            item.image->contentChanged();
+        if (item.version.changeTime != entry.version.changeTime)
+            IVEditingManager::defaultEditingManager().discardAttributesForPath(entry.path);
+        if (!isSameContent || item.path != entry.path)
+            m_news.updated.append(item.image);
+    }
+    item.path = entry.path;
+    item.version = entry.version;
+    item.reading = m_contents.reading;
+    deliverInTime();
+}
+
+void FolderReader::removeMissing()
+{
+    m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
+        const FolderContents::Item &item = known.value();
+        const bool isUnknown = std::ranges::any_of(
+            m_failed, [&](const std::string &folder) { return item.path.starts_with(folder); });
+        if (item.reading == m_contents.reading || isUnknown)
+            return false;
+        remove(item);
+        return true;
+    });
+}
+
+void FolderReader::remove(const FolderContents::Item &item)
+{
+    m_news.removed.append(item.image);
+    // What comes to stand there later is another picture, with edits of its own.
+    if (item.image->path() == item.path && !FileIdentity::of(item.path))
+        KXFSRef::removed(item.path);
+}
+
+// The files may be back with their volume, so nothing is said of them.
+FolderState FolderReader::loseAll()
+{
+    for (const FolderContents::Item &item : m_contents.items)
+        m_news.removed.append(item.image);
+    m_contents.items.clear();
+    m_news.folders.emplace();
+    return FolderState::Gone;
+}
+
+// Somebody may have renamed the folder while nobody watched the one above. The news of it leads to the next
+// reading.
+bool FolderReader::wasRenamed()
+{
+    const FileIdentity identity = m_task.folder.identity();
+    std::error_code error;
+    const fs::path above = fs::path(m_path).parent_path();
+    for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
+        if (!identity.birthTime || FileIdentity::of(entry->path()) != identity)
+            continue;
+        KXFSRef::moved(m_path, entry->path());
+        return true;
+    }
+    return false;
+}
+
+bool FolderReader::isUnmounted()
+{
+    const auto volume = VolumeTable::shared().volumeOf(m_path);
+    const fs::path before = std::exchange(m_contents.volume, volume ? volume->path : fs::path());
+    const bool isUnmounted = before.native().size() > m_contents.volume.native().size();
+    if (isUnmounted)
+        m_contents.volume = before; // until it is back
+    return isUnmounted;
+}
+
+void FolderReader::deliverInTime()
+{
+    const Clock::time_point now = Clock::now();
+    if (now < m_nextDelivery)
+        return;
+    deliver();
+    m_nextDelivery = now + laterDeliveries;
+}
+
+void FolderReader::deliver()
+{
+    if (!m_news.isEmpty())
+        m_task.deliver(std::exchange(m_news, {}));
+}

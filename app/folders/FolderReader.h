@@ -1,0 +1,123 @@
+#pragma once
+
+#include "IVImage.h"
+#include "QuarvQueue.h"
+
+#include <chrono>
+#include <deque>
+#include <functional>
+#include <set>
+#include <stop_token>
+#include <system_error>
+#include <vector>
+
+enum class FolderState {
+    Unread,
+    Reading, // for the first time
+    Complete,
+    Unreadable, // no access, or its disk fails; what was known stays
+    Gone, // deleted, or its volume is not mounted
+};
+
+// What was found out since the last news.
+struct FolderNews {
+    ImageList added;
+    ImageList updated; // their names or contents are others
+    ImageList removed;
+    std::optional<QList<KXFSRef>> folders; // the subfolders in display order
+
+    bool isEmpty() const
+    {
+        return added.isEmpty() && updated.isEmpty() && removed.isEmpty() && !folders.has_value();
+    }
+};
+
+// What is known of a folder from one reading to the next. It belongs to one reader at a time.
+struct FolderContents {
+    // Tells which files or folders changed; none: anything may have. Called on the main thread.
+    using Changed = std::function<void(const QuarvQueue::Names &paths)>;
+
+    // Where a file changed, one of these did.
+    struct Version {
+        FileIdentity identity;
+        uint64_t size = 0;
+        int64_t contentTime = 0;
+        int64_t changeTime = 0; // of attributes too
+
+        bool hasContentOf(const Version &other) const
+        {
+            return identity == other.identity && size == other.size && contentTime == other.contentTime;
+        }
+    };
+    struct Item {
+        std::shared_ptr<IVImage> image;
+        std::string path;
+        Version version;
+        int reading = 0; // the last one that found it
+    };
+
+    using Items = QHash<KXFSRef, Item>;
+
+    Items items;
+    std::set<std::string> folders; // paths of all subfolders seen
+    std::vector<std::shared_ptr<QuarvQueue::Watch>> watches;
+    bool isWatched = false; // every change will be told
+    std::filesystem::path volume; // where the folder's volume was mounted
+    int reading = 0;
+};
+
+// Reads a folder once, on a worker: its subfolders, and its images with those of the subfolders down to a
+// depth.
+class FolderReader {
+public:
+    struct Task {
+        KXFSRef folder;
+        bool wantsImages = false;
+        int depth = 0;
+        QuarvQueue::Names changed; // what to look at; none: at everything
+        FolderContents::Changed tellChange;
+        std::function<void(const FolderNews &news)> deliver;
+        std::stop_token stop;
+    };
+
+    FolderReader(QuarvQueue &watcher, FolderContents &contents, const Task &task);
+
+    // Delivers what it finds as it goes. Answers Reading when it was stopped or must begin anew.
+    FolderState read();
+
+private:
+    struct Entry;
+    using Clock = std::chrono::steady_clock;
+
+    bool onlyFilesChanged() const;
+    void readChanged();
+    void forgetDeleted(const QuarvQueue::Names &paths);
+    void sidecarsChanged();
+
+    FolderState readAll();
+    std::error_code readFolder(const std::string &folder, int level);
+    void watch(const std::string &folder);
+    bool isVisited(int directory);
+    void takeFolder(const Entry &entry, int level);
+    void takeFile(const Entry &entry);
+    void removeMissing();
+    void remove(const FolderContents::Item &item);
+    FolderState loseAll();
+    bool wasRenamed();
+    bool isUnmounted();
+
+    void deliverInTime();
+    void deliver();
+
+    QuarvQueue &m_watcher;
+    FolderContents &m_contents;
+    const Task &m_task;
+    const std::string m_path;
+
+    FolderNews m_news;
+    Clock::time_point m_nextDelivery;
+    std::deque<std::pair<std::string, int>> m_waiting; // folders with their levels
+    std::set<std::pair<dev_t, ino_t>> m_visited;
+    std::vector<std::string> m_failed; // folders that could not be read
+    std::vector<KXFSRef> m_folders;
+};

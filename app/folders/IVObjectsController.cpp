@@ -1,0 +1,359 @@
+#include "IVObjectsController.h"
+
+#include "DisplayPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "onMainThread.h"
+
+#include <algorithm>
+
+#include <QScopedValueRollback>
+
+namespace {
+
+int indexIn(const ImageList &images, const std::shared_ptr<IVImage> &image)
+{
+    const auto found =
+        std::ranges::find_if(images, [&](const auto &other) { return other->fsRef() == image->fsRef(); });
+    return found != images.end() ? int(found - images.begin()) : -1;
+}
+
+} // namespace
+
+IVObjectsController::IVObjectsController(QObject *parent)
+    : QObject(parent)
+{
+    follow(std::make_shared<ImageArrangement>());
+}
+
+void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
+{
+    m_list = std::move(list);
+    connect(m_list.get(), &ImageArrangement::imagesChanged, this,
+        [this](const ImageList &added, const ImageList &updated, const ImageList &removed,
+            const ImageList &before, bool isNewFilter) {
+            Q_EMIT imagesChanged(added, updated, removed);
+            listChanged(added, removed, before, isNewFilter);
+        });
+    connect(m_list.get(), &ImageArrangement::orderChanged, this, [this] {
+        Q_EMIT orderChanged();
+        loadNeighbours();
+    });
+    connect(m_list.get(), &ImageArrangement::scanStateChanged, this, &IVObjectsController::scanStateChanged);
+}
+
+void IVObjectsController::setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories)
+{
+    leaveSharedList();
+    m_list->setDirectories(directories);
+}
+
+void IVObjectsController::setImages(const ImageList &images)
+{
+    leaveSharedList();
+    m_list->setImages(images);
+}
+
+// A viewer goes on showing the folder that it was opened from.
+void IVObjectsController::leaveSharedList()
+{
+    if (m_list.use_count() == 1)
+        return;
+    const auto before = m_list;
+    before->disconnect(this);
+    follow(std::make_shared<ImageArrangement>());
+    m_list->setOrder(before->order());
+    m_list->setFilter(before->filter(), {});
+    Q_EMIT imagesChanged({}, {}, before->images());
+    clearSelection();
+}
+
+IVObjectsController *IVObjectsController::createChild(QObject *parent)
+{
+    const auto child = new IVObjectsController(parent);
+    child->m_list->disconnect(child);
+    child->follow(m_list);
+    child->m_parentList = this;
+    child->m_isLoop = m_isLoop;
+    child->setSelection(m_selected);
+    m_children.removeAll(nullptr);
+    m_children.append(child);
+    return child;
+}
+
+std::shared_ptr<IVImage> IVObjectsController::imageAtIndex(int index) const
+{
+    return allImages().value(index);
+}
+
+void IVObjectsController::moveImages(const ImageList &images, int index)
+{
+    m_list->moveImages(listed(images), index);
+}
+
+void IVObjectsController::setSearchEngine(const SearchEngine &engine)
+{
+    m_list->setFilter(engine, m_selected);
+}
+
+// ---- What becomes of the selection and the current image when images come and go.
+
+void IVObjectsController::listChanged(
+    const ImageList &added, const ImageList &removed, const ImageList &before, bool isNewFilter)
+{
+    updateGap(before);
+    loadNeighbours();
+
+    ImageList selected = listed(m_selected);
+    if (selected.isEmpty() && !m_selected.isEmpty() && !isNewFilter) {
+        // The image that took its place, else the last one.
+        for (int step : {1, -1}) {
+            const auto neighbour = remaining(before, m_selected.last(), step);
+            if (neighbour && selected.isEmpty())
+                selected = {neighbour};
+        }
+    }
+    // The current image may have been opened before its folder was read.
+    if (selected.isEmpty() && m_current && indexIn(added, m_current) >= 0)
+        selected = listed({m_current});
+    if (!removed.isEmpty() || m_selected.isEmpty())
+        setSelection(selected);
+}
+
+void IVObjectsController::updateGap(const ImageList &before)
+{
+    if (!m_current || indexOfImage(m_current) >= 0) {
+        m_beforeGap.reset();
+        m_afterGap.reset();
+    } else if (indexIn(before, m_current) >= 0) {
+        m_beforeGap = remaining(before, m_current, -1);
+        m_afterGap = remaining(before, m_current, 1);
+    } else {
+        if (m_beforeGap && indexOfImage(m_beforeGap) < 0)
+            m_beforeGap = remaining(before, m_beforeGap, -1);
+        if (m_afterGap && indexOfImage(m_afterGap) < 0)
+            m_afterGap = remaining(before, m_afterGap, 1);
+    }
+}
+
+// The next image in a direction that is still there.
+std::shared_ptr<IVImage> IVObjectsController::remaining(
+    const ImageList &before, const std::shared_ptr<IVImage> &image, int step) const
+{
+    const int start = indexIn(before, image);
+    for (int index = start + step; start >= 0 && index >= 0 && index < before.size(); index += step) {
+        if (indexOfImage(before[index]) >= 0)
+            return before[index];
+    }
+    return nullptr;
+}
+
+// ---- Selection
+
+std::vector<int> IVObjectsController::selectedIndexes() const
+{
+    std::vector<int> indexes;
+    for (const auto &image : m_selected)
+        indexes.push_back(indexOfImage(image));
+    std::ranges::sort(indexes);
+    return indexes;
+}
+
+std::shared_ptr<IVImage> IVObjectsController::selectedImage() const
+{
+    return m_selected.isEmpty() ? nullptr : m_selected.last();
+}
+
+bool IVObjectsController::isImageSelected(const std::shared_ptr<IVImage> &image) const
+{
+    return image && m_selectedFiles.contains(image->fsRef());
+}
+
+// The list's own objects for them, without those that it doesn't show.
+ImageList IVObjectsController::listed(const ImageList &images) const
+{
+    ImageList listed;
+    for (const auto &image : images) {
+        if (const int index = indexOfImage(image); index >= 0)
+            listed.append(allImages()[index]);
+    }
+    return listed;
+}
+
+void IVObjectsController::setSelection(const ImageList &images)
+{
+    if (images == m_selected)
+        return;
+    m_selected = images;
+    m_selectedFiles.clear();
+    for (const auto &image : images)
+        m_selectedFiles.insert(image->fsRef());
+    Q_EMIT selectionDidChange();
+    tellRelatives();
+}
+
+void IVObjectsController::selectImages(const ImageList &images, bool clearSelection)
+{
+    const ImageList chosen = listed(images);
+    if (chosen.isEmpty() && !images.isEmpty())
+        return;
+    ImageList selected;
+    if (!clearSelection) {
+        const QSet<std::shared_ptr<IVImage>> again(chosen.begin(), chosen.end());
+        std::ranges::copy_if(m_selected, std::back_inserter(selected),
+            [&](const auto &image) { return !again.contains(image); });
+    }
+    setSelection(selected + chosen);
+}
+
+void IVObjectsController::deselectImages(const ImageList &images)
+{
+    QSet<KXFSRef> files;
+    for (const auto &image : images)
+        files.insert(image->fsRef());
+    ImageList selected = m_selected;
+    selected.removeIf([&](const auto &image) { return files.contains(image->fsRef()); });
+    setSelection(selected);
+}
+
+void IVObjectsController::extendSelectionToImage(const std::shared_ptr<IVImage> &image)
+{
+    const int to = indexOfImage(image);
+    if (to < 0)
+        return;
+    const int from = m_selected.isEmpty() ? to : indexOfImage(selectedImage());
+    ImageList range;
+    for (int index = from; index != to; index += from < to ? 1 : -1)
+        range.append(allImages()[index]);
+    selectImages(range + ImageList{allImages()[to]}, false);
+}
+
+void IVObjectsController::selectAll()
+{
+    setSelection(allImages());
+}
+
+void IVObjectsController::clearSelection()
+{
+    setSelection({});
+}
+
+void IVObjectsController::selectToBeginning()
+{
+    const int from = m_selected.isEmpty() ? 0 : indexOfImage(selectedImage());
+    selectImages(allImages().mid(0, from + 1), false);
+}
+
+void IVObjectsController::selectToEnd()
+{
+    const int from = m_selected.isEmpty() ? numberOfVisibleImages() - 1 : indexOfImage(selectedImage());
+    selectImages(allImages().mid(std::max(from, 0)), false);
+}
+
+// Flags may have to be read first.
+void IVObjectsController::selectFlagged()
+{
+    IVDirectoryRoot::sharedRoot().readers().addHighPriorityOperation(
+        [images = allImages(), self = QPointer(this)](std::stop_token) {
+            ImageList flagged;
+            std::ranges::copy_if(images, std::back_inserter(flagged),
+                [](const auto &image) { return image->edits().flagged; });
+            onMainThread([=] {
+                if (self)
+                    self->setSelection(self->listed(flagged));
+            });
+        });
+}
+
+void IVObjectsController::invertSelection()
+{
+    ImageList others = allImages();
+    others.removeIf([this](const auto &image) { return isImageSelected(image); });
+    setSelection(others);
+}
+
+void IVObjectsController::tellRelatives()
+{
+    const bool hasRelatives = m_parentList || !m_children.isEmpty();
+    if (m_isFollowing || !hasRelatives || !DisplayPrefs::sharedPrefs().syncBrowserViewerWindows())
+        return;
+    const QScopedValueRollback guard(m_isFollowing, true);
+    const auto image = selectedImage();
+    if (m_parentList)
+        m_parentList->followSelection(image);
+    for (const auto &child : QList(m_children)) {
+        if (child)
+            child->followSelection(image);
+    }
+}
+
+void IVObjectsController::followSelection(const std::shared_ptr<IVImage> &image)
+{
+    if (m_isFollowing)
+        return;
+    const QScopedValueRollback guard(m_isFollowing, true);
+    if (image)
+        selectImages({image}, !isImageSelected(image));
+    else
+        clearSelection();
+    for (const auto &child : QList(m_children)) {
+        if (child)
+            child->followSelection(image);
+    }
+}
+
+// ---- Navigation
+
+void IVObjectsController::setCurrentImage(const std::shared_ptr<IVImage> &image)
+{
+    if (m_current == image)
+        return;
+    m_current = image;
+    updateGap({});
+    loadNeighbours();
+    Q_EMIT currentImageChanged();
+    if (image)
+        selectImages({image}, !isImageSelected(image));
+}
+
+std::shared_ptr<IVImage> IVObjectsController::neighbourOf(
+    const std::shared_ptr<IVImage> &image, int steps) const
+{
+    const int count = numberOfVisibleImages();
+    int index = indexOfImage(image);
+    if (index < 0) {
+        if (!image || image != m_current)
+            return imageAtIndex(0);
+        const auto &next = steps > 0 ? m_afterGap : m_beforeGap;
+        if (next)
+            steps -= steps > 0 ? 1 : -1;
+        index = next ? indexOfImage(next) : steps > 0 ? count - 1 : 0;
+    }
+    index += steps;
+    if (m_isLoop && count > 0)
+        index = (index % count + count) % count;
+    return imageAtIndex(index);
+}
+
+void IVObjectsController::setLoop(bool loop)
+{
+    m_isLoop = loop;
+    loadNeighbours();
+}
+
+// Pictures that are still wanted stay loaded, all others are let go.
+void IVObjectsController::loadNeighbours()
+{
+    decltype(m_loads) loads;
+    if (m_current) {
+        const auto load = [&](const std::shared_ptr<IVImage> &image, auto request) {
+            if (!image || loads.contains(image))
+                return;
+            const auto known = m_loads.find(image);
+            loads[image] = known != m_loads.end() ? known->second : (ImageManager::shared().*request)(image);
+        };
+        load(m_current, &ImageManager::loadImage);
+        load(neighbourOf(m_current, 1), &ImageManager::preloadImage);
+        load(neighbourOf(m_current, -1), &ImageManager::preloadImage);
+    }
+    m_loads.swap(loads);
+}

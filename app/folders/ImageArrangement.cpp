@@ -1,0 +1,331 @@
+#include "ImageArrangement.h"
+
+#include "BrowserPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "onMainThread.h"
+
+#include <algorithm>
+
+#include <QPointer>
+#include <QRandomGenerator>
+
+namespace {
+
+constexpr int immediateCount = 500; // so many names are sorted before anybody notices
+constexpr int metadataCount = 500; // people see every so many images find their final places
+
+ImageList take(ImageList &images, qsizetype count)
+{
+    ImageList taken = images.mid(0, count);
+    images.remove(0, taken.size());
+    return taken;
+}
+
+void removeFrom(std::vector<PlacedImage> &placed, const QSet<std::shared_ptr<IVImage>> &images)
+{
+    if (!images.isEmpty())
+        std::erase_if(placed, [&](const PlacedImage &known) { return images.contains(known.image); });
+}
+
+QSet<std::shared_ptr<IVImage>> setOf(const ImageList &images)
+{
+    return {images.begin(), images.end()};
+}
+
+} // namespace
+
+// Some images on their way to their places.
+struct ImageArrangement::Work {
+    ImageList images;
+    SortOrder order;
+    SearchEngine filter;
+    QSet<KXFSRef> chosen;
+    QHash<KXFSRef, double> numbers;
+    bool isEstimate = false;
+    bool isNewOrder = false;
+    std::atomic<bool> isWithdrawn = false;
+
+    std::vector<PlacedImage> placed;
+
+    FileCost cost() const { return std::max(order.cost(), filter.cost()); }
+    void run();
+    bool isMatch(const IVImage &image) const;
+};
+
+void ImageArrangement::Work::run()
+{
+    placed.reserve(images.size());
+    for (const auto &image : std::as_const(images)) {
+        if (isWithdrawn)
+            return;
+        PlacedImage &last = placed.emplace_back(image, order, isEstimate);
+        last.isMatch = isMatch(*image);
+        if (!numbers.isEmpty())
+            last.number = numbers.value(image->fsRef());
+    }
+    std::ranges::sort(placed, ComesBefore{order.ascending});
+}
+
+bool ImageArrangement::Work::isMatch(const IVImage &image) const
+{
+    if (filter.mode == SearchEngine::Selected)
+        return chosen.contains(image.fsRef());
+    return !filter.isImageFiltered(image, isEstimate);
+}
+
+ImageArrangement::ImageArrangement()
+{
+    const auto showAgain = [this] { show(); };
+    connect(&IVDirectoryRoot::sharedRoot(), &IVDirectoryRoot::failedImagesChanged, this, showAgain);
+    connect(&BrowserPrefs::sharedPrefs().hideUnknownImages, &SettingBase::changed, this, showAgain);
+}
+
+ImageArrangement::~ImageArrangement()
+{
+    withdrawWork();
+}
+
+void ImageArrangement::setDirectories(const DirectoryList &directories)
+{
+    ImageList removed = m_directories.isEmpty() ? m_images.values() : ImageList();
+    ImageList added;
+    QList<std::shared_ptr<IVDirectory::Scan>> scans;
+    for (const auto &directory : std::as_const(m_directories)) {
+        if (directories.contains(directory))
+            continue;
+        directory->disconnect(this);
+        removed += directory->images();
+    }
+    for (const auto &directory : directories) {
+        if (!m_directories.contains(directory)) {
+            follow(directory);
+            added += directory->images();
+        }
+        scans.append(directory->scan());
+    }
+    m_directories = directories;
+    m_scans.swap(scans);
+    change(added, {}, removed);
+    Q_EMIT scanStateChanged();
+}
+
+void ImageArrangement::follow(const std::shared_ptr<IVDirectory> &directory)
+{
+    connect(directory.get(), &IVDirectory::imagesChanged, this, &ImageArrangement::change);
+    connect(directory.get(), &IVDirectory::stateChanged, this, &ImageArrangement::scanStateChanged);
+}
+
+void ImageArrangement::setImages(const ImageList &images)
+{
+    setDirectories({});
+    change(images, {}, {});
+}
+
+int ImageArrangement::indexOf(const std::shared_ptr<IVImage> &image) const
+{
+    return image ? m_indexes.value(image->fsRef(), -1) : -1;
+}
+
+void ImageArrangement::change(const ImageList &added, const ImageList &updated, const ImageList &removed)
+{
+    for (const auto &image : removed)
+        m_images.remove(image);
+    for (const auto &image : added)
+        m_images.insert(image);
+    for (const auto &image : updated)
+        m_updated.insert(image);
+    m_waiting += added + updated;
+    if (!removed.isEmpty()) {
+        removeFrom(m_placed, setOf(removed));
+        show();
+    }
+    arrangeNext();
+}
+
+void ImageArrangement::setOrder(const SortOrder &order)
+{
+    // Choosing the random order again shuffles again.
+    if (order == m_order && order.key != SortKey::Shuffle)
+        return;
+    m_order = order;
+    m_numbers.clear();
+    if (order.key == SortKey::Manual) {
+        for (const PlacedImage &placed : m_placed)
+            m_numbers.insert(placed.image->fsRef(), double(m_numbers.size()));
+    }
+    startOver();
+}
+
+void ImageArrangement::setFilter(const SearchEngine &filter, const ImageList &chosen)
+{
+    m_filter = filter;
+    m_chosen.clear();
+    for (const auto &image : chosen)
+        m_chosen.insert(image->fsRef());
+    startOver();
+}
+
+void ImageArrangement::rearrange()
+{
+    if (m_order.key == SortKey::Shuffle)
+        m_numbers.clear();
+    startOver();
+}
+
+void ImageArrangement::moveImages(const ImageList &images, int index)
+{
+    ImageList list = m_visible;
+    const QSet<std::shared_ptr<IVImage>> moved = setOf(images);
+    const auto isMoved = [&](const auto &image) { return moved.contains(image); };
+    index = std::clamp<int>(index, 0, list.size());
+    index -= std::count_if(list.begin(), list.begin() + index, isMoved);
+    list.removeIf(isMoved);
+    for (const auto &image : images)
+        list.insert(index++, image);
+    if (list == m_visible)
+        return;
+
+    // Those that are not shown follow as they are.
+    for (const PlacedImage &placed : m_placed) {
+        if (indexOf(placed.image) < 0)
+            list.append(placed.image);
+    }
+    m_order = {SortKey::Manual};
+    m_numbers.clear();
+    for (const auto &image : std::as_const(list))
+        m_numbers.insert(image->fsRef(), double(m_numbers.size()));
+    for (PlacedImage &placed : m_placed)
+        placed.number = m_numbers.value(placed.image->fsRef());
+    std::ranges::sort(m_placed, ComesBefore());
+    withdrawWork();
+    show({}, true);
+    arrangeNext();
+}
+
+void ImageArrangement::startOver()
+{
+    withdrawWork();
+    m_waiting = m_images.values();
+    m_estimated.clear();
+    m_isNewOrder = true;
+    arrangeNext();
+}
+
+void ImageArrangement::withdrawWork()
+{
+    if (!m_work)
+        return;
+    m_work->isWithdrawn = true;
+    m_isNewOrder |= m_work->isNewOrder;
+    m_waiting += m_work->images;
+    m_work.reset();
+}
+
+void ImageArrangement::arrangeNext()
+{
+    const std::shared_ptr<Work> work = m_work ? nullptr : nextWork();
+    if (!work)
+        return;
+    if (work->cost() == FileCost::Nothing && work->images.size() <= immediateCount) {
+        work->run();
+        return place(*work);
+    }
+    m_work = work;
+    IVDirectoryRoot::sharedRoot().readers().addHighPriorityOperation(
+        [work, self = QPointer(this)](std::stop_token) {
+            work->run();
+            onMainThread([work, self] {
+                if (!self || self->m_work != work)
+                    return;
+                self->m_work.reset();
+                self->place(*work);
+                self->arrangeNext();
+            });
+        });
+}
+
+std::shared_ptr<ImageArrangement::Work> ImageArrangement::nextWork()
+{
+    const bool isEstimate = !m_waiting.isEmpty() || m_isNewOrder;
+    if (!isEstimate && m_estimated.isEmpty())
+        return nullptr;
+    const auto work = std::make_shared<Work>();
+    work->images = isEstimate ? std::exchange(m_waiting, {}) : take(m_estimated, metadataCount);
+    work->images.removeIf([this](const auto &image) { return !m_images.contains(image); });
+    work->isEstimate = isEstimate;
+    work->isNewOrder = std::exchange(m_isNewOrder, false);
+    work->order = m_order;
+    work->filter = m_filter;
+    work->chosen = m_chosen;
+    if (m_order.key == SortKey::Manual || m_order.key == SortKey::Shuffle)
+        giveNumbers(work->images);
+    work->numbers = m_numbers;
+    return work;
+}
+
+// New images come last in the manual order, and anywhere in the random one.
+void ImageArrangement::giveNumbers(const ImageList &images)
+{
+    const double last = double(m_numbers.size());
+    for (const auto &image : images) {
+        if (!m_numbers.contains(image->fsRef()))
+            m_numbers.insert(image->fsRef(),
+                m_order.key == SortKey::Manual ? last : QRandomGenerator::global()->generateDouble());
+    }
+}
+
+void ImageArrangement::place(Work &work)
+{
+    removeFrom(m_placed, setOf(work.images));
+    std::erase_if(
+        work.placed, [this](const PlacedImage &placed) { return !m_images.contains(placed.image); });
+    const auto middle = ptrdiff_t(m_placed.size());
+    std::ranges::move(work.placed, std::back_inserter(m_placed));
+    std::ranges::inplace_merge(m_placed, m_placed.begin() + middle, ComesBefore{m_order.ascending});
+    if (work.isEstimate && work.cost() == FileCost::Metadata)
+        m_estimated += work.images;
+
+    ImageList updated;
+    for (const auto &image : std::as_const(work.images)) {
+        if (m_updated.remove(image))
+            updated.append(image);
+    }
+    show(updated, work.isNewOrder);
+}
+
+bool ImageArrangement::isShown(const PlacedImage &placed) const
+{
+    const bool isHidden = BrowserPrefs::sharedPrefs().hideUnknownImages()
+        && IVDirectoryRoot::sharedRoot().hasFailed(placed.image->fsRef());
+    return placed.isMatch && !isHidden;
+}
+
+void ImageArrangement::show(const ImageList &updated, bool isNewOrder)
+{
+    const ImageList before = std::exchange(m_visible, {});
+    const QHash<KXFSRef, int> indexesBefore = std::exchange(m_indexes, {});
+    ImageList added;
+    m_visible.reserve(m_placed.size());
+    m_indexes.reserve(m_placed.size());
+    for (const PlacedImage &placed : m_placed) {
+        const KXFSRef &file = placed.image->fsRef();
+        // Folders may overlap, when subfolders are shown with them.
+        if (!isShown(placed) || m_indexes.contains(file))
+            continue;
+        m_indexes.insert(file, int(m_visible.size()));
+        m_visible.append(placed.image);
+        if (!indexesBefore.contains(file))
+            added.append(placed.image);
+    }
+    ImageList removed;
+    for (const auto &image : before) {
+        if (!m_indexes.contains(image->fsRef()))
+            removed.append(image);
+    }
+
+    const bool isSameSet = added.isEmpty() && removed.isEmpty();
+    if (!isSameSet || !updated.isEmpty())
+        Q_EMIT imagesChanged(added, updated, removed, before, isNewOrder);
+    if (isNewOrder || (isSameSet && before != m_visible))
+        Q_EMIT orderChanged();
+}

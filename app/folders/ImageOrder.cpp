@@ -1,0 +1,122 @@
+#include "ImageOrder.h"
+
+#include "ImageProperties.h"
+
+#include <map>
+#include <tuple>
+
+namespace {
+
+using enum FileCost;
+
+double seconds(const QDateTime &date)
+{
+    return date.isValid() ? double(date.toMSecsSinceEpoch()) / 1000 : std::numeric_limits<double>::lowest();
+}
+
+std::string folded(const QString &text)
+{
+    return text.toCaseFolded().toStdString();
+}
+
+QString joinedTags(const QList<KXColorTag> &tags)
+{
+    QStringList names;
+    for (const KXColorTag &tag : tags)
+        names.append(tag.name);
+    return names.join(", ");
+}
+
+double pixelCount(const IVImage &image)
+{
+    const auto size = image.propertyForName(IVImagePixelSizePropKey).value<IVImageSize>();
+    return double(size.width) * size.height;
+}
+
+double aspectRatio(const IVImage &image)
+{
+    const auto size = image.propertyForName(IVImagePixelSizePropKey).value<IVImageSize>();
+    return size.height > 0 ? double(size.width) / size.height : 0;
+}
+
+void placeByMetadata(PlacedImage &placed, const char *key)
+{
+    const QVariant value = placed.image->propertyNumberForName(key);
+    if (value.isValid())
+        placed.number = value.toDouble();
+}
+
+void placeByLocation(PlacedImage &placed, double GeoLocation::*coordinate)
+{
+    if (const auto location = placed.image->geoLocation())
+        placed.number = *location.*coordinate;
+}
+
+struct KeyRule {
+    FileCost cost;
+    void (*place)(PlacedImage &placed);
+};
+
+const std::map<SortKey, KeyRule> rules = {
+    {SortKey::Name, {Nothing, [](PlacedImage &) {}}},
+    {SortKey::FileDate, {Attributes, [](PlacedImage &to) { to.number = seconds(to.image->fileDate()); }}},
+    {SortKey::ExifDate, {Metadata, [](PlacedImage &to) { to.number = seconds(to.image->exifOrFileDate()); }}},
+    {SortKey::Size, {Attributes, [](PlacedImage &to) { to.number = double(to.image->fileSize()); }}},
+    {SortKey::Type, {Attributes, [](PlacedImage &to) { to.text = folded(to.image->localizedUTI()); }}},
+    {SortKey::Rating, {Attributes, [](PlacedImage &to) { to.number = to.image->edits().rating; }}},
+    {SortKey::Label,
+        {Attributes,
+            [](PlacedImage &to) {
+                const QList<KXColorTag> tags = to.image->edits().tags;
+                to.number = tags.isEmpty() ? 0 : tags.last().color;
+            }}},
+    {SortKey::Tags,
+        {Attributes, [](PlacedImage &to) { to.text = folded(joinedTags(to.image->edits().tags)); }}},
+    {SortKey::Keywords,
+        {Attributes, [](PlacedImage &to) { to.text = folded(to.image->edits().keywords.join(", ")); }}},
+    {SortKey::Flag, {Attributes, [](PlacedImage &to) { to.number = to.image->edits().flagged; }}},
+    {SortKey::PixelSize, {Metadata, [](PlacedImage &to) { to.number = pixelCount(*to.image); }}},
+    {SortKey::AspectRatio, {Metadata, [](PlacedImage &to) { to.number = aspectRatio(*to.image); }}},
+    {SortKey::FNumber, {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.FNumber"); }}},
+    {SortKey::ExposureTime,
+        {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.ExposureTime"); }}},
+    {SortKey::ExposureBias,
+        {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.ExposureBiasValue"); }}},
+    {SortKey::ISO, {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.ISOSpeedRatings"); }}},
+    {SortKey::FocalLength, {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.FocalLength"); }}},
+    {SortKey::Model,
+        {Metadata,
+            [](PlacedImage &to) {
+                to.text = folded(to.image->propertyForName("Exif.Image.Model").toString());
+            }}},
+    {SortKey::Latitude, {Metadata, [](PlacedImage &to) { placeByLocation(to, &GeoLocation::latitude); }}},
+    {SortKey::Longitude, {Metadata, [](PlacedImage &to) { placeByLocation(to, &GeoLocation::longitude); }}},
+    // Whoever arranges the images numbers them.
+    {SortKey::Manual, {Nothing, [](PlacedImage &) {}}},
+    {SortKey::Shuffle, {Nothing, [](PlacedImage &) {}}},
+};
+
+} // namespace
+
+FileCost SortOrder::cost() const
+{
+    return rules.at(key).cost;
+}
+
+PlacedImage::PlacedImage(const std::shared_ptr<IVImage> &image, const SortOrder &order, bool isEstimate)
+    : image(image)
+    , name(image->path())
+{
+    if (!isEstimate || order.cost() != Metadata)
+        rules.at(order.key).place(*this);
+    else if (order.key == SortKey::ExifDate)
+        number = seconds(image->fileDate()); // mostly the same
+}
+
+bool ComesBefore::operator()(const PlacedImage &a, const PlacedImage &b) const
+{
+    const auto place = [](const PlacedImage &placed) {
+        return std::tie(placed.number, placed.text, placed.name, placed.image);
+    };
+    return ascending ? place(a) < place(b) : place(b) < place(a);
+}

@@ -1,0 +1,188 @@
+#include "FoldersTest.h"
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class IVDirectoryTest : public FoldersTest {
+protected:
+    // What "find" sees in the folder, and below it down to a depth.
+    std::set<std::string> found(int depth = 0) const
+    {
+        std::set<std::string> paths;
+        const std::string list = output("find " + quoted(folder.path()) + " -maxdepth "
+            + std::to_string(depth + 1) + " -type f ! -name '.*' ! -iname '*.xmp' -print0");
+        for (size_t start = 0; start < list.size(); start = list.find('\0', start) + 1)
+            paths.insert(list.c_str() + start);
+        return paths;
+    }
+
+    static std::set<std::string> listed(const IVDirectory &directory)
+    {
+        std::set<std::string> paths;
+        for (const auto &image : directory.images())
+            paths.insert(image->path());
+        return paths;
+    }
+
+    bool becomesTrue(const IVDirectory &directory, int depth = 0) const
+    {
+        const auto expected = found(depth);
+        return waitFor([&] { return listed(directory) == expected; });
+    }
+};
+
+TEST_F(IVDirectoryTest, staysTrueToTheDisk)
+{
+    makeFiles({"a.jpg", "b.jpg", ".hidden.jpg", "b.xmp", "sub/c.jpg", "text.txt"});
+    const auto directory = root.directoryAtPath(folder.path());
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    EXPECT_EQ(listed(*directory), found());
+
+    for (const char *command : {
+             "cp a.jpg c.jpg",
+             "mv a.jpg $'\\xff not UTF-8.jpg'",
+             "mv *not*.jpg sub; cp sub/c.jpg .",
+             "rm b.jpg",
+             "for i in {1..300}; do echo $i > $i.jpg; done; rm 1*.jpg",
+             "ln -s sub/c.jpg link.jpg; ln c.jpg hard.jpg; rm link.jpg",
+             "mkdir new; mv 2*.jpg new; rmdir sub || rm -r sub",
+         }) {
+        run(command);
+        EXPECT_TRUE(becomesTrue(*directory)) << command;
+    }
+}
+
+TEST_F(IVDirectoryTest, keepsAnImageThroughRenamesAndSeesNewContents)
+{
+    makeFiles({"a.jpg", "b.jpg"});
+    const auto directory = root.directoryAtPath(folder.path());
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
+    ImageList updated;
+    QObject::connect(directory.get(), &IVDirectory::imagesChanged, directory.get(),
+        [&](const ImageList &, const ImageList &now, const ImageList &) { updated += now; });
+    const ImageList before = directory->images();
+
+    run("mv a.jpg z.jpg");
+    ASSERT_TRUE(waitFor([&] { return updated.size() == 1; }));
+    EXPECT_EQ(updated.first()->path(), folder / "z.jpg");
+    updated.clear();
+    run("echo other > new; mv new b.jpg"); // as most programs save
+    ASSERT_TRUE(waitFor([&] { return updated.size() == 1; }));
+    EXPECT_EQ(updated.first()->path(), folder / "b.jpg");
+    EXPECT_EQ(directory->images(), before);
+
+    // Attributes count as well, and whoever looked at them sees the new ones.
+    const auto image = before.first();
+    EXPECT_EQ(image->edits().rating, 0);
+    writeFile(folder / "rating", "<plist version=\"1.0\"><integer>4</integer></plist>");
+    run("setfattr -n user.com.apple.metadata:kMDItemStarRating -v \"$(cat rating)\" "
+        + quoted(image->path()));
+    EXPECT_TRUE(waitFor([&] { return image->edits().rating == 4; }));
+}
+
+TEST_F(IVDirectoryTest, showsImagesOfSubfoldersOnce)
+{
+    makeFiles({"a.jpg", "1/b.jpg", "1/2/c.jpg", ".cache/d.jpg", "1/2/3/e.jpg"});
+    run("ln -s .. 1/back; ln -s \"$PWD\" loop");
+    browserPrefs.deepFolderView.set(2);
+    const auto directory = root.directoryAtPath(folder.path());
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    EXPECT_EQ(listed(*directory), found(2));
+    run("mkdir 1/new; cp a.jpg 1/new; rm 1/2/c.jpg");
+    EXPECT_TRUE(becomesTrue(*directory, 2));
+    browserPrefs.deepFolderView.set(0);
+    EXPECT_TRUE(becomesTrue(*directory));
+}
+
+TEST_F(IVDirectoryTest, listsSubfoldersByNameAndFollowsThem)
+{
+    makeFiles(
+        {"10/a.jpg", "9/b.jpg", "B/c.jpg", "a/d.jpg", ".hidden/e.jpg", "x.photoslibrary/f.jpg", "g.jpg"});
+    const auto directory = root.directoryAtPath(folder.path());
+    const auto names = [&] {
+        std::vector<std::string> names;
+        for (const auto &subfolder : directory->directories())
+            names.push_back(subfolder->name().toStdString());
+        return names;
+    };
+    EXPECT_FALSE(directory->hasDirectoryList());
+    EXPECT_TRUE(waitFor([&] { return names() == std::vector<std::string>{"9", "10", "a", "B"}; }));
+
+    // A folder that is shown stays the same one under its new name.
+    const auto subfolder = directory->directories().first();
+    const auto scan = subfolder->scan();
+    ASSERT_TRUE(waitFor([&] { return subfolder->images().size() == 1; }));
+    const auto image = subfolder->images().first();
+    run("mkdir 11; mv 9 C; rmdir 10 || rm -r 10");
+    EXPECT_TRUE(waitFor([&] { return names() == std::vector<std::string>{"11", "a", "B", "C"}; }));
+    EXPECT_EQ(directory->directories().last(), subfolder);
+    EXPECT_EQ(root.directoryAtPath(folder / "C"), subfolder);
+    EXPECT_EQ(subfolder->images(), ImageList{image});
+    EXPECT_EQ(image->path(), folder / "C/b.jpg");
+}
+
+TEST_F(IVDirectoryTest, tellsWhatBecameOfAVolume)
+{
+    auto card = std::make_unique<MemoryCard>();
+    if (!card->isMounted())
+        GTEST_SKIP() << "no memory card can be mounted here";
+    const fs::path path = (*card / "").parent_path();
+    writeFile(path / "a.jpg", "a");
+    const auto directory = root.directoryAtPath(path);
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    EXPECT_EQ(names(directory->images()), std::vector<std::string>{"a.jpg"});
+    EXPECT_TRUE(root.volumes()->directories().contains(directory));
+    writeFile(path / "b.jpg", "b");
+    EXPECT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
+
+    // Its driver dies: nothing can be read, but nothing is known to be gone.
+    run("kill -9 $(pgrep -f " + quoted("[f]usefat.* " + path.string()) + ")");
+    EXPECT_TRUE(waitFor([&] { return directory->state() == FolderState::Unreadable; }));
+    EXPECT_EQ(directory->images().size(), 2);
+    card.reset();
+    EXPECT_TRUE(waitFor([&] { return directory->state() == FolderState::Gone; }));
+    EXPECT_TRUE(directory->images().isEmpty());
+    EXPECT_FALSE(root.volumes()->directories().contains(directory));
+}
+
+TEST_F(IVDirectoryTest, comesBackWithItsFolder)
+{
+    makeFiles({"sub/a.jpg"});
+    const auto directory = root.directoryAtPath(folder / "sub/a.jpg");
+    EXPECT_EQ(directory->path(), folder / "sub");
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->images().size() == 1; }));
+    run("rm -r sub");
+    EXPECT_TRUE(waitFor([&] { return directory->state() == FolderState::Gone; }));
+    EXPECT_FALSE(root.directoryAtPath(folder / "sub"));
+    makeFiles({"sub/b.jpg"});
+    EXPECT_TRUE(waitFor([&] { return names(directory->images()) == std::vector<std::string>{"b.jpg"}; }));
+}
+
+TEST_F(IVDirectoryTest, offersThePlacesOfTheUser)
+{
+    const fs::path home = getenv("HOME");
+    fs::create_directories(home / "Pictures");
+    const auto paths = [&] {
+        std::vector<fs::path> paths;
+        for (const auto &place : root.standardDirectories()->directories())
+            paths.push_back(place->path());
+        return paths;
+    };
+    browserPrefs.userPlaces.set({folder.path()});
+    EXPECT_TRUE(waitFor([&] { return paths().size() == 3; }));
+    EXPECT_THAT(paths(), ElementsAre(home, home / "Pictures", folder.path()));
+    EXPECT_EQ(browserPrefs.userPlaces(), paths());
+    EXPECT_EQ(root.directoryWithPrefixPath(home / "Pictures/2026")->path(), home / "Pictures");
+    EXPECT_EQ(root.directoryWithPrefixPath(home / "Pictures2")->path(), home);
+    EXPECT_EQ(root.directoryWithPrefixPath("/usr/share")->path(), "/");
+}
+
+} // namespace

@@ -1,0 +1,309 @@
+#include "IVObjectsController.h"
+#include "FoldersTest.h"
+
+#include <random>
+
+using testing::ElementsAre;
+
+namespace {
+
+class IVObjectsControllerTest : public FoldersTest {
+protected:
+    ImageList makeImages(const std::vector<std::string> &names) const
+    {
+        makeFiles(names);
+        ImageList images;
+        for (const std::string &name : names)
+            images.append(IVImage::imageWithPath(folder / name));
+        return images;
+    }
+
+    ImageList makeImages(int count) const
+    {
+        std::vector<std::string> names;
+        for (int i = 0; i < count; ++i)
+            names.push_back(std::to_string(i) + ".jpg");
+        return makeImages(names);
+    }
+
+    IVObjectsController list;
+};
+
+// The same list, written down without any thought for speed.
+struct NaiveList {
+    struct Image {
+        std::shared_ptr<IVImage> image;
+        int number;
+        int size;
+        int rating = 0;
+    };
+
+    std::vector<Image> images;
+    SortOrder order;
+    SearchEngine filter;
+    ImageList chosen;
+    ImageList selected;
+
+    bool isShown(const Image &image) const
+    {
+        switch (filter.mode) {
+        case SearchEngine::Name:
+            return std::to_string(image.number).find(filter.searchKey.toStdString()) != std::string::npos;
+        case SearchEngine::Rated:
+            return image.rating > 0;
+        case SearchEngine::Selected:
+            return chosen.contains(image.image);
+        default:
+            return true;
+        }
+    }
+
+    ImageList visible() const
+    {
+        std::vector<Image> sorted = images;
+        std::ranges::sort(sorted, [&](const Image &a, const Image &b) {
+            const auto place = [&](const Image &image) {
+                const int first = order.key == SortKey::Size ? image.size
+                    : order.key == SortKey::Rating           ? image.rating
+                                                             : 0;
+                return std::pair(first, image.number);
+            };
+            return order.ascending ? place(a) < place(b) : place(b) < place(a);
+        });
+        ImageList visible;
+        for (const Image &image : sorted) {
+            if (isShown(image))
+                visible.append(image.image);
+        }
+        return visible;
+    }
+
+    void remove(const ImageList &removed)
+    {
+        const ImageList before = visible();
+        std::erase_if(images, [&](const Image &image) { return removed.contains(image.image); });
+        const ImageList now = visible();
+        if (selected.isEmpty())
+            return;
+        const auto last = before.indexOf(selected.last());
+        keepVisible();
+        for (auto next = last; next < before.size() && selected.isEmpty(); ++next) {
+            if (now.contains(before[next]))
+                selected = {before[next]};
+        }
+        if (selected.isEmpty() && !now.isEmpty())
+            selected = {now.last()};
+    }
+
+    void keepVisible()
+    {
+        const ImageList now = visible();
+        selected.removeIf([&](const auto &image) { return !now.contains(image); });
+    }
+};
+
+TEST_F(IVObjectsControllerTest, agreesWithANaiveListWhateverHappens)
+{
+    std::mt19937 random(1);
+    const auto below = [&](int end) { return int(random() % unsigned(end)); };
+    constexpr int count = 40;
+    std::vector<NaiveList::Image> all;
+    for (int i = 0; i < count; ++i) {
+        const std::string name = std::to_string(i) + ".jpg";
+        const int size = below(5);
+        writeFile(folder / name, std::string(size_t(size), 'x'));
+        all.push_back({IVImage::imageWithPath(folder / name), i, size});
+    }
+    std::filesystem::create_directory(folder / "empty");
+    const auto directory = root.directoryAtPath(folder / "empty");
+    list.setDirectories({directory});
+
+    NaiveList naive;
+    const auto anyOf = [&](const ImageList &images) {
+        ImageList some;
+        for (const auto &image : images) {
+            if (below(4) == 0)
+                some.append(image);
+        }
+        return some;
+    };
+    const std::function<void()> steps[] = {
+        [&] {
+            ImageList added;
+            for (const auto &image : all) {
+                const bool isKnown = std::ranges::any_of(
+                    naive.images, [&](const auto &known) { return known.number == image.number; });
+                if (!isKnown && below(3) == 0) {
+                    naive.images.push_back(image);
+                    added.append(image.image);
+                }
+            }
+            Q_EMIT directory->imagesChanged(added, {}, {});
+        },
+        [&] {
+            ImageList known;
+            for (const auto &image : naive.images)
+                known.append(image.image);
+            const ImageList removed = below(10) == 0 ? known : anyOf(known);
+            naive.remove(removed);
+            Q_EMIT directory->imagesChanged({}, {}, removed);
+        },
+        [&] {
+            const SortKey keys[] = {SortKey::Name, SortKey::Size, SortKey::Rating};
+            naive.order = {keys[below(3)], below(2) == 0};
+            list.setSortOrder(naive.order);
+        },
+        [&] {
+            const SearchEngine filters[] = {{}, {SearchEngine::Name, "1"}, {SearchEngine::Name, "23"},
+                {SearchEngine::Rated}, {SearchEngine::Selected}};
+            naive.chosen = naive.selected;
+            naive.filter = filters[below(3) ? 0 : below(5)];
+            naive.keepVisible();
+            list.setSearchEngine(naive.filter);
+        },
+        [&] {
+            const ImageList chosen = anyOf(naive.visible());
+            if (below(2) == 0 || chosen.isEmpty()) {
+                naive.selected = chosen;
+                list.selectImages(chosen);
+            } else {
+                naive.selected.removeIf([&](const auto &image) { return chosen.contains(image); });
+                naive.selected += chosen;
+                list.selectImages(chosen, false);
+            }
+        },
+        [&] {
+            const ImageList some = anyOf(naive.visible());
+            naive.selected.removeIf([&](const auto &image) { return some.contains(image); });
+            list.deselectImages(some);
+        },
+        [&] {
+            NaiveList::Image &image = all[size_t(below(count))];
+            image.rating = below(3);
+            image.image->editingObject().change([&](Edits &edits) { edits.rating = image.rating; });
+            for (auto &known : naive.images) {
+                if (known.number == image.number)
+                    known.rating = image.rating;
+            }
+            naive.keepVisible();
+            list.rearrangeObjects();
+        },
+    };
+    for (int step = 0; step < 5000; ++step) {
+        const int choice = below(std::size(steps));
+        steps[choice]();
+        SCOPED_TRACE("step " + std::to_string(step) + ", choice " + std::to_string(choice));
+        ASSERT_TRUE(waitFor([&] { return list.allImages() == naive.visible(); })) << testing::PrintToString(
+            names(list.allImages())) << " in place of " << testing::PrintToString(names(naive.visible()));
+        ASSERT_EQ(names(list.selectedImages()), names(naive.selected));
+    }
+}
+
+TEST_F(IVObjectsControllerTest, sortsNamesAsPeopleDo)
+{
+    const std::vector<std::string> sorted = {
+        "\xc3\xa4.jpg", "IMG_2.jpg", "img_10.jpg", "img_11.JPG", "img_11.jpg", "IMG_012.jpg", "z.jpg"};
+    std::vector<std::string> shuffled = sorted;
+    std::ranges::shuffle(shuffled, std::mt19937(1));
+    list.setImages(makeImages(shuffled));
+    EXPECT_EQ(names(list.allImages()), sorted);
+    list.setSortOrder({SortKey::Name, false});
+    EXPECT_EQ(names(list.allImages()), std::vector(sorted.rbegin(), sorted.rend()));
+}
+
+TEST_F(IVObjectsControllerTest, movesImagesByHandAndPutsNewOnesLast)
+{
+    const ImageList images = makeImages(7);
+    list.setImages(images.mid(0, 5));
+    list.moveImages({images[1], images[3]}, 0);
+    EXPECT_THAT(names(list.allImages()), ElementsAre("1.jpg", "3.jpg", "0.jpg", "2.jpg", "4.jpg"));
+    EXPECT_EQ(list.sortOrder().key, SortKey::Manual);
+    list.moveImages({images[0]}, 5);
+    EXPECT_THAT(names(list.allImages()), ElementsAre("1.jpg", "3.jpg", "2.jpg", "4.jpg", "0.jpg"));
+    list.setSearchEngine({SearchEngine::Name, "0"});
+    EXPECT_THAT(names(list.allImages()), ElementsAre("0.jpg"));
+    list.setSearchEngine({});
+    EXPECT_THAT(names(list.allImages()), ElementsAre("1.jpg", "3.jpg", "2.jpg", "4.jpg", "0.jpg"));
+}
+
+TEST_F(IVObjectsControllerTest, extendsTheSelectionFromTheImageChosenLast)
+{
+    const ImageList images = makeImages(6);
+    list.setImages(images);
+    const auto selected = [&] { return names(list.selectedImages()); };
+    list.selectImages({images[2]});
+    list.extendSelectionToImage(images[4]);
+    EXPECT_THAT(selected(), ElementsAre("2.jpg", "3.jpg", "4.jpg"));
+    list.extendSelectionToImage(images[3]);
+    EXPECT_EQ(list.selectedImage(), images[3]);
+    list.selectToEnd();
+    EXPECT_THAT(list.selectedIndexes(), ElementsAre(2, 3, 4, 5));
+    list.invertSelection();
+    EXPECT_THAT(selected(), ElementsAre("0.jpg", "1.jpg"));
+    list.selectToBeginning();
+    EXPECT_EQ(list.selectedImage(), images[1]);
+    images[3]->editingObject().change([](Edits &edits) { edits.flagged = true; });
+    list.selectFlagged();
+    EXPECT_TRUE(waitFor([&] { return selected() == std::vector<std::string>{"3.jpg"}; }));
+}
+
+TEST_F(IVObjectsControllerTest, goesOnFromWhereTheCurrentImageWas)
+{
+    const ImageList images = makeImages(6);
+    const auto directory = root.directoryAtPath(folder.path());
+    list.setDirectories({directory});
+    list.setCurrentImage(images[2]); // before the folder was read
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 6; }));
+    EXPECT_EQ(list.selectedImage(), list.imageAtIndex(2));
+    const auto neighbour = [&](int steps) {
+        const auto image = list.neighbourOf(list.currentImage(), steps);
+        return image ? image->name().toStdString() : "none";
+    };
+    EXPECT_EQ(neighbour(1), "3.jpg");
+
+    run("rm 2.jpg 3.jpg");
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 4; }));
+    EXPECT_EQ(neighbour(1), "4.jpg");
+    EXPECT_EQ(neighbour(-2), "0.jpg");
+    EXPECT_EQ(neighbour(3), "none");
+    list.setLoop(true);
+    EXPECT_EQ(neighbour(3), "0.jpg");
+    run("rm 4.jpg 5.jpg");
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2; }));
+    EXPECT_EQ(neighbour(1), "0.jpg");
+    EXPECT_EQ(neighbour(-1), "1.jpg");
+}
+
+TEST_F(IVObjectsControllerTest, hidesFilesThatAreNoPicturesUntilTheyChange)
+{
+    makeFiles({"a.jpg", "b.jpg", "c.jpg"});
+    browserPrefs.hideUnknownImages.set(true);
+    list.setDirectories({root.directoryAtPath(folder.path())});
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 3; }));
+    root.registerFailedImages({list.imageAtIndex(1)});
+    EXPECT_THAT(names(list.allImages()), ElementsAre("a.jpg", "c.jpg"));
+    run("echo complete now > b.jpg");
+    EXPECT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 3; }));
+}
+
+TEST_F(IVObjectsControllerTest, sharesItsImagesWithAViewerThatKeepsThem)
+{
+    const ImageList images = makeImages({"1/a.jpg", "1/b.jpg", "2/c.jpg"});
+    list.setDirectories({root.directoryAtPath(folder / "1")});
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2; }));
+    IVObjectsController *viewer = list.createChild(&list);
+    EXPECT_EQ(viewer->allImages(), list.allImages());
+
+    displayPrefs.singleWindowPreview.set(true);
+    list.selectImages({images[1]});
+    EXPECT_EQ(names(viewer->selectedImages()), std::vector<std::string>{"b.jpg"});
+    viewer->setCurrentImage(viewer->imageAtIndex(0));
+    EXPECT_EQ(names(list.selectedImages()), std::vector<std::string>{"a.jpg"});
+
+    list.setDirectories({root.directoryAtPath(folder / "2")});
+    ASSERT_TRUE(waitFor([&] { return names(list.allImages()) == std::vector<std::string>{"c.jpg"}; }));
+    run("touch 1/d.jpg");
+    EXPECT_TRUE(waitFor([&] { return viewer->numberOfVisibleImages() == 3; }));
+}
+
+} // namespace
