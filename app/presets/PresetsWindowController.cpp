@@ -54,9 +54,8 @@ PresetsWindowController::PresetsWindowController(
     panes->setChildrenCollapsible(false);
     panes->addWidget(listPane());
     panes->addWidget(detail);
-    panes->setHandleWidth(look::spacing);
+    detail->setContentsMargins(look::spacing, 0, 0, 0);
     panes->setStretchFactor(1, 1);
-    panes->setSizes({180, 500});
     auto *column = new QVBoxLayout(this);
     column->addWidget(panes, 1);
     column->addWidget(buttons());
@@ -96,9 +95,10 @@ QWidget *PresetsWindowController::listPane()
     more->menu()->addAction(text("Import…"), this, &PresetsWindowController::importPresets);
     more->menu()->addAction(text("Export…"), this, &PresetsWindowController::exportPresets);
 
+    m_list->setMinimumWidth(170);
     auto *pane = new QWidget;
     auto *column = new QVBoxLayout(pane);
-    column->setContentsMargins({});
+    column->setContentsMargins(0, 0, look::spacing, 0);
     column->addWidget(m_list);
     auto *row = new QHBoxLayout;
     row->setSpacing(2);
