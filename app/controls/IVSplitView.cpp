@@ -1,0 +1,184 @@
+#include "IVSplitView.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Setting.h"
+
+namespace {
+
+Setting<QStringList> keptFrames(const QString &name)
+{
+    return Setting<QStringList>(QStringLiteral("NSSplitView Subview Frames %1").arg(name));
+}
+
+// x, y, width, height and whether the pane is collapsed.
+QString frameText(const QRect &frame, bool isCollapsed)
+{
+    const auto number = [](int value) { return QString::number(value, 'f', 2); };
+    return QStringList{number(frame.x()), number(frame.y()), number(frame.width()), number(frame.height()),
+        isCollapsed ? "YES" : "NO"}
+        .join(", ");
+}
+
+struct KeptPane {
+    int size;
+    bool isCollapsed;
+};
+
+std::optional<KeptPane> keptPane(const QString &frame, Qt::Orientation orientation)
+{
+    const QStringList fields = frame.split(", ");
+    if (fields.size() < 5)
+        return std::nullopt;
+    const double size = fields[orientation == Qt::Horizontal ? 2 : 3].toDouble();
+    if (!std::isfinite(size))
+        return std::nullopt;
+    return KeptPane{int(std::clamp(size, 0.0, double(QWIDGETSIZE_MAX))), fields[4] == "YES"};
+}
+
+int withinLimits(int size, const IVSplitViewItem &item)
+{
+    if (item.maximum && size > item.maximum)
+        return item.preferred ? item.preferred : item.maximum;
+    return std::max(size, item.minimum);
+}
+
+} // namespace
+
+IVSplitView::IVSplitView(Qt::Orientation orientation, QWidget *parent)
+    : QSplitter(orientation, parent)
+{
+    connect(this, &QSplitter::splitterMoved, this, [this] {
+        readSizes();
+        save();
+    });
+}
+
+void IVSplitView::addItem(const IVSplitViewItem &item)
+{
+    addWidget(item.view);
+    setStretchFactor(count() - 1, item.isMain);
+    setCollapsible(count() - 1, !item.isMain);
+    setLimits(item);
+    m_panes.push_back({item, item.preferred});
+    applySizes();
+}
+
+QWidget *IVSplitView::view(const QString &identifier) const
+{
+    const auto found =
+        std::ranges::find(m_panes, identifier, [](const Pane &p) { return p.item.identifier; });
+    return found == m_panes.end() ? nullptr : found->item.view;
+}
+
+bool IVSplitView::isCollapsed(const QWidget *widget) const
+{
+    return std::ranges::any_of(m_panes, [widget](const Pane &pane) {
+        return pane.isCollapsed && (pane.item.view == widget || pane.item.view->isAncestorOf(widget));
+    });
+}
+
+void IVSplitView::setCollapsed(const QString &identifier, bool isCollapsed)
+{
+    for (Pane &pane : m_panes) {
+        if (pane.item.identifier != identifier || pane.isCollapsed == isCollapsed || pane.item.isMain)
+            continue;
+        pane.isCollapsed = isCollapsed;
+        applySizes();
+        save();
+        Q_EMIT collapsedChanged(identifier, isCollapsed);
+        return;
+    }
+}
+
+void IVSplitView::setOrientation(Qt::Orientation orientation)
+{
+    QSplitter::setOrientation(orientation);
+    for (const Pane &pane : m_panes)
+        setLimits(pane.item);
+}
+
+void IVSplitView::setLimits(const IVSplitViewItem &item)
+{
+    const int maximum = item.maximum ? item.maximum : QWIDGETSIZE_MAX;
+    const bool isHorizontal = orientation() == Qt::Horizontal;
+    item.view->setMinimumSize(isHorizontal ? QSize(item.minimum, 0) : QSize(0, item.minimum));
+    item.view->setMaximumSize(
+        isHorizontal ? QSize(maximum, QWIDGETSIZE_MAX) : QSize(QWIDGETSIZE_MAX, maximum));
+}
+
+bool IVSplitView::setAutosaveName(const QString &name)
+{
+    if (name == m_autosaveName)
+        return true;
+    save();
+    m_autosaveName = name;
+    return restore();
+}
+
+// Takes over what the user did to the dividers.
+void IVSplitView::readSizes()
+{
+    const QList<int> now = sizes();
+    for (size_t i = 0; i < m_panes.size(); ++i) {
+        Pane &pane = m_panes[i];
+        if (now[i])
+            pane.size = now[i];
+        if (!pane.item.view->isHidden())
+            setState(pane, now[i] == 0);
+    }
+}
+
+void IVSplitView::setState(Pane &pane, bool isCollapsed)
+{
+    if (std::exchange(pane.isCollapsed, isCollapsed) != isCollapsed)
+        Q_EMIT collapsedChanged(pane.item.identifier, isCollapsed);
+}
+
+void IVSplitView::applySizes()
+{
+    QList<int> sizes;
+    for (const Pane &pane : m_panes)
+        sizes.append(pane.isCollapsed ? 0 : std::max({pane.size, pane.item.minimum, 1}));
+    setSizes(sizes);
+}
+
+void IVSplitView::save()
+{
+    if (m_autosaveName.isEmpty())
+        return;
+    const QList<int> now = sizes();
+    QStringList frames;
+    int start = 0;
+    for (size_t i = 0; i < m_panes.size(); ++i) {
+        const Pane &pane = m_panes[i];
+        const int size = pane.item.isMain ? now[i] : pane.size;
+        const QRect frame = orientation() == Qt::Horizontal ? QRect(start, 0, size, height())
+                                                            : QRect(0, start, width(), size);
+        frames.append(frameText(frame, pane.isCollapsed));
+        start += pane.isCollapsed ? 0 : size + handleWidth();
+    }
+    keptFrames(m_autosaveName).set(frames);
+}
+
+// By their sizes and not by where they stood, so that a pane at the end keeps its size in a window of
+// another.
+bool IVSplitView::restore()
+{
+    const QStringList frames = m_autosaveName.isEmpty() ? QStringList() : keptFrames(m_autosaveName)();
+    std::vector<KeptPane> kept;
+    for (const QString &frame : frames) {
+        const auto pane = keptPane(frame, orientation());
+        if (!pane)
+            return false;
+        kept.push_back(*pane);
+    }
+    for (size_t i = 0; i < std::min(kept.size(), m_panes.size()); ++i) {
+        Pane &pane = m_panes[i];
+        pane.size = withinLimits(kept[i].size, pane.item);
+        setState(pane, kept[i].isCollapsed && !pane.item.isMain);
+    }
+    applySizes();
+    return !kept.empty();
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vector>
+
+#include <QSplitter>
+
+// A pane of a split view. Thicknesses are points along the split, 0 where any will do.
+struct IVSplitViewItem {
+    QString identifier;
+    QWidget *view = nullptr;
+    int minimum = 0;
+    int maximum = 0;
+    int preferred = 0; // at first, and in place of a kept one that is more than the maximum
+    // The main pane takes what the others leave when the window changes its size. It never collapses.
+    bool isMain = false;
+};
+
+// Panes side by side or one above the other, whose sizes are kept under a name.
+class IVSplitView : public QSplitter {
+    Q_OBJECT
+
+public:
+    explicit IVSplitView(Qt::Orientation orientation = Qt::Horizontal, QWidget *parent = nullptr);
+
+    void addItem(const IVSplitViewItem &item);
+    // Nothing for an unknown identifier.
+    QWidget *view(const QString &identifier) const;
+
+    // For a pane or anything in it.
+    bool isCollapsed(const QWidget *widget) const;
+    void setCollapsed(const QString &identifier, bool isCollapsed);
+
+    // Follows the limits of the panes as well.
+    void setOrientation(Qt::Orientation orientation);
+
+    // The panes take the sizes kept under the name, and from now on are kept there. An empty name keeps
+    // nothing. False when nothing was kept yet. Call it when all panes are there.
+    bool setAutosaveName(const QString &name);
+    QString autosaveName() const { return m_autosaveName; }
+
+Q_SIGNALS:
+    void collapsedChanged(const QString &identifier, bool isCollapsed);
+
+private:
+    struct Pane {
+        IVSplitViewItem item;
+        int size; // while it is open
+        bool isCollapsed = false;
+    };
+
+    void setLimits(const IVSplitViewItem &item);
+    void readSizes();
+    void applySizes();
+    void save();
+    bool restore();
+    void setState(Pane &pane, bool isCollapsed);
+
+    std::vector<Pane> m_panes;
+    QString m_autosaveName;
+};

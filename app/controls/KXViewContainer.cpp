@@ -1,0 +1,49 @@
+#include "KXViewContainer.h"
+
+#include <QPushButton>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+#include "KXAnchoredButtonBar.h"
+
+namespace {
+
+constexpr int barHeight = 34;
+constexpr int buttonWidth = 140;
+
+} // namespace
+
+KXViewContainer::KXViewContainer(QWidget *parent)
+    : QWidget(parent)
+    , m_scrollView(new QScrollArea)
+    , m_buttonBar(new KXAnchoredButtonBar)
+{
+    setMinimumSize(50, 50);
+    m_scrollView->setFrameShape(QFrame::NoFrame);
+    m_scrollView->setWidgetResizable(true);
+    m_scrollView->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_buttonBar->setFixedHeight(barHeight);
+    m_buttonBar->setSpacing(5);
+    m_buttonBar->hide();
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_scrollView);
+    column->addWidget(m_buttonBar);
+}
+
+void KXViewContainer::setDocumentView(QWidget *view)
+{
+    m_scrollView->setWidget(view);
+}
+
+QPushButton *KXViewContainer::addAnchoredButton(const QString &title)
+{
+    auto *button = new QPushButton(title);
+    button->setMaximumWidth(buttonWidth);
+    button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    m_buttonBar->addView(button, KXAnchoredButtonBar::Center);
+    m_buttonBar->show();
+    return button;
+}

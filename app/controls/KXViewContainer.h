@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QWidget>
+
+class KXAnchoredButtonBar;
+class QPushButton;
+class QScrollArea;
+
+// A panel that scrolls up and down, above a bar of buttons that stays in place.
+class KXViewContainer : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit KXViewContainer(QWidget *parent = nullptr);
+
+    QScrollArea *scrollView() const { return m_scrollView; }
+    // As wide as the container.
+    void setDocumentView(QWidget *view);
+
+    // There as soon as it has a button. Hide it to give its place to the panel.
+    KXAnchoredButtonBar *buttonBar() const { return m_buttonBar; }
+    QPushButton *addAnchoredButton(const QString &title);
+
+private:
+    QScrollArea *m_scrollView;
+    KXAnchoredButtonBar *m_buttonBar;
+};

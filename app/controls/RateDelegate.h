@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QPersistentModelIndex>
+#include <QStyledItemDelegate>
+
+#include "RateViewCell.h"
+
+class QAbstractItemView;
+
+// A column of ratings in a list or a table. A selected row shows all places; a click on one, or a drag across
+// them, sets the number in the model and leaves the selection alone.
+class RateDelegate : public QStyledItemDelegate {
+    Q_OBJECT
+
+public:
+    explicit RateDelegate(QAbstractItemView *view);
+
+private:
+    void paint(
+        QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    QWidget *createEditor(QWidget *, const QStyleOptionViewItem &, const QModelIndex &) const override
+    {
+        return nullptr;
+    }
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    std::optional<int> ratingAt(const QModelIndex &index, const QPoint &point) const;
+    bool press(const QPoint &point);
+    void drag(const QPoint &point);
+
+    QAbstractItemView *m_view;
+    const RateViewCell m_cell;
+    QPersistentModelIndex m_pressed; // shows m_rating until the button is released
+    int m_rating = 0;
+};
