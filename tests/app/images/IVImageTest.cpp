@@ -20,6 +20,20 @@ protected:
         return IVImage::imageWithPath(folder / name);
     }
 
+    // What a view of this size shows at last.
+    static QImage paint(IVImageDrawable &drawable, const QRect &placement, QSize view)
+    {
+        QImage canvas(view, QImage::Format_RGB32);
+        const auto isSharp = [&] {
+            canvas.fill(Qt::black);
+            QPainter painter(&canvas);
+            drawable.paint(painter, placement, canvas.rect());
+            return drawable.isSharp();
+        };
+        EXPECT_TRUE(waitFor(isSharp));
+        return canvas;
+    }
+
     static void expectSame(const QImage &image, const QImage &expected)
     {
         ASSERT_EQ(image.size(), expected.size());
@@ -56,6 +70,44 @@ TEST_F(IVImageTest, DrawsEveryOrientation)
         expectSame(drawable.imageOfSize({1000, 1000}), QImage(expected.c_str()));
         EXPECT_EQ(image->size(), drawable.size());
     }
+}
+
+TEST_F(IVImageTest, PaintsAnyPartFromTiles)
+{
+    const std::string file = folder / "large.png";
+    output("convert -size 1500x1100 plasma:red-blue -depth 8 " + quoted(file));
+    const auto image = IVImage::imageWithPath(file);
+    IVImageDrawable drawable(image, image->load());
+    const QImage whole = QImage(file.c_str()).convertToFormat(QImage::Format_RGB32);
+
+    // Fitted, with a margin.
+    const QImage fitted = paint(drawable, {10, 20, 750, 550}, {800, 600});
+    expectSame(fitted.copy(10, 20, 750, 550),
+        drawable.imageOfSize({750, 550}).convertToFormat(QImage::Format_RGB32));
+    EXPECT_EQ(fitted.pixelColor(5, 5), QColor(Qt::black));
+    // At 100 %, scrolled.
+    expectSame(paint(drawable, {-600, -400, 1500, 1100}, {640, 480}), whole.copy(600, 400, 640, 480));
+    // At 400 %: whole pixels.
+    const QImage enlarged = paint(drawable, {-2000, -1600, 6000, 4400}, {400, 200});
+    expectSame(enlarged, whole.copy(500, 400, 100, 50).scaled(400, 200));
+}
+
+TEST_F(IVImageTest, ShowsTheNewestLookWhileASliderMoves)
+{
+    const auto image = makeImage("slider.tiff");
+    IVImageDrawable drawable(image, image->load());
+    paint(drawable, {0, 0, 80, 60}, {80, 60});
+    for (int x = 1; x <= 20; ++x) {
+        image->editingObject().change(
+            [&](Edits &edits) { edits.frames[Edits::AllFrames].crop = QRect(x, 0, 40, 60); });
+        QImage canvas(40, 60, QImage::Format_RGB32);
+        QPainter painter(&canvas);
+        drawable.paint(painter, {0, 0, 40, 60}, canvas.rect()); // never waits
+    }
+    EXPECT_TRUE(waitFor([&] { return drawable.size() == QSize(40, 60); }));
+    const QImage shown = paint(drawable, {0, 0, 40, 60}, {40, 60});
+    EXPECT_EQ(shown.pixelColor(18, 50), QColor(Qt::green));
+    EXPECT_EQ(shown.pixelColor(22, 50), QColor(Qt::blue));
 }
 
 } // namespace
