@@ -1,5 +1,6 @@
 #include "IVImage.h"
 
+#include "DisplayPrefs.h"
 #include "ExifKey.h"
 #include "IVEditingManager.h"
 #include "Image.h"
@@ -122,6 +123,8 @@ std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const st
         // The picture may lie on its side.
         const int side = std::max(box->width(), box->height());
         image = image->thumbnailOfSize({side, side}, KXImageIO::ReadingQuality::Thumbnail);
+    } else if (DisplayPrefs::sharedPrefs().developRAW()) {
+        image->setQuality(KXImageIO::ReadingQuality::Full);
     }
     const auto picture = RecyclerManager::make<LibraryPicture>(image);
     if (!box) {
@@ -145,6 +148,9 @@ std::shared_ptr<Picture> IVImage::loadOther(const std::string &type, const std::
             learn(Kind::PDF, *document);
         return document;
     }
+    // Whatever else has a name that says so is none, and damaged pictures aren't either.
+    if (kindOfName(name()) != Kind::Movie && !mimeType(name()).isDefault())
+        return nullptr;
     const auto poster = moviePoster(path(), stop);
     if (poster)
         learn(Kind::Movie, *poster);

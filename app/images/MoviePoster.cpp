@@ -10,10 +10,13 @@ extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 #include <libavutil/display.h>
+#include <libavutil/log.h>
 #include <libswscale/swscale.h>
 }
 
 namespace {
+
+const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true);
 
 template <auto free> struct Free {
     void operator()(auto *pointer) const { free(&pointer); }

@@ -106,14 +106,22 @@ PictureTiles::~PictureTiles()
 }
 
 // One that is there already keeps its tiles.
-PictureTiles::SheetPtr PictureTiles::makeSheet(double scale) const
+PictureTiles::SheetPtr PictureTiles::findSheet(SheetPtr made) const
 {
-    const auto made = std::make_shared<const Sheet>(m_store, m_recipe(scale), m_content);
     for (const SheetPtr &sheet : {m_front, m_next, m_overview}) {
         if (sheet && *sheet == *made)
             return sheet;
     }
     return made;
+}
+
+// The same look at another scale.
+PictureTiles::SheetPtr PictureTiles::scaledSheet(const Sheet &sheet, double scale) const
+{
+    RenderImage image = sheet.image;
+    image.source = m_recipe(scale).source;
+    image.geometry.scale = scale;
+    return findSheet(std::make_shared<const Sheet>(m_store, std::move(image), sheet.content));
 }
 
 void PictureTiles::paint(
@@ -125,7 +133,8 @@ void PictureTiles::paint(
     const QRectF offset = QRectF(shown).translated(-placement.topLeft());
     m_visible = {offset.x() / placement.width(), offset.y() / placement.height(),
         offset.width() / placement.width(), offset.height() / placement.height()};
-    m_wanted = makeSheet(std::min(scale, largestScale));
+    m_wanted =
+        findSheet(std::make_shared<const Sheet>(m_store, m_recipe(std::min(scale, largestScale)), m_content));
 
     QRegion missing = shown;
     painter.save();
@@ -203,7 +212,7 @@ void PictureTiles::work()
 PictureTiles::SheetPtr PictureTiles::nextSheet() const
 {
     const bool isSlow = m_lastDuration > fluidDuration;
-    return isSlow && !canMix() ? makeSheet(m_wanted->scale() / 2) : m_wanted;
+    return isSlow && !canMix() ? scaledSheet(*m_wanted, m_wanted->scale() / 2) : m_wanted;
 }
 
 // What scrolling shows next.
@@ -218,7 +227,7 @@ void PictureTiles::drawAhead()
     if (m_front->scale() <= scale)
         return;
     if (!m_overview || !m_overview->looksLike(*m_front))
-        m_overview = makeSheet(scale);
+        m_overview = scaledSheet(*m_front, scale);
     queueTiles(m_overview, QRectF(0, 0, 1, 1), false);
 }
 
@@ -274,12 +283,14 @@ void PictureTiles::add(const TileStore::Key &key, const QImage &tile)
     if (!job.isUrgent)
         return;
     const bool isMixed = canMix();
-    if (!isDrawing()) {
-        if (m_next == m_wanted || m_next->scale() == m_wanted->scale())
+    const bool isComplete = !isDrawing();
+    if (isComplete) {
+        m_front = m_next;
+        if (m_front->scale() == m_wanted->scale())
             m_lastDuration = m_clock.elapsed();
         work();
     }
-    if (isMixed || m_front == job.sheet)
+    if (isMixed || isComplete)
         m_ready();
 }
 

@@ -64,7 +64,8 @@ private:
         bool isUrgent; // the tile is visible
     };
 
-    SheetPtr makeSheet(double scale) const;
+    SheetPtr findSheet(SheetPtr made) const;
+    SheetPtr scaledSheet(const Sheet &sheet, double scale) const;
     void paintSheet(QPainter &painter, const Sheet &sheet, const QRect &placement, QRegion &missing) const;
     bool canMix() const;
 

@@ -1,3 +1,4 @@
+#include "DisplayPrefs.h"
 #include "IVEditingManager.h"
 #include "IVImageDrawable.h"
 #include "ImageIOInitialize.h"
@@ -24,6 +25,8 @@ void dump(const std::vector<std::string> &arguments)
         || std::sscanf(arguments[3].c_str(), "%dx%d", &width, &height) != 2)
         throw std::invalid_argument(usage);
 
+    Settings settings;
+    const DisplayPrefs display;
     const IVEditingManager edits;
     const ImageManager images;
     const auto image = IVImage::imageWithPath(arguments[0]);

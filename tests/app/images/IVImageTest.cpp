@@ -1,3 +1,4 @@
+#include "DisplayPrefs.h"
 #include "IVEditingManager.h"
 #include "IVImageDrawable.h"
 #include "ImageManager.h"
@@ -49,6 +50,8 @@ protected:
     }
 
     TempFolder folder;
+    Settings settings{""};
+    DisplayPrefs display;
     IVEditingManager edits;
     ImageManager manager;
 };
@@ -108,6 +111,83 @@ TEST_F(IVImageTest, ShowsTheNewestLookWhileASliderMoves)
     const QImage shown = paint(drawable, {0, 0, 40, 60}, {40, 60});
     EXPECT_EQ(shown.pixelColor(18, 50), QColor(Qt::green));
     EXPECT_EQ(shown.pixelColor(22, 50), QColor(Qt::blue));
+}
+
+// Two pages: 200 x 100 points, red at the left, and 100 x 300 points.
+std::string twoPages()
+{
+    return "%PDF-1.4\n"
+           "1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+           "2 0 obj<</Type/Pages/Kids[3 0 R 5 0 R]/Count 2>>endobj\n"
+           "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R>>endobj\n"
+           "4 0 obj<</Length 26>>stream\n1 0 0 rg 0 0 100 100 re f \nendstream endobj\n"
+           "5 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 300]>>endobj\n"
+           "trailer<</Size 6/Root 1 0 R>>\n%%EOF";
+}
+
+TEST_F(IVImageTest, ShowsDocumentsAndMovies)
+{
+    writeFile(folder / "a.pdf", twoPages());
+    const auto document = IVImage::imageWithPath(folder / "a.pdf");
+    IVImageDrawable pages(document, document->load());
+    EXPECT_EQ(document->kind(), IVImage::Kind::PDF);
+    EXPECT_EQ(document->size(), QSize(200, 100));
+    const QImage page = paint(pages, {0, 0, 400, 200}, {400, 200});
+    EXPECT_EQ(page.pixelColor(198, 100), QColor(Qt::red));
+    EXPECT_EQ(page.pixelColor(202, 100), QColor(Qt::white));
+    pages.setFrame(1);
+    EXPECT_EQ(pages.size(), QSize(100, 300));
+    pages.setFrame(0);
+    EXPECT_EQ(pages.size(), QSize(200, 100));
+
+    // Red until the fourth second of a hundred, then blue.
+    const std::string movie = folder / "a.mkv";
+    output("ffmpeg -v error -f lavfi -i color=red:s=64x48:r=5:d=4 -f lavfi -i color=blue:s=64x48:r=5:d=96 "
+           "-filter_complex concat=n=2 -c:v mpeg4 "
+        + quoted(movie));
+    const auto film = IVImage::imageWithPath(movie);
+    const IVImageDrawable poster(film, film->load());
+    EXPECT_EQ(film->kind(), IVImage::Kind::Movie);
+    EXPECT_EQ(poster.size(), QSize(64, 48));
+    EXPECT_GT(poster.imageOfSize({64, 48}).pixelColor(32, 24).blue(), 200);
+
+    writeFile(folder / "a.txt", "no picture");
+    const auto text = IVImage::imageWithPath(folder / "a.txt");
+    EXPECT_EQ(text->load(), nullptr);
+    EXPECT_EQ(text->state(), IVImage::State::Failed);
+}
+
+TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
+{
+    const auto image = makeImage("facts.jpg", "-resize '3000x2000!'");
+    output("exiftool -q -overwrite_original -DateTimeOriginal='2020:01:02 03:04:05' -SubSecTimeOriginal=05 "
+           "-GPSLatitude='48 51 24' -GPSLatitudeRef=S -GPSLongitude='2 21 3' -GPSLongitudeRef=E -FNumber=2.8 "
+           "-IPTC:DateCreated=2020:01:02 -IPTC:TimeCreated=03:04:05+01:00 -IPTC:Headline=Old "
+        + quoted(image->path()));
+    const auto fact = [&](const char *key) { return image->propertyForName(key); };
+    const std::string listing = "ls -lan --time-style=full-iso " + quoted(folder.path())
+        + " | grep -v '\\.\\.$'; getfattr -d " + quoted(image->path());
+    const std::string before = output(listing);
+
+    EXPECT_EQ(fact(IVImagePixelSizePropKey).toString(), "3000 x 2000 pixels");
+    EXPECT_EQ(fact(IVImagePixelAspectRatioPropKey).toString(), "3 x 2");
+    EXPECT_EQ(fact(IVImageMegaPixelPropKey).toString(), "6.0 Mpx");
+    EXPECT_EQ(fact(IVImageImageOrientationPropKey).toString(), "Landscape");
+    EXPECT_EQ(image->exifDate(), QDateTime(QDate(2020, 1, 2), QTime(3, 4, 5, 50)));
+    EXPECT_EQ(
+        fact("Exif.IPTC.DateCreated").toDateTime(), QDateTime(QDate(2020, 1, 2), QTime(2, 4, 5), Qt::UTC));
+    EXPECT_EQ(fact("Exif.GPS.GPSLatitude").toString(), "S 48° 51' 24.00\"");
+    EXPECT_EQ(image->propertyNumberForName("Exif.Exif.FNumber").toDouble(), 2.8);
+    EXPECT_FALSE(fact("Exif.Nonsense.Tag").isValid());
+    EXPECT_EQ(image->state(), IVImage::State::Unloaded);
+
+    const auto picture = image->load();
+    EXPECT_EQ(fact(IVImageColorSpaceNamePropKey).toString(), "RGB");
+    EXPECT_EQ(fact(IVImageColorProfileNamePropKey).toString(), "Uncalibrated");
+    EXPECT_EQ(output(listing), before); // looking writes nothing
+
+    image->editingObject().change([](Edits &edits) { edits.iptc["Exif.IPTC.Headline"] = "New"; });
+    EXPECT_EQ(fact("Exif.IPTC.Headline").toString(), "New");
 }
 
 } // namespace

@@ -1,0 +1,101 @@
+#include "ImageManager.h"
+
+#include "DisplayPrefs.h"
+#include "IVEditingManager.h"
+#include "IVImageDrawable.h"
+#include "support.h"
+
+#include <fstream>
+
+#include <QPainter>
+#include <QSignalSpy>
+
+namespace {
+
+class ImageManagerTest : public testing::Test {
+protected:
+    ImageManagerTest()
+    {
+        QObject::connect(
+            &manager, &ImageManager::failed, [this](const auto &image) { failed.append(image); });
+    }
+
+    std::shared_ptr<IVImage> makeImage(const std::string &name) const
+    {
+        output("convert -size 1500x1000 plasma:red-blue " + quoted(folder / name));
+        return IVImage::imageWithPath(folder / name);
+    }
+
+    static bool isLoaded(const std::shared_ptr<IVImage> &image)
+    {
+        return image->state() == IVImage::State::Loaded;
+    }
+
+    TempFolder folder;
+    Settings settings{""};
+    DisplayPrefs display;
+    IVEditingManager edits;
+    ImageManager manager;
+    ImageList failed;
+};
+
+TEST_F(ImageManagerTest, LoadsForAllWhoAskAndLetsGo)
+{
+    const auto image = makeImage("a.jpg");
+    QSignalSpy busy(&manager, &ImageManager::busyChanged);
+    auto first = manager.preloadImage(image);
+    auto second = manager.loadImage(image);
+    EXPECT_TRUE(waitFor([&] { return busy.size() == 2; }));
+    EXPECT_TRUE(isLoaded(image));
+    first.reset();
+    EXPECT_TRUE(isLoaded(image));
+    second.reset();
+    EXPECT_EQ(image->state(), IVImage::State::Unloaded);
+}
+
+TEST_F(ImageManagerTest, StepsThroughAnythingWithoutFailures)
+{
+    ImageList images;
+    for (const char *name : {"a.jpg", "b.png", "c.tiff", "d.jpg"})
+        images.append(makeImage(name));
+    output("ffmpeg -v error -f lavfi -i testsrc=s=640x480:d=2 -c:v mpeg4 " + quoted(folder / "e.mkv"));
+    images.append(IVImage::imageWithPath(folder / "e.mkv"));
+
+    ImageManager::RequestPtr current;
+    ImageManager::RequestPtr next;
+    std::unique_ptr<IVImageDrawable> drawable;
+    QImage canvas(640, 480, QImage::Format_RGB32);
+    for (int step = 0; step < 200; ++step) {
+        const auto &image = images[(step * 3 / 2) % images.size()]; // also twice in a row
+        current = manager.loadImage(image);
+        next = manager.preloadImage(images[(step * 3 / 2 + 1) % images.size()]);
+        // Sometimes the picture is awaited, sometimes half of it is drawn, sometimes it is skipped.
+        if (step % 4 == 0) {
+            ASSERT_TRUE(waitFor([&] { return isLoaded(image); })) << step;
+        }
+        drawable.reset();
+        if (const auto picture = image->picture()) {
+            drawable = std::make_unique<IVImageDrawable>(image, picture);
+            QPainter painter(&canvas);
+            drawable->paint(painter, canvas.rect(), canvas.rect());
+        }
+        QCoreApplication::processEvents();
+    }
+    drawable.reset();
+    current.reset();
+    next.reset();
+    EXPECT_TRUE(failed.isEmpty());
+    for (const auto &image : images)
+        EXPECT_TRUE(waitFor([&] { return image->state() == IVImage::State::Unloaded; })) << image->path();
+}
+
+TEST_F(ImageManagerTest, TellsWhatCannotBeLoaded)
+{
+    writeFile(folder / "a.jpg", "no picture");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    const auto request = manager.loadImage(image);
+    EXPECT_TRUE(waitFor([&] { return failed == ImageList{image}; }));
+    EXPECT_EQ(image->state(), IVImage::State::Failed);
+}
+
+} // namespace
