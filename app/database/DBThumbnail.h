@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QByteArray>
+
+// What the database keeps of a picture file.
+struct DBThumbnail {
+    QByteArray thumbnail; // an encoded picture
+    QByteArray metadata; // as the image library stores it
+    double tmsCreate = 0; // the version of the file that both are of, in seconds since 1970
+};

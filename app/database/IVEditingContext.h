@@ -1,0 +1,61 @@
+#pragma once
+
+#include "DBThumbnail.h"
+#include "DBVolume.h"
+#include "RAOperationQueue.h"
+#include "SQLiteDatabase.h"
+
+#include <atomic>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <unordered_set>
+#include <vector>
+
+// The thumbnail database. Everything in it can be made again, so whatever fails only leaves it without a
+// thumbnail: nothing here throws. Files are found by their path on their volume, wherever that is mounted.
+// Needs a VolumeTable; safe to use from any thread.
+class IVEditingContext {
+public:
+    explicit IVEditingContext(const std::filesystem::path &file);
+    // Writes what still waits.
+    ~IVEditingContext();
+    IVEditingContext(const IVEditingContext &) = delete;
+    IVEditingContext &operator=(const IVEditingContext &) = delete;
+
+    std::optional<DBThumbnail> findWithPath(const std::filesystem::path &file) const;
+
+    // These happen soon, in the background and in this order.
+    void save(const std::filesystem::path &file, const DBThumbnail &thumbnail);
+    void moved(const std::filesystem::path &from, const std::filesystem::path &to); // a file or a folder
+    // Forgets the files of a folder but those with these names.
+    void keepOnly(const std::filesystem::path &folder, std::unordered_set<std::string> names);
+
+    void volumesChanged() { m_volumes.forget(); }
+
+private:
+    using Connection = std::unique_ptr<SQLiteDatabase>;
+    using Change = std::function<void(SQLiteDatabase &)>;
+    struct Place;
+
+    Place placeOf(const std::filesystem::path &file) const;
+    void open();
+    void removeFile() const;
+    void enqueue(Change change);
+    void writeChanges();
+    Connection takeReader() const;
+    void tell(const SQLiteError &error) const;
+
+    const std::filesystem::path m_file;
+    DBVolumes m_volumes;
+    mutable std::atomic<bool> m_isDamaged = false;
+
+    mutable std::mutex m_mutex; // guards the two lists
+    mutable std::vector<Connection> m_readers; // idle ones; each reading thread takes one
+    std::vector<Change> m_changes;
+
+    Connection m_writer; // none when the file can't be opened; the queue's after that
+    RAOperationQueue m_queue{1};
+};

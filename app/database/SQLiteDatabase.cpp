@@ -1,0 +1,104 @@
+#include "SQLiteDatabase.h"
+
+#include <chrono>
+
+#include <sqlite3.h>
+
+namespace {
+
+// Only another program holds the file longer than a moment.
+constexpr std::chrono::milliseconds patience{5000};
+
+} // namespace
+
+bool SQLiteError::isDamage() const
+{
+    const int kind = m_code & 0xff;
+    return kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB;
+}
+
+SQLiteDatabase::SQLiteDatabase(const std::filesystem::path &file)
+{
+    sqlite3 *database = nullptr;
+    const int result = sqlite3_open_v2(file.c_str(), &database,
+        SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE, nullptr);
+    m_database.reset(database);
+    if (result != SQLITE_OK)
+        throw SQLiteError(sqlite3_errstr(result), result);
+    sqlite3_busy_timeout(database, int(patience.count()));
+}
+
+void SQLiteDatabase::Close::operator()(sqlite3 *database) const
+{
+    sqlite3_close_v2(database);
+}
+
+SQLiteDatabase::Rows::Rows(sqlite3 *database, const char *sql)
+{
+    sqlite3_stmt *statement = nullptr;
+    const int result = sqlite3_prepare_v2(database, sql, -1, &statement, nullptr);
+    m_statement.reset(statement);
+    if (result != SQLITE_OK)
+        throw SQLiteError(sqlite3_errmsg(database), result);
+}
+
+void SQLiteDatabase::Rows::Finalize::operator()(sqlite3_stmt *statement) const
+{
+    sqlite3_finalize(statement);
+}
+
+void SQLiteDatabase::Rows::check(int result) const
+{
+    if (result != SQLITE_OK && result != SQLITE_ROW && result != SQLITE_DONE)
+        throw SQLiteError(sqlite3_errmsg(sqlite3_db_handle(m_statement.get())), result);
+}
+
+void SQLiteDatabase::Rows::bind(int index, int64_t value)
+{
+    check(sqlite3_bind_int64(m_statement.get(), index, value));
+}
+
+void SQLiteDatabase::Rows::bind(int index, double value)
+{
+    check(sqlite3_bind_double(m_statement.get(), index, value));
+}
+
+void SQLiteDatabase::Rows::bind(int index, const std::string &value)
+{
+    check(sqlite3_bind_text64(
+        m_statement.get(), index, value.data(), value.size(), SQLITE_TRANSIENT, SQLITE_UTF8));
+}
+
+void SQLiteDatabase::Rows::bind(int index, const QByteArray &value)
+{
+    check(sqlite3_bind_blob64(
+        m_statement.get(), index, value.constData(), sqlite3_uint64(value.size()), SQLITE_TRANSIENT));
+}
+
+bool SQLiteDatabase::Rows::next()
+{
+    const int result = sqlite3_step(m_statement.get());
+    check(result);
+    return result == SQLITE_ROW;
+}
+
+int64_t SQLiteDatabase::Rows::integer(int column) const
+{
+    return sqlite3_column_int64(m_statement.get(), column);
+}
+
+double SQLiteDatabase::Rows::real(int column) const
+{
+    return sqlite3_column_double(m_statement.get(), column);
+}
+
+std::string SQLiteDatabase::Rows::text(int column) const
+{
+    return bytes(column).toStdString();
+}
+
+QByteArray SQLiteDatabase::Rows::bytes(int column) const
+{
+    const auto data = static_cast<const char *>(sqlite3_column_blob(m_statement.get(), column));
+    return {data, sqlite3_column_bytes(m_statement.get(), column)};
+}

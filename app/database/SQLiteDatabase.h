@@ -1,0 +1,78 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <stdexcept>
+#include <string>
+
+#include <QByteArray>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+class SQLiteError : public std::runtime_error {
+public:
+    SQLiteError(const char *message, int code)
+        : std::runtime_error(message)
+        , m_code(code)
+    {
+    }
+
+    bool isDamage() const; // the file is no database, or not a whole one
+
+private:
+    const int m_code;
+};
+
+// One connection to a database file, for one thread at a time. All operations throw SQLiteError.
+class SQLiteDatabase {
+public:
+    // Makes the file if there is none.
+    explicit SQLiteDatabase(const std::filesystem::path &file);
+
+    // The rows that a statement answers, one after the other.
+    class Rows {
+    public:
+        bool next();
+        int64_t integer(int column) const;
+        double real(int column) const;
+        std::string text(int column) const;
+        QByteArray bytes(int column) const;
+
+    private:
+        friend class SQLiteDatabase;
+        Rows(sqlite3 *database, const char *sql);
+
+        void bind(int index, int64_t value);
+        void bind(int index, double value);
+        void bind(int index, const std::string &value);
+        void bind(int index, const QByteArray &value);
+        void check(int result) const;
+
+        struct Finalize {
+            void operator()(sqlite3_stmt *statement) const;
+        };
+        std::unique_ptr<sqlite3_stmt, Finalize> m_statement;
+    };
+
+    // Every "?" stands for one of the values.
+    template <typename... Values> Rows query(const char *sql, const Values &...values)
+    {
+        Rows rows(m_database.get(), sql);
+        int index = 0;
+        (rows.bind(++index, values), ...);
+        return rows;
+    }
+    template <typename... Values> void execute(const char *sql, const Values &...values)
+    {
+        Rows rows = query(sql, values...);
+        while (rows.next()) { }
+    }
+
+private:
+    struct Close {
+        void operator()(sqlite3 *database) const;
+    };
+    std::unique_ptr<sqlite3, Close> m_database;
+};
