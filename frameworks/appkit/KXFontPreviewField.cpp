@@ -21,7 +21,6 @@ void KXFontPreviewField::choose()
 {
     auto *panel = new QFontDialog(m_font, this);
     panel->setAttribute(Qt::WA_DeleteOnClose);
-    panel->setFont(window()->font());
     connect(panel, &QFontDialog::currentFontChanged, this, &KXFontPreviewField::fontChosen);
     connect(panel, &QDialog::rejected, this, [this, old = m_font] { Q_EMIT fontChosen(old); });
     panel->open();
