@@ -1,0 +1,427 @@
+#include "KXTokenField.h"
+
+#include <cmath>
+
+#include <QAbstractTextDocumentLayout>
+#include <QMenu>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyleOptionFrame>
+
+#include "KXFinderLabel.h"
+#include "PropertyList.h"
+#include "theme.h"
+
+namespace {
+
+constexpr int tokenObject = QTextFormat::UserObject + 1;
+constexpr int tokenProperty = QTextFormat::UserProperty + 1;
+// A word that was a token keeps the token's colour.
+constexpr int labelProperty = QTextFormat::UserProperty + 2;
+
+const QString tokenType = QStringLiteral("application/x-vosk-tokens");
+
+// Points around a title, within and beside its pill.
+constexpr int padding = 7;
+constexpr int gap = 2;
+constexpr int inset = 2; // above and below
+
+constexpr int holdTime = 800; // milliseconds
+constexpr int holdDistance = 5; // points
+
+QVariantMap toMap(const KXToken &token)
+{
+    QVariantMap map{{"title", token.title}, {"label", token.label}};
+    if (token.representedObject.isValid())
+        map.insert("object", token.representedObject);
+    return map;
+}
+
+KXToken fromMap(const QVariantMap &map)
+{
+    return {map.value("title").toString(), map.value("label").toInt(), map.value("object")};
+}
+
+KXToken tokenOf(const QTextFormat &format)
+{
+    return fromMap(format.property(tokenProperty).toMap());
+}
+
+// Other programs may put anything on the clipboard.
+QList<KXToken> tokensOf(const QMimeData &data)
+{
+    QList<KXToken> tokens;
+    for (const QVariant &map : PropertyList::read(data.data(tokenType)).toList()) {
+        KXToken token = fromMap(map.toMap());
+        token.title = token.title.simplified();
+        if (!token.title.isEmpty())
+            tokens.append(token);
+    }
+    return tokens;
+}
+
+} // namespace
+
+KXTokenField::KXTokenField(QWidget *parent)
+    : QTextEdit(parent)
+    , tokenForWord([](const QString &word) { return KXToken{word}; })
+{
+    setAcceptRichText(false);
+    setTabChangesFocus(true);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    viewport()->setAutoFillBackground(false);
+    document()->setDocumentMargin(3);
+    document()->documentLayout()->registerHandler(tokenObject, this);
+    connect(document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
+        [this] { updateGeometry(); });
+}
+
+QList<KXToken> KXTokenField::tokens() const
+{
+    return tokensBetween(0, document()->characterCount() - 1);
+}
+
+void KXTokenField::setTokens(const QList<KXToken> &tokens)
+{
+    m_known = tokens;
+    if (tokens == this->tokens())
+        return;
+    clear();
+    QTextCursor cursor(document());
+    for (const KXToken &token : tokens)
+        insert(cursor, token);
+    document()->clearUndoRedoStacks();
+}
+
+void KXTokenField::finishEditing()
+{
+    makeTokens();
+    const QList<KXToken> now = tokens();
+    if (now == m_known)
+        return;
+    m_known = now;
+    Q_EMIT tokensEdited();
+}
+
+QSize KXTokenField::sizeHint() const
+{
+    return {200, int(std::ceil(document()->size().height())) + 2 * frameWidth()};
+}
+
+QSize KXTokenField::minimumSizeHint() const
+{
+    return {60, sizeHint().height()};
+}
+
+QSizeF KXTokenField::intrinsicSize(QTextDocument *, int, const QTextFormat &format)
+{
+    const int around = 2 * (padding + gap);
+    const int room = viewport()->width() - 2 * int(document()->documentMargin());
+    const int width = titleWidth(tokenOf(format)) + around;
+    return QSizeF(
+        std::clamp(width, around, std::max(room, around)), fontMetrics().height() + 2 * (inset + 1));
+}
+
+int KXTokenField::titleWidth(const KXToken &token) const
+{
+    return int(std::ceil(QFontMetricsF(font()).horizontalAdvance(token.title))) + 1;
+}
+
+void KXTokenField::drawObject(
+    QPainter *painter, const QRectF &rect, QTextDocument *, int, const QTextFormat &format)
+{
+    const KXToken token = tokenOf(format);
+    QColor fill = palette().color(QPalette::Highlight);
+    fill.setAlphaF(0.35F);
+    if (token.label)
+        draw(*painter, rect, token, KXFinderLabel::colorForLabel(token.label),
+            lightPalette().color(QPalette::Text));
+    else
+        draw(*painter, rect, token, fill, palette().color(QPalette::Text));
+}
+
+void KXTokenField::draw(QPainter &painter, const QRectF &rect, const KXToken &token, const QColor &fill,
+    const QColor &title) const
+{
+    const QRectF pill = rect.adjusted(gap, inset, -gap, -inset);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(fill);
+    painter.drawRoundedRect(pill, look::radius, look::radius);
+    painter.setPen(title);
+    painter.setFont(font());
+    const QRectF place = pill.adjusted(padding, 0, -padding, 0);
+    painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
+        fontMetrics().elidedText(token.title, Qt::ElideRight, int(place.width())));
+    painter.restore();
+}
+
+// The base draws a veil over objects that are selected.
+void KXTokenField::paintEvent(QPaintEvent *event)
+{
+    QTextEdit::paintEvent(event);
+    if (!hasFocus())
+        return;
+    QPainter painter(viewport());
+    for (int position = textCursor().selectionStart(); position < textCursor().selectionEnd(); ++position) {
+        if (const auto token = tokenAt(position))
+            draw(painter, tokenRect(position), *token, palette().color(QPalette::Highlight),
+                palette().color(QPalette::HighlightedText));
+    }
+}
+
+// The frame of all text fields.
+bool KXTokenField::event(QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+        update();
+    if (event->type() != QEvent::Paint)
+        return QTextEdit::event(event);
+    QStyleOptionFrame frame;
+    frame.initFrom(this);
+    frame.lineWidth = frameWidth();
+    frame.state |= QStyle::State_Sunken;
+    QPainter painter(this);
+    style()->drawPrimitive(QStyle::PE_PanelLineEdit, &frame, &painter, this);
+    return true;
+}
+
+void KXTokenField::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        finishEditing();
+    else if (tokenForWord && event->text() == ",")
+        makeTokens();
+    else
+        QTextEdit::keyPressEvent(event);
+}
+
+// A token that is selected can be dragged at once.
+void KXTokenField::mousePressEvent(QMouseEvent *event)
+{
+    m_pressedAt = event->position().toPoint();
+    m_pressed = event->button() == Qt::LeftButton ? tokenUnder(m_pressedAt) : std::nullopt;
+    if (m_pressed) {
+        if (!isInSelection(*m_pressed))
+            setTextCursor(selection(*m_pressed, *m_pressed + 1));
+        m_hold.start(holdTime, this);
+    }
+    QTextEdit::mousePressEvent(event);
+}
+
+void KXTokenField::mouseMoveEvent(QMouseEvent *event)
+{
+    if ((event->position().toPoint() - m_pressedAt).manhattanLength() > holdDistance) {
+        m_hold.stop();
+        m_pressed.reset();
+    }
+    QTextEdit::mouseMoveEvent(event);
+}
+
+void KXTokenField::mouseReleaseEvent(QMouseEvent *event)
+{
+    m_hold.stop();
+    QTextEdit::mouseReleaseEvent(event);
+    if (const auto pressed = std::exchange(m_pressed, std::nullopt))
+        setTextCursor(selection(*pressed, *pressed + 1));
+}
+
+void KXTokenField::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    const auto position = tokenUnder(event->position().toPoint());
+    if (!position || !tokenForWord || isReadOnly())
+        return QTextEdit::mouseDoubleClickEvent(event);
+    const KXToken token = *tokenAt(*position);
+    QTextCharFormat format;
+    format.setProperty(labelProperty, token.label);
+    selection(*position, *position + 1).insertText(token.title, format);
+    setTextCursor(selection(*position, *position + int(token.title.size())));
+}
+
+void KXTokenField::contextMenuEvent(QContextMenuEvent *event)
+{
+    const auto position = tokenUnder(event->pos());
+    if (!position || !openMenu(*position))
+        QTextEdit::contextMenuEvent(event);
+}
+
+void KXTokenField::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() != m_hold.timerId())
+        return QTextEdit::timerEvent(event);
+    m_hold.stop();
+    if (m_pressed)
+        openMenu(*m_pressed);
+}
+
+void KXTokenField::focusOutEvent(QFocusEvent *event)
+{
+    QTextEdit::focusOutEvent(event);
+    if (event->reason() != Qt::PopupFocusReason)
+        finishEditing();
+}
+
+bool KXTokenField::canInsertFromMimeData(const QMimeData *source) const
+{
+    return source->hasFormat(tokenType) || source->hasText();
+}
+
+QMimeData *KXTokenField::createMimeDataFromSelection() const
+{
+    const QTextCursor cursor = textCursor();
+    QStringList titles;
+    QVariantList maps;
+    for (const KXToken &token : tokensBetween(cursor.selectionStart(), cursor.selectionEnd())) {
+        titles.append(token.title);
+        maps.append(toMap(token));
+    }
+    auto *data = new QMimeData;
+    data->setText(titles.join(tokenForWord ? ", " : ""));
+    data->setData(tokenType, PropertyList::toBinary(maps));
+    return data;
+}
+
+void KXTokenField::insertFromMimeData(const QMimeData *source)
+{
+    QTextCursor cursor = textCursor();
+    cursor.beginEditBlock();
+    cursor.removeSelectedText();
+    if (source->hasFormat(tokenType)) {
+        for (const KXToken &token : tokensOf(*source))
+            insert(cursor, token);
+    } else {
+        QString text = source->text();
+        text = tokenForWord ? text.replace('\n', ',') : text.simplified();
+        cursor.insertText(text);
+        if (text.contains(','))
+            makeTokens();
+    }
+    cursor.endEditBlock();
+    ensureCursorVisible();
+}
+
+std::optional<KXToken> KXTokenField::tokenAt(int position) const
+{
+    if (document()->characterAt(position) != QChar::ObjectReplacementCharacter)
+        return std::nullopt;
+    const QTextCharFormat format = selection(position, position + 1).charFormat();
+    return format.objectType() == tokenObject ? std::optional(tokenOf(format)) : std::nullopt;
+}
+
+// The position nearest to a point may be that before the token or that behind it.
+std::optional<int> KXTokenField::tokenUnder(const QPoint &point) const
+{
+    const int nearest = cursorForPosition(point).position();
+    for (const int position : {nearest - 1, nearest}) {
+        if (position >= 0 && tokenAt(position) && tokenRect(position).contains(point))
+            return position;
+    }
+    return std::nullopt;
+}
+
+QRect KXTokenField::tokenRect(int position) const
+{
+    const QTextCursor token = selection(position, position + 1);
+    const QTextCursor start = selection(position, position);
+    const int width =
+        std::min(titleWidth(tokenOf(token.charFormat())) + 2 * (padding + gap), viewport()->width());
+    return {cursorRect(start).topLeft(), QSize(width, fontMetrics().height() + 2 * (inset + 1))};
+}
+
+QList<KXToken> KXTokenField::tokensBetween(int start, int end) const
+{
+    QList<KXToken> tokens;
+    QString text;
+    for (int position = start; position < end; ++position) {
+        if (const auto token = tokenAt(position)) {
+            tokens += tokensOfText(std::exchange(text, QString()));
+            tokens.append(*token);
+        } else {
+            text += document()->characterAt(position);
+        }
+    }
+    return tokens + tokensOfText(text);
+}
+
+QList<KXToken> KXTokenField::tokensOfText(const QString &text) const
+{
+    if (!tokenForWord)
+        return text.isEmpty() ? QList<KXToken>() : QList<KXToken>{{text}};
+    QList<KXToken> tokens;
+    for (const QString &word : text.split(',')) {
+        if (const QString trimmed = word.simplified(); !trimmed.isEmpty())
+            tokens.append(tokenForWord(trimmed));
+    }
+    return tokens;
+}
+
+bool KXTokenField::isInSelection(int position) const
+{
+    return position >= textCursor().selectionStart() && position < textCursor().selectionEnd();
+}
+
+QTextCursor KXTokenField::selection(int start, int end) const
+{
+    QTextCursor cursor(document());
+    cursor.setPosition(start);
+    cursor.setPosition(end, QTextCursor::KeepAnchor);
+    return cursor;
+}
+
+void KXTokenField::insert(QTextCursor &cursor, const KXToken &token)
+{
+    QTextCharFormat format;
+    if (!tokenForWord && !token.representedObject.isValid()) {
+        cursor.insertText(token.title, format);
+        return;
+    }
+    format.setObjectType(tokenObject);
+    format.setVerticalAlignment(QTextCharFormat::AlignBaseline);
+    format.setProperty(tokenProperty, toMap(token));
+    cursor.insertText(QString(QChar::ObjectReplacementCharacter), format);
+}
+
+// From the end, since positions behind a new token move.
+void KXTokenField::makeTokens()
+{
+    if (!tokenForWord)
+        return;
+    for (int end = document()->characterCount() - 1; end > 0; --end) {
+        int start = end;
+        while (start > 0 && !tokenAt(start - 1))
+            --start;
+        if (start == end)
+            continue;
+        QTextCursor text = selection(start, end);
+        QList<KXToken> tokens = tokensBetween(start, end);
+        const int label = selection(start, start + 1).charFormat().intProperty(labelProperty);
+        if (tokens.size() == 1 && tokens.first().label == 0)
+            tokens.first().label = label;
+        text.beginEditBlock();
+        text.removeSelectedText();
+        for (const KXToken &token : tokens)
+            insert(text, token);
+        text.endEditBlock();
+        end = start;
+    }
+}
+
+bool KXTokenField::openMenu(int position)
+{
+    if (!fillMenu)
+        return false;
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    fillMenu(
+        *menu, *tokenAt(position), [this, place = selection(position, position + 1)](const KXToken &token) {
+            QTextCursor cursor = place;
+            insert(cursor, token);
+            finishEditing();
+        });
+    menu->popup(viewport()->mapToGlobal(tokenRect(position).bottomLeft()));
+    return true;
+}
