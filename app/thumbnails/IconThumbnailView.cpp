@@ -1,0 +1,473 @@
+#include "IconThumbnailView.h"
+
+#include "BrowserPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "NameEditor.h"
+#include "imageDetails.h"
+
+#include <cmath>
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QScrollBar>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int markWidth = 6;
+
+QStringList dateOf(const IVImage &image)
+{
+    if (!BrowserPrefs::sharedPrefs().showThumbnailDate())
+        return {QString()};
+    return {QLocale().toString(image.exifOrFileDate(), QLocale::ShortFormat)};
+}
+
+// Everything that decides how cells look.
+template <typename F> void followSettings(QObject *context, F changed)
+{
+    BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
+    FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
+    const SettingBase *const settings[] = {&browser.showFileExtension, &browser.showingMetadata,
+        &browser.showThumbnailDate, &browser.hideThumbnailNames, &browser.hideThumbnailKeywords,
+        &browser.hideThumbnailTags, &browser.gridType, &theme.thumbnailNameColor,
+        &theme.thumbnailKeywordsColor, &theme.thumbnailBgColor, &theme.thumbnailBgPattern,
+        &theme.thumbnailBorderColor, &theme.thumbnailSelectedBorderColor, &theme.drawsThumbnailBorder,
+        &theme.drawsThumbnailShadow, &theme.thumbnailTransparentColor};
+    for (const SettingBase *setting : settings)
+        QObject::connect(setting, &SettingBase::changed, context, changed);
+    QObject::connect(&theme.listviewFont, &FontSetting::changed, context, changed);
+}
+
+} // namespace
+
+IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
+    : QAbstractScrollArea(parent)
+    , ThumbnailView(this)
+    , m_style(style)
+    , m_facts(dateOf)
+    , m_details(imageDetails)
+{
+    const bool isHorizontal = style == IconLayout::HorizontalStrip;
+    setHorizontalScrollBarPolicy(isHorizontal ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(isHorizontal ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAlwaysOn);
+    setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::StrongFocus);
+    viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+    viewport()->setAcceptDrops(true);
+
+    m_draft.setSingleShot(true);
+    m_draft.setInterval(150ms);
+    connect(&m_draft, &QTimer::timeout, viewport(), qOverload<>(&QWidget::update));
+    m_scrolling.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&m_scrolling, &QVariantAnimation::valueChanged, this,
+        [this](const QVariant &value) { scrollBar()->setValue(value.toInt()); });
+    m_edgeScrolling.setInterval(16ms);
+    connect(&m_edgeScrolling, &QTimer::timeout, this, &IconThumbnailView::scrollAtEdge);
+
+    connect(&m_thumbnails, &ShownThumbnails::changed, this, &IconThumbnailView::updateImage);
+    connect(&m_facts, &ImageFacts::known, this, &IconThumbnailView::updateImage);
+    connect(&m_details, &ImageFacts::known, this, [this] {
+        if (underMouse())
+            showDetails(viewport()->mapFromGlobal(QCursor::pos()));
+    });
+    followSettings(this, [this] { themeChanged(); });
+    themeChanged();
+}
+
+void IconThumbnailView::themeChanged()
+{
+    const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
+    const QPixmap pattern(theme.thumbnailBgPattern());
+    m_background = pattern.isNull() ? QBrush(theme.thumbnailBgColor()) : QBrush(pattern);
+    m_cell.setTheme();
+    m_facts.clear();
+    layOut();
+}
+
+void IconThumbnailView::setMaxCellSize(QSize size)
+{
+    m_maxCellSize = size;
+    layOut();
+}
+
+void IconThumbnailView::setThumbnailSize(double size)
+{
+    m_thumbnailSize = size;
+    m_draft.start();
+    layOut();
+}
+
+// Layout and scrolling
+
+QSize IconThumbnailView::cellSize() const
+{
+    return m_style == IconLayout::Grid
+        ? IconLayout::gridCell(m_thumbnailSize, BrowserPrefs::sharedPrefs().gridType())
+        : IconLayout::stripCell(m_style, viewport()->size(), m_maxCellSize);
+}
+
+void IconThumbnailView::layOut()
+{
+    const QSize view = viewport()->size();
+    const int count = objectsController() ? objectsController()->numberOfVisibleImages() : 0;
+    m_layout = IconLayout(m_style, view, cellSize(), count);
+
+    const QSize beyond = (m_layout.size() - view).expandedTo({0, 0});
+    const bool isHorizontal = m_style == IconLayout::HorizontalStrip;
+    const Place place = m_place; // the scroll bar may move now
+    scrollBar()->setPageStep(isHorizontal ? view.width() : view.height());
+    scrollBar()->setSingleStep(40);
+    scrollBar()->setRange(0, isHorizontal ? beyond.width() : beyond.height());
+    m_place = place;
+    returnToPlace();
+    updateVisibleImages();
+    viewport()->update();
+}
+
+// The selected image if it is in sight, else the first one, unless the user looks at the beginning.
+void IconThumbnailView::keepPlace()
+{
+    const auto *controller = objectsController();
+    const QRect view = viewport()->rect();
+    const int selected = controller ? controller->indexOfImage(controller->selectedImage()) : -1;
+    m_place = {};
+    if (selected >= 0 && view.intersects(frameOfCell(selected)))
+        m_place = {imageAt(selected), frameOfCell(selected).topLeft()};
+    else if (const auto shown = m_layout.indexesInRect(view.translated(offset()));
+             scrollBar()->value() > 0 && !shown.empty())
+        m_place = {imageAt(shown.front()), frameOfCell(shown.front()).topLeft()};
+}
+
+void IconThumbnailView::returnToPlace()
+{
+    const int index = m_place.image ? objectsController()->indexOfImage(m_place.image) : -1;
+    if (index < 0)
+        return;
+    const QRect cell = m_layout.frameOfCell(index);
+    const auto distance = [](int position, int room, int size) {
+        return std::clamp(position, std::min(0, room - size), std::max(0, room - size));
+    };
+    scrollBar()->setValue(m_style == IconLayout::HorizontalStrip
+            ? cell.x() - distance(m_place.position.x(), viewport()->width(), cell.width())
+            : cell.y() - distance(m_place.position.y(), viewport()->height(), cell.height()));
+}
+
+void IconThumbnailView::updateVisibleImages()
+{
+    const QRect visible = viewport()->rect().translated(offset());
+    ImageList shown;
+    for (const int index : m_layout.indexesInRect(visible))
+        shown.append(imageAt(index));
+    ImageList next;
+    for (const int index : m_layout.indexesInRect(m_layout.preparedRect(visible))) {
+        if (!visible.intersects(m_layout.frameOfCell(index)))
+            next.append(imageAt(index));
+    }
+    const QRect space = m_cell.imageSpace({{}, m_layout.cell()});
+    m_thumbnails.setWanted(shown, next, (QSizeF(space.size()) * devicePixelRatioF()).toSize());
+    m_facts.setWanted(shown);
+    keepPlace();
+}
+
+void IconThumbnailView::resizeEvent(QResizeEvent *)
+{
+    layOut();
+}
+
+void IconThumbnailView::scrollContentsBy(int dx, int dy)
+{
+    // Between whole pixels there is nothing to move.
+    if (const double scale = devicePixelRatioF(); scale == std::floor(scale))
+        viewport()->scroll(dx, dy);
+    else
+        viewport()->update();
+    if (m_editor)
+        m_editor->move(m_editor->pos() + QPoint(dx, dy));
+    updateVisibleImages();
+}
+
+QScrollBar *IconThumbnailView::scrollBar() const
+{
+    return m_style == IconLayout::HorizontalStrip ? horizontalScrollBar() : verticalScrollBar();
+}
+
+void IconThumbnailView::scrollTo(int value, std::chrono::milliseconds duration)
+{
+    m_scrolling.stop();
+    m_scrolling.setStartValue(scrollBar()->value());
+    m_scrolling.setEndValue(std::clamp(value, scrollBar()->minimum(), scrollBar()->maximum()));
+    m_scrolling.setDuration(int(duration.count()));
+    m_scrolling.start();
+}
+
+// Further from where a running animation leads.
+void IconThumbnailView::scrollBy(int distance)
+{
+    const bool isMoving = m_scrolling.state() == QAbstractAnimation::Running;
+    scrollTo((isMoving ? m_scrolling.endValue().toInt() : scrollBar()->value()) + distance, 120ms);
+}
+
+void IconThumbnailView::scrollImageToVisible(const ImagePtr &image)
+{
+    const int index = objectsController() ? objectsController()->indexOfImage(image) : -1;
+    if (index < 0)
+        return;
+    const QRect frame = frameOfCell(index);
+    if (viewport()->rect().contains(frame))
+        return;
+    const QPoint distance = frame.center() - viewport()->rect().center();
+    scrollTo(
+        scrollBar()->value() + (m_style == IconLayout::HorizontalStrip ? distance.x() : distance.y()), 200ms);
+}
+
+// A touch pad tells pixels, which are followed exactly. A wheel turns in notches, which are made smooth.
+void IconThumbnailView::wheelEvent(QWheelEvent *event)
+{
+    if (event->modifiers().testFlag(Qt::ControlModifier)) {
+        event->ignore();
+        return;
+    }
+    const auto along = [this](const QPoint &delta) {
+        const bool isSideways = std::abs(delta.x()) > std::abs(delta.y());
+        return m_style == IconLayout::HorizontalStrip && isSideways ? delta.x() : delta.y();
+    };
+    constexpr int notch = 120;
+    const int angle = along(event->angleDelta());
+    const int distance = angle * QApplication::wheelScrollLines() * scrollBar()->singleStep() / notch;
+    if (!event->pixelDelta().isNull())
+        scrollBar()->setValue(scrollBar()->value() - along(event->pixelDelta()));
+    else if (std::abs(angle) < notch)
+        scrollBar()->setValue(scrollBar()->value() - distance);
+    else
+        scrollBy(-distance);
+    event->accept();
+}
+
+// Places and images
+
+QPoint IconThumbnailView::offset() const
+{
+    return {horizontalScrollBar()->value(), verticalScrollBar()->value()};
+}
+
+QRect IconThumbnailView::frameOfCell(int index) const
+{
+    return m_layout.frameOfCell(index).translated(-offset());
+}
+
+QRect IconThumbnailView::frameOfImage(int index)
+{
+    return m_cell.imageFrame(frameOfCell(index), m_thumbnails.sizeOf(imageAt(index)));
+}
+
+IconThumbnailView::ImagePtr IconThumbnailView::imageAt(int index) const
+{
+    return objectsController() ? objectsController()->imageAtIndex(index) : nullptr;
+}
+
+int IconThumbnailView::indexOfPictureAt(const QPoint &position)
+{
+    const int index = m_layout.indexAtPoint(position + offset());
+    return index >= 0 && frameOfImage(index).contains(position) ? index : -1;
+}
+
+void IconThumbnailView::updateImage(const ImagePtr &image)
+{
+    const int index = objectsController() ? objectsController()->indexOfImage(image) : -1;
+    if (index >= 0)
+        viewport()->update(frameOfCell(index).adjusted(-4, -4, 4, 4));
+}
+
+void IconThumbnailView::imagesChanged()
+{
+    delete m_editor;
+    m_band.reset();
+    m_pressed = -1;
+    layOut();
+}
+
+void IconThumbnailView::selectionChanged()
+{
+    viewport()->update();
+    keepPlace();
+    if (!m_band && selectedImages().size() == 1)
+        scrollSelectedImagesToVisible();
+}
+
+// Drawing
+
+void IconThumbnailView::paintEvent(QPaintEvent *event)
+{
+    QPainter painter(viewport());
+    painter.setBrushOrigin(-offset());
+    painter.fillRect(event->rect(), m_background);
+    const QRect reach = event->rect().translated(offset()).adjusted(-4, -4, 4, 4);
+    for (const int index : m_layout.indexesInRect(reach)) {
+        const QRect cell = frameOfCell(index);
+        m_cell.draw(painter, cell, contentOf(index, cell, devicePixelRatioF()));
+    }
+    drawBand(painter);
+    drawInsertionMark(painter);
+}
+
+ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell, double scale)
+{
+    using Selection = ThumbnailCell::Selection;
+    const ImagePtr image = imageAt(index);
+    const IVObjectsController &controller = *objectsController();
+    ThumbnailCell::Content content;
+    content.size = m_thumbnails.sizeOf(image);
+    content.picture = m_thumbnails.pixmap(
+        image, (QSizeF(m_cell.imageFrame(cell, content.size).size()) * scale).toSize(), m_draft.isActive());
+    if (controller.isImageSelected(image))
+        content.selection = image == controller.selectedImage() ? Selection::Primary : Selection::Other;
+    content.hasFailed = m_thumbnails.hasFailed(image);
+    content.spinner = m_thumbnails.spinner(image);
+    content.kind = image->kind();
+    content.name = ThumbnailCell::displayName(image->name());
+    if (const QStringList *facts = m_facts.factsOf(image)) {
+        content.edits = image->edits();
+        content.date = facts->first();
+    }
+    return content;
+}
+
+void IconThumbnailView::drawBand(QPainter &painter) const
+{
+    if (!m_band)
+        return;
+    const QRect rect = QRect(m_band->start, m_band->end).normalized().translated(-offset());
+    painter.setPen(Qt::white);
+    painter.setBrush(QColor(179, 179, 179, 90));
+    painter.drawRect(rect);
+}
+
+// A line between two cells with a ring at both ends.
+void IconThumbnailView::drawInsertionMark(QPainter &painter) const
+{
+    if (m_insertion < 0)
+        return;
+    const QRectF mark = m_layout.insertionMark(m_insertion, markWidth).translated(-offset());
+    const QPointF middle = mark.center();
+    const bool isUpright = mark.height() > mark.width();
+    const QPointF start = isUpright ? QPointF(middle.x(), mark.top()) : QPointF(mark.left(), middle.y());
+    const QPointF end = isUpright ? QPointF(middle.x(), mark.bottom()) : QPointF(mark.right(), middle.y());
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(palette().color(QPalette::Highlight), 2));
+    painter.setBrush(m_background);
+    painter.drawLine(start, end);
+    painter.drawEllipse(start, markWidth / 2, markWidth / 2);
+    painter.drawEllipse(end, markWidth / 2, markWidth / 2);
+}
+
+// Keys
+
+void IconThumbnailView::move(IconLayout::Move move, bool isExtending)
+{
+    IVObjectsController *controller = objectsController();
+    if (!controller)
+        return;
+    const int from = controller->indexOfImage(controller->selectedImage());
+    const auto target = m_layout.target(move, from, controller->isLoop());
+    if (!target)
+        return;
+    if (isExtending)
+        controller->extendSelectionToImage(imageAt(*target));
+    else
+        selectAt(*target);
+    scrollImageToVisible(imageAt(*target));
+}
+
+void IconThumbnailView::selectAt(int index)
+{
+    if (const ImagePtr image = imageAt(index)) {
+        objectsController()->selectImages({image});
+        scrollImageToVisible(image);
+    }
+}
+
+void IconThumbnailView::keyPressEvent(QKeyEvent *event)
+{
+    using Move = IconLayout::Move;
+    static const std::map<int, Move> moves = {{Qt::Key_Left, Move::Left}, {Qt::Key_Right, Move::Right},
+        {Qt::Key_Up, Move::Up}, {Qt::Key_Down, Move::Down}};
+    const Qt::KeyboardModifiers modifiers = event->modifiers() & ~Qt::KeypadModifier;
+    const bool isExtending = modifiers == Qt::ShiftModifier;
+    const int last = objectsController() ? objectsController()->numberOfVisibleImages() - 1 : -1;
+
+    if (modifiers != Qt::NoModifier && !isExtending)
+        return event->ignore();
+    if (const auto found = moves.find(event->key()); found != moves.end())
+        return move(found->second, isExtending);
+    switch (event->key()) {
+    case Qt::Key_Home:
+        return selectAt(0);
+    case Qt::Key_End:
+        return selectAt(last);
+    case Qt::Key_PageUp:
+        return scrollBy(-scrollBar()->pageStep());
+    case Qt::Key_PageDown:
+        return scrollBy(scrollBar()->pageStep());
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return open();
+    case Qt::Key_F2:
+        return editName();
+    default:
+        event->setAccepted(findName(*event));
+    }
+}
+
+// Typing goes to the next image whose name starts like that.
+bool IconThumbnailView::findName(const QKeyEvent &key)
+{
+    const bool isContinued =
+        !m_typed.isEmpty() && !m_typing.hasExpired(QApplication::keyboardInputInterval());
+    const QString text = key.text();
+    if (text.isEmpty() || !text.front().isPrint() || (!isContinued && !text.front().isLetterOrNumber()))
+        return false;
+    m_typed = isContinued ? m_typed + text : text;
+    m_typing.start();
+
+    IVObjectsController *controller = objectsController();
+    const int count = controller ? controller->numberOfVisibleImages() : 0;
+    const int selected = count ? controller->indexOfImage(controller->selectedImage()) : -1;
+    const int start = isContinued ? std::max(selected, 0) : selected + 1;
+    const QString wanted = m_typed.normalized(QString::NormalizationForm_C);
+    for (int i = 0; i < count; ++i) {
+        const int index = (start + i) % count;
+        const QString name = imageAt(index)->name().normalized(QString::NormalizationForm_C);
+        if (name.startsWith(wanted, Qt::CaseInsensitive)) {
+            selectAt(index);
+            break;
+        }
+    }
+    return true;
+}
+
+void IconThumbnailView::editName()
+{
+    const int index =
+        objectsController() ? objectsController()->indexOfImage(objectsController()->selectedImage()) : -1;
+    if (index < 0)
+        return;
+    m_scrolling.stop();
+    scrollBar()->setValue(scrollBar()->value()); // where it is
+    const ImagePtr image = imageAt(index);
+    const QRect cell = frameOfCell(index);
+    delete m_editor;
+    m_editor = new NameEditor(image->name(), viewport());
+    m_editor->setAlignment(Qt::AlignHCenter);
+    const int height = m_editor->sizeHint().height();
+    const int top = m_cell.textFrame(cell, frameOfImage(index)).top() - 4;
+    m_editor->setGeometry(cell.x(), std::min(top, cell.bottom() - height), cell.width(), height);
+    connect(m_editor, &NameEditor::ended, this, [this, image](const QString &name) {
+        setFocus();
+        rename(image, name);
+    });
+    m_editor->show();
+    m_editor->setFocus();
+}

@@ -1,0 +1,126 @@
+#pragma once
+
+#include "IconLayout.h"
+#include "ImageFacts.h"
+#include "ShownThumbnails.h"
+#include "ThumbnailCell.h"
+#include "ThumbnailView.h"
+
+#include <QAbstractScrollArea>
+#include <QBrush>
+#include <QElapsedTimer>
+#include <QVariantAnimation>
+
+class NameEditor;
+
+// Thumbnails in a grid or a strip. It paints only what is in sight, whatever the folder holds.
+class IconThumbnailView : public QAbstractScrollArea, public ThumbnailView {
+    Q_OBJECT
+public:
+    explicit IconThumbnailView(IconLayout::Style style = IconLayout::Grid, QWidget *parent = nullptr);
+
+    // Of a strip, whose cells else are as large as it allows.
+    void setMaxCellSize(QSize size);
+
+    void setThumbnailSize(double size) override;
+    void scrollImageToVisible(const std::shared_ptr<IVImage> &image) override;
+    void editName() override;
+
+    const IconLayout &iconLayout() const { return m_layout; }
+    // In the viewport, in points.
+    QRect frameOfCell(int index) const;
+    QRect frameOfImage(int index); // of its picture
+
+protected:
+    void imagesChanged() override;
+    void selectionChanged() override;
+
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    bool viewportEvent(QEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+
+private:
+    using ImagePtr = std::shared_ptr<IVImage>;
+
+    void themeChanged();
+    void layOut();
+    QSize cellSize() const;
+    void updateVisibleImages();
+    void keepPlace();
+    void returnToPlace();
+
+    // Positions are in the viewport unless they are called content.
+    QPoint offset() const;
+    ImagePtr imageAt(int index) const;
+    int indexOfPictureAt(const QPoint &position); // -1 beside the pictures
+    void updateImage(const ImagePtr &image);
+
+    QScrollBar *scrollBar() const; // the one that scrolls
+    void scrollTo(int value, std::chrono::milliseconds duration);
+    void scrollBy(int distance);
+
+    ThumbnailCell::Content contentOf(int index, const QRect &cell, double scale);
+    void drawBand(QPainter &painter) const;
+    void drawInsertionMark(QPainter &painter) const;
+
+    void move(IconLayout::Move move, bool isExtending);
+    void selectAt(int index);
+    bool findName(const QKeyEvent &key);
+
+    void startBand(const QMouseEvent &event);
+    void stretchBand();
+    void scrollAtEdge();
+    void drag();
+    QPixmap dragPicture();
+    bool isReordering(const QDropEvent &event) const;
+    void showDetails(const QPoint &position);
+
+    const IconLayout::Style m_style;
+    double m_thumbnailSize = 50;
+    QSize m_maxCellSize;
+    IconLayout m_layout;
+    ThumbnailCell m_cell;
+    QBrush m_background;
+
+    ShownThumbnails m_thumbnails;
+    ImageFacts m_facts; // the date, if it is shown
+    ImageFacts m_details; // for the tool tip
+    QTimer m_draft; // runs while the size changes: pictures are only stretched
+
+    // What the user looks at, and where: it stays there when the layout changes.
+    struct Place {
+        ImagePtr image;
+        QPoint position;
+    };
+    Place m_place;
+
+    QVariantAnimation m_scrolling;
+
+    struct Band {
+        QPoint start; // content
+        QPoint end;
+        ImageList before; // stays selected
+    };
+    std::optional<Band> m_band;
+    QTimer m_edgeScrolling;
+    QPoint m_pointer;
+    int m_pressed = -1; // the picture under the pressed button
+    QPoint m_pressPosition;
+    int m_insertion = -1; // where dragged images would go
+
+    QString m_typed;
+    QElapsedTimer m_typing;
+    QPointer<NameEditor> m_editor;
+};

@@ -1,0 +1,262 @@
+// What the pointer does in an icon view: choosing, the rubber band, dragging, tool tips.
+
+#include "IconThumbnailView.h"
+
+#include "BrowserPrefs.h"
+
+#include <QApplication>
+#include <QDrag>
+#include <QHelpEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QScrollBar>
+#include <QToolTip>
+
+namespace {
+
+constexpr int edge = 24; // where dragging scrolls
+
+// How far a position is beyond an extent, negative before it.
+int overshoot(int position, int start, int end)
+{
+    return position < start ? position - start : std::max(position - end, 0);
+}
+
+} // namespace
+
+void IconThumbnailView::mousePressEvent(QMouseEvent *event)
+{
+    if (event->button() != Qt::LeftButton || !objectsController())
+        return event->ignore();
+    m_pointer = m_pressPosition = event->position().toPoint();
+    m_pressed = indexOfPictureAt(m_pointer);
+    if (m_pressed < 0)
+        return startBand(*event);
+
+    const ImagePtr image = imageAt(m_pressed);
+    const bool isSelected = objectsController()->isImageSelected(image);
+    if (event->modifiers().testFlag(Qt::ShiftModifier))
+        objectsController()->extendSelectionToImage(image);
+    else if (event->modifiers().testFlag(Qt::ControlModifier) && isSelected)
+        objectsController()->deselectImages({image});
+    else if (!isSelected)
+        objectsController()->selectImages({image}, !event->modifiers().testFlag(Qt::ControlModifier));
+}
+
+void IconThumbnailView::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!event->buttons().testFlag(Qt::LeftButton))
+        return;
+    m_pointer = event->position().toPoint();
+    if (m_band)
+        stretchBand();
+    else if (m_pressed >= 0
+        && (m_pointer - m_pressPosition).manhattanLength() >= QApplication::startDragDistance())
+        drag();
+}
+
+// A click on one of several selected images chooses it alone, but not before it is clear that nobody drags.
+void IconThumbnailView::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (event->button() != Qt::LeftButton)
+        return event->ignore();
+    const int pressed = std::exchange(m_pressed, -1);
+    m_edgeScrolling.stop();
+    if (m_band) {
+        m_band.reset();
+        viewport()->update();
+    } else if (pressed >= 0 && event->modifiers() == Qt::NoModifier && selectedImages().size() > 1) {
+        objectsController()->selectImages({imageAt(pressed)});
+    }
+}
+
+void IconThumbnailView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    const int index = m_layout.indexAtPoint(event->position().toPoint() + offset());
+    if (event->button() == Qt::LeftButton && index >= 0 && event->modifiers() == Qt::NoModifier) {
+        m_pressed = -1;
+        m_band.reset();
+        objectsController()->selectImages({imageAt(index)});
+        open();
+    } else {
+        mousePressEvent(event);
+    }
+}
+
+// The menu belongs to what is selected.
+void IconThumbnailView::contextMenuEvent(QContextMenuEvent *event)
+{
+    if (!objectsController())
+        return;
+    if (event->reason() == QContextMenuEvent::Mouse) {
+        const int index = indexOfPictureAt(event->pos());
+        if (index < 0)
+            objectsController()->clearSelection();
+        else if (!objectsController()->isImageSelected(imageAt(index)))
+            objectsController()->selectImages({imageAt(index)});
+    }
+    showMenu(event->globalPos());
+}
+
+// Rubber band
+
+void IconThumbnailView::startBand(const QMouseEvent &event)
+{
+    if (event.modifiers().testFlag(Qt::ControlModifier))
+        return;
+    const bool isAdding = event.modifiers().testFlag(Qt::ShiftModifier);
+    const QPoint start = m_pointer + offset();
+    m_band = Band{start, start, isAdding ? selectedImages() : ImageList()};
+    if (!isAdding)
+        objectsController()->clearSelection();
+    m_edgeScrolling.start();
+}
+
+void IconThumbnailView::stretchBand()
+{
+    const QRect before = QRect(m_band->start, m_band->end).normalized();
+    m_band->end = m_pointer + offset();
+    const QRect band = QRect(m_band->start, m_band->end).normalized();
+    if (band == before)
+        return;
+    viewport()->update(before.united(band).translated(-offset()).adjusted(-2, -2, 2, 2));
+
+    std::vector<int> indexes = m_layout.indexesInRect(band);
+    if (m_band->end.y() < m_band->start.y())
+        std::reverse(indexes.begin(), indexes.end()); // the last one is that at the pointer
+    ImageList images = m_band->before;
+    for (const int index : indexes) {
+        if (frameOfImage(index).translated(offset()).intersects(band) && !images.contains(imageAt(index)))
+            images.append(imageAt(index));
+    }
+    if (images != selectedImages())
+        objectsController()->selectImages(images);
+}
+
+// While the pointer is beyond the view with a band, or near its edge with something dragged.
+void IconThumbnailView::scrollAtEdge()
+{
+    const int margin = m_band ? 0 : edge;
+    const QRect inner = viewport()->rect().adjusted(margin, margin, -margin, -margin);
+    const int distance = m_style == IconLayout::HorizontalStrip
+        ? overshoot(m_pointer.x(), inner.left(), inner.right())
+        : overshoot(m_pointer.y(), inner.top(), inner.bottom());
+    if (distance == 0)
+        return;
+    scrollBar()->setValue(scrollBar()->value() + std::clamp(distance / 2, -60, 60));
+    if (m_band)
+        stretchBand();
+}
+
+// Dragging
+
+void IconThumbnailView::drag()
+{
+    auto *drag = new QDrag(this);
+    drag->setMimeData(dragData());
+    const QPixmap picture = dragPicture();
+    drag->setPixmap(picture);
+    drag->setHotSpot(QRectF({}, picture.deviceIndependentSize()).center().toPoint());
+    m_pressed = -1;
+    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+}
+
+// The picture under the pointer on top of a few others, and how many there are.
+QPixmap IconThumbnailView::dragPicture()
+{
+    constexpr int side = 128;
+    constexpr int step = 6;
+    constexpr int mostShown = 4;
+    const double scale = devicePixelRatioF();
+    QPixmap picture((QSizeF(side, side) * scale).toSize());
+    picture.setDevicePixelRatio(scale);
+    picture.fill(Qt::transparent);
+
+    ImageList images = selectedImages();
+    images.removeOne(imageAt(m_pressed));
+    images = images.first(std::min<qsizetype>(images.size(), mostShown - 1));
+    images.append(imageAt(m_pressed));
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setOpacity(0.8);
+    QRect space(0, 0, side - mostShown * step, side - mostShown * step);
+    for (const auto &image : std::as_const(images)) {
+        const QPixmap thumbnail = m_thumbnails.pixmap(image, {}, true);
+        QRect frame({}, thumbnail.size().scaled(space.size(), Qt::KeepAspectRatio));
+        frame.moveCenter(space.center());
+        painter.drawPixmap(frame, thumbnail);
+        space.translate(step, step);
+    }
+    return picture;
+}
+
+// Only in the manual order do places mean anything.
+bool IconThumbnailView::isReordering(const QDropEvent &event) const
+{
+    return event.source() == this && objectsController()
+        && objectsController()->sortOrder().key == SortKey::Manual;
+}
+
+void IconThumbnailView::dragEnterEvent(QDragEnterEvent *event)
+{
+    m_edgeScrolling.start();
+    dragMoveEvent(event);
+}
+
+void IconThumbnailView::dragMoveEvent(QDragMoveEvent *event)
+{
+    m_pointer = event->position().toPoint();
+    const Qt::DropAction action = event->source() == this ? Qt::MoveAction : fileAction(*event);
+    const int insertion = isReordering(*event) ? m_layout.insertionIndex(m_pointer + offset()) : -1;
+    if (std::exchange(m_insertion, insertion) != insertion)
+        viewport()->update();
+    event->setDropAction(action);
+    event->setAccepted(action != Qt::IgnoreAction && (event->source() != this || insertion >= 0));
+}
+
+void IconThumbnailView::dragLeaveEvent(QDragLeaveEvent *)
+{
+    m_edgeScrolling.stop();
+    m_insertion = -1;
+    viewport()->update();
+}
+
+void IconThumbnailView::dropEvent(QDropEvent *event)
+{
+    const int insertion = m_insertion;
+    dragLeaveEvent(nullptr);
+    if (event->source() != this) {
+        event->setAccepted(dropsFiles(*event));
+    } else if (isReordering(*event) && insertion >= 0) {
+        event->setDropAction(Qt::MoveAction);
+        event->accept();
+        objectsController()->moveImages(selectedImages(), insertion);
+    } else {
+        event->ignore();
+    }
+}
+
+// Tool tips
+
+bool IconThumbnailView::viewportEvent(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QAbstractScrollArea::viewportEvent(event);
+    showDetails(static_cast<QHelpEvent *>(event)->pos());
+    return true;
+}
+
+void IconThumbnailView::showDetails(const QPoint &position)
+{
+    const int index = BrowserPrefs::sharedPrefs().enableToolTips() ? indexOfPictureAt(position) : -1;
+    if (index < 0)
+        return QToolTip::hideText();
+    const ImagePtr image = imageAt(index);
+    const QStringList *details = m_details.factsOf(image);
+    if (!details)
+        return m_details.setWanted({image});
+    // A name may look like markup.
+    const QString text = (image->name() + "\n\n" + details->first()).toHtmlEscaped();
+    QToolTip::showText(viewport()->mapToGlobal(position), "<p style='white-space:pre'>" + text + "</p>",
+        viewport(), frameOfImage(index));
+}

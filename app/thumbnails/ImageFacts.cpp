@@ -1,0 +1,65 @@
+#include "ImageFacts.h"
+
+#include "ImageNews.h"
+#include "onMainThread.h"
+
+ImageFacts::ImageFacts(Reader reader, QObject *parent)
+    : QObject(parent)
+    , m_reader(std::move(reader))
+{
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ImageFacts::readAgain);
+    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &ImageFacts::readAgain);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this,
+        [this](const KXFSRef &file) { readAgain({file}); });
+}
+
+void ImageFacts::setWanted(const ImageList &images)
+{
+    m_wanted = images;
+    readMissing();
+}
+
+const QStringList *ImageFacts::factsOf(const std::shared_ptr<IVImage> &image) const
+{
+    return m_facts.object(image->fsRef());
+}
+
+void ImageFacts::clear()
+{
+    m_facts.clear();
+    m_missing.clear();
+    readMissing();
+}
+
+void ImageFacts::readMissing()
+{
+    ImageList missing;
+    for (const auto &image : std::as_const(m_wanted)) {
+        if (!factsOf(image) || m_outdated.contains(image->fsRef()))
+            missing.append(image);
+    }
+    if (missing == m_missing)
+        return;
+    m_missing = missing;
+    m_queue.cancelAllOperations();
+    m_queue.addOperation([this, missing](const std::stop_token &stop) {
+        for (const auto &image : missing) {
+            if (stop.stop_requested())
+                return;
+            image->edits();
+            onMainThread(this, [this, image, facts = m_reader(*image)] {
+                m_facts.insert(image->fsRef(), new QStringList(facts));
+                m_outdated.remove(image->fsRef());
+                m_missing.removeOne(image);
+                Q_EMIT known(image);
+            });
+        }
+    });
+}
+
+void ImageFacts::readAgain(const QSet<KXFSRef> &files)
+{
+    m_outdated += files;
+    m_missing.clear();
+    readMissing();
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "IVImage.h"
+#include "RAOperationQueue.h"
+
+#include <functional>
+
+#include <QCache>
+#include <QObject>
+
+// What a view tells about images beside their names. A worker reads it, so that painting never waits for a
+// disk. Once the facts of an image are known, its edits are in memory, too.
+class ImageFacts : public QObject {
+    Q_OBJECT
+public:
+    using Reader = std::function<QStringList(const IVImage &)>; // runs on the worker
+
+    explicit ImageFacts(Reader reader, QObject *parent = nullptr);
+
+    // What is not known of these is read, in their order.
+    void setWanted(const ImageList &images);
+    // Null until they are known.
+    const QStringList *factsOf(const std::shared_ptr<IVImage> &image) const;
+
+    void clear(); // the reader gives other facts now
+
+Q_SIGNALS:
+    void known(const std::shared_ptr<IVImage> &image);
+
+private:
+    void readMissing();
+    void readAgain(const QSet<KXFSRef> &files);
+
+    const Reader m_reader;
+    ImageList m_wanted;
+    ImageList m_missing; // of these, in work
+    QCache<KXFSRef, QStringList> m_facts{10'000};
+    QSet<KXFSRef> m_outdated; // their old facts stay until the new ones are there
+    RAOperationQueue m_queue{1};
+};

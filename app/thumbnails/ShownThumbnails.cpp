@@ -1,0 +1,122 @@
+#include "ShownThumbnails.h"
+
+#include "IVDirectoryRoot.h"
+#include "KXProgressIndicator.h"
+#include "ThumbnailManager.h"
+
+namespace {
+
+constexpr qint64 patience = 2000; // milliseconds without a spinner
+
+int kilobytes(const QPixmap &pixmap)
+{
+    return int(qint64(pixmap.width()) * pixmap.height() * 4 / 1024) + 1;
+}
+
+// As many points as the picture has pixels. A thumbnail that fills its box stands for a larger one.
+QSize sizeInCell(const IVImage &image, const QSize &thumbnail, const QSize &box)
+{
+    constexpr int large = 10'000;
+    const bool isReduced = thumbnail.width() >= box.width() || thumbnail.height() >= box.height();
+    const QSize whole = image.size();
+    const int side = isReduced ? large : std::max(whole.width(), whole.height());
+    return side > std::max(thumbnail.width(), thumbnail.height())
+        ? thumbnail.scaled(side, side, Qt::KeepAspectRatio)
+        : thumbnail;
+}
+
+} // namespace
+
+ShownThumbnails::ShownThumbnails(QObject *parent)
+    : QObject(parent)
+{
+    ThumbnailManager &manager = ThumbnailManager::shared();
+    connect(&manager, &ThumbnailManager::available, this, &ShownThumbnails::available);
+    connect(&manager, &ThumbnailManager::failed, this, [this](const std::shared_ptr<IVImage> &image) {
+        IVDirectoryRoot::sharedRoot().registerFailedImages({image});
+        m_waiting.remove(image->fsRef());
+        Q_EMIT changed(image);
+    });
+
+    m_clock.start();
+    m_spinning.setInterval(1000 / KXProgressIndicator::fins);
+    connect(&m_spinning, &QTimer::timeout, this, &ShownThumbnails::turnSpinners);
+}
+
+void ShownThumbnails::setWanted(const ImageList &visible, const ImageList &next, QSize box)
+{
+    m_box = box;
+    m_visible = visible;
+    ThumbnailManager::shared().setWanted(this, visible + next, box);
+
+    const auto waited = std::exchange(m_waiting, {});
+    for (const auto &image : visible) {
+        if (!thumbnail(image) && !hasFailed(image))
+            m_waiting.insert(image->fsRef(), waited.value(image->fsRef(), m_clock.elapsed()));
+    }
+    if (m_waiting.isEmpty())
+        m_spinning.stop();
+    else if (!m_spinning.isActive())
+        m_spinning.start();
+}
+
+QSize ShownThumbnails::sizeOf(const std::shared_ptr<IVImage> &image)
+{
+    const Thumbnail *found = thumbnail(image);
+    return found ? found->size : QSize();
+}
+
+QPixmap ShownThumbnails::pixmap(const std::shared_ptr<IVImage> &image, QSize size, bool isDraft)
+{
+    const Thumbnail *found = thumbnail(image);
+    if (!found || found->pixmap.size() == size || isDraft)
+        return found ? found->pixmap : QPixmap();
+    const QPixmap whole = ThumbnailManager::shared().thumbnail(image, m_box);
+    if (whole.isNull())
+        return found->pixmap;
+    const QPixmap scaled = whole.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    m_thumbnails.insert(image->fsRef(), new Thumbnail{found->size, scaled}, kilobytes(scaled));
+    return scaled;
+}
+
+ShownThumbnails::Thumbnail *ShownThumbnails::thumbnail(const std::shared_ptr<IVImage> &image)
+{
+    if (Thumbnail *known = m_thumbnails.object(image->fsRef()))
+        return known;
+    const QPixmap whole = ThumbnailManager::shared().thumbnail(image, m_box);
+    if (whole.isNull())
+        return nullptr;
+    m_thumbnails.insert(
+        image->fsRef(), new Thumbnail{sizeInCell(*image, whole.size(), m_box), whole}, kilobytes(whole));
+    return m_thumbnails.object(image->fsRef());
+}
+
+bool ShownThumbnails::hasFailed(const std::shared_ptr<IVImage> &image) const
+{
+    return IVDirectoryRoot::sharedRoot().hasFailed(image->fsRef());
+}
+
+std::optional<int> ShownThumbnails::spinner(const std::shared_ptr<IVImage> &image) const
+{
+    const auto since = m_waiting.constFind(image->fsRef());
+    const bool isLate = since != m_waiting.constEnd() && m_clock.elapsed() - *since >= patience;
+    return isLate ? std::optional(m_step) : std::nullopt;
+}
+
+void ShownThumbnails::available(const std::shared_ptr<IVImage> &image)
+{
+    m_thumbnails.remove(image->fsRef());
+    m_waiting.remove(image->fsRef());
+    Q_EMIT changed(image);
+}
+
+void ShownThumbnails::turnSpinners()
+{
+    m_step = (m_step + 1) % KXProgressIndicator::fins;
+    if (m_waiting.isEmpty())
+        m_spinning.stop();
+    for (const auto &image : std::as_const(m_visible)) {
+        if (spinner(image))
+            Q_EMIT changed(image);
+    }
+}

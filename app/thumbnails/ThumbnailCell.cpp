@@ -1,0 +1,232 @@
+#include "ThumbnailCell.h"
+
+#include "BrowserPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "KXCenterRect.h"
+#include "KXFinderLabel.h"
+#include "KXProgressIndicator.h"
+#include "icon.h"
+#include "thumbnailShadow.h"
+
+#include <array>
+
+#include <QFontInfo>
+#include <QPainter>
+
+namespace {
+
+constexpr int lineGap = 10; // from one line of text to the next, beside the font's size
+constexpr double borderWidth = 1;
+constexpr double selectedBorderWidth = 2;
+
+constexpr std::array textOptions{
+    ThumbnailCell::Name, ThumbnailCell::Keywords, ThumbnailCell::Tags, ThumbnailCell::Date};
+
+QRect centred(QSize size, const QRect &space)
+{
+    return KXCenterRect(QRectF(space.topLeft(), size), space.size()).toRect();
+}
+
+// Pictures below it may have any colour.
+void drawBadge(QPainter &painter, const QString &name, const QColor &color, const QRect &rect)
+{
+    icon(name, QColor(0, 0, 0, 150)).paint(&painter, rect.translated(0, 1));
+    icon(name, color).paint(&painter, rect);
+}
+
+QColor contrasting(const QColor &ground)
+{
+    return ground.lightness() > 140 ? QColor(0x1c, 0x1c, 0x1c) : QColor(Qt::white);
+}
+
+QString tagNames(const QList<KXColorTag> &tags)
+{
+    QStringList names;
+    for (const KXColorTag &tag : tags)
+        names.append(tag.name);
+    return names.join(QStringLiteral(", "));
+}
+
+} // namespace
+
+void ThumbnailCell::setTheme()
+{
+    const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
+    setFont(theme.listviewFont());
+    m_nameColor = theme.thumbnailNameColor();
+    m_keywordsColor = theme.thumbnailKeywordsColor();
+    m_borderColor = theme.thumbnailBorderColor();
+    m_selectedBorderColor = theme.thumbnailSelectedBorderColor();
+    m_transparentColor = theme.thumbnailTransparentColor();
+
+    const BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
+    m_options.setFlag(Shadow, theme.drawsThumbnailShadow());
+    m_options.setFlag(Border, theme.drawsThumbnailBorder());
+    m_options.setFlag(Badges, browser.showingMetadata());
+    m_options.setFlag(Name, !browser.hideThumbnailNames());
+    m_options.setFlag(Keywords, !browser.hideThumbnailKeywords());
+    m_options.setFlag(Date, browser.showThumbnailDate());
+    m_options.setFlag(Tags, !browser.hideThumbnailTags());
+}
+
+void ThumbnailCell::setFont(const QFont &font)
+{
+    m_font = font;
+    m_fontSize = QFontInfo(font).pixelSize();
+}
+
+int ThumbnailCell::numberOfLines() const
+{
+    return int(std::count_if(textOptions.begin(), textOptions.end(),
+        [this](Option option) { return m_options.testFlag(option); }));
+}
+
+QRect ThumbnailCell::imageSpace(const QRect &cell) const
+{
+    const int inset = m_options.testFlag(Shadow) ? 7 : 2;
+    QRect space = cell.adjusted(inset, inset, -inset, -inset);
+    for (int line = 0; line < numberOfLines() && space.height() > m_fontSize + 2; ++line)
+        space.setHeight(space.height() - m_fontSize - lineGap);
+    return space;
+}
+
+QRect ThumbnailCell::imageFrame(const QRect &cell, QSize picture) const
+{
+    const QRect space = imageSpace(cell);
+    if (picture.width() > space.width() || picture.height() > space.height())
+        picture = picture.scaled(space.size(), Qt::KeepAspectRatio).expandedTo({1, 1});
+    if (!picture.isEmpty() && !space.isEmpty())
+        return centred(picture, space);
+    const QSize box(space.width(), std::min(space.width() * 3 / 4, space.height()));
+    return centred(box, space).adjusted(5, 5, -5, -5);
+}
+
+QRect ThumbnailCell::textFrame(const QRect &cell, const QRect &image) const
+{
+    return {cell.x() + 10, image.bottom() + 1 + 8, cell.width() - 20, (m_fontSize + 4) * numberOfLines()};
+}
+
+void ThumbnailCell::draw(QPainter &painter, const QRect &cell, const Content &content) const
+{
+    const QRect frame = imageFrame(cell, content.size);
+    if (content.picture.isNull())
+        drawPlaceholder(painter, frame, content);
+    else
+        drawPicture(painter, frame, content);
+    drawFrames(painter, frame, content.selection);
+    if (content.edits && m_options.testFlag(Badges))
+        drawBadges(painter, frame, std::max(frame.y() - 8, cell.y()), content);
+    if (numberOfLines() > 0)
+        drawLines(painter, textFrame(cell, frame), content);
+}
+
+void ThumbnailCell::drawPicture(QPainter &painter, const QRect &frame, const Content &content) const
+{
+    if (m_options.testFlag(Shadow))
+        drawThumbnailShadow(painter, frame);
+    if (content.picture.hasAlphaChannel())
+        painter.fillRect(frame, m_transparentColor);
+    painter.drawPixmap(frame, content.picture);
+}
+
+// A quiet box in the tone of the ground.
+void ThumbnailCell::drawPlaceholder(QPainter &painter, const QRect &frame, const Content &content) const
+{
+    QColor tone = m_nameColor;
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    tone.setAlphaF(0.12F);
+    painter.setBrush(tone);
+    painter.drawRoundedRect(frame, 4, 4);
+    painter.restore();
+
+    tone.setAlphaF(0.6F);
+    if (content.hasFailed)
+        icon(QStringLiteral("warning"), tone).paint(&painter, centred({24, 24}, frame));
+    else if (content.spinner)
+        KXProgressIndicator::draw(painter, centred({20, 20}, frame), tone, *content.spinner);
+}
+
+void ThumbnailCell::drawFrames(QPainter &painter, const QRect &frame, Selection selection) const
+{
+    const auto drawFrame = [&](const QColor &color, double width) {
+        const double half = width / 2;
+        painter.setPen(QPen(color, width, Qt::SolidLine, Qt::SquareCap, Qt::RoundJoin));
+        painter.drawRect(QRectF(frame).adjusted(-half, -half, half, half));
+    };
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setBrush(Qt::NoBrush);
+    if (m_options.testFlag(Border))
+        drawFrame(m_borderColor, borderWidth);
+    if (selection != Selection::None)
+        drawFrame(m_selectedBorderColor,
+            selection == Selection::Primary ? 2 * selectedBorderWidth : selectedBorderWidth);
+    painter.restore();
+}
+
+// They stand on the upper edge of the picture, but never outside the cell.
+void ThumbnailCell::drawBadges(QPainter &painter, const QRect &frame, int top, const Content &content) const
+{
+    const int right = frame.x() + frame.width();
+    for (int star = 1; star <= content.edits->rating; ++star)
+        drawBadge(painter, QStringLiteral("star"), QColor(255, 204, 51), {right - 16 * star, top, 16, 16});
+    int x = frame.x() - 8;
+    if (content.kind == IVImage::Kind::Movie) {
+        drawBadge(painter, QStringLiteral("camera"), Qt::white, {x, top, 24, 24});
+        x += 24;
+    }
+    if (content.edits->flagged)
+        drawBadge(painter, QStringLiteral("flagged"), QColor(255, 120, 60), {x, top, 24, 24});
+}
+
+void ThumbnailCell::drawLines(QPainter &painter, const QRect &rect, const Content &content) const
+{
+    QRect line(rect.x(), rect.y(), rect.width(), m_fontSize + lineGap);
+    const auto drawLine = [&](Option option, const QString &text, const QColor &color) {
+        if (!m_options.testFlag(option))
+            return;
+        painter.setPen(color);
+        const QString shown = QFontMetrics(m_font).elidedText(text, Qt::ElideMiddle, line.width());
+        painter.drawText(
+            line, Qt::AlignHCenter | Qt::AlignTop | Qt::TextSingleLine | Qt::TextDontClip, shown);
+        line.translate(0, line.height());
+    };
+    painter.setFont(m_font);
+    if (m_options.testFlag(Name)) {
+        drawName(painter, line, content);
+        line.translate(0, line.height());
+    }
+    drawLine(Date, content.date, m_nameColor);
+    if (content.edits) {
+        drawLine(Keywords, content.edits->keywords.join(QStringLiteral(", ")), m_keywordsColor);
+        drawLine(Tags, tagNames(content.edits->tags), m_keywordsColor);
+    }
+}
+
+// Colour tags are a pill behind it.
+void ThumbnailCell::drawName(QPainter &painter, const QRect &line, const Content &content) const
+{
+    const QFontMetrics metrics(m_font);
+    const QList<KXColorTag> labels =
+        content.edits ? KXFinderLabel::filteredLabelsFromTags(content.edits->tags) : QList<KXColorTag>();
+    const int height = metrics.height();
+    const int dots = labels.size() > 1 ? int(labels.size()) * height / 2 : 0;
+    const QString name = metrics.elidedText(content.name, Qt::ElideMiddle, line.width() - dots);
+    const int width = metrics.horizontalAdvance(name) + dots;
+    QRect text(line.x() + (line.width() - width) / 2, line.y(), width, height);
+    painter.setPen(m_nameColor);
+    if (!labels.isEmpty()) {
+        KXFinderLabel::drawColorTags(painter, labels, text.adjusted(-6, 0, 6, 0), true);
+        painter.setPen(contrasting(KXFinderLabel::colorForLabel(labels.last().color)));
+    }
+    painter.drawText(text, Qt::AlignLeft | Qt::AlignTop | Qt::TextSingleLine | Qt::TextDontClip, name);
+}
+
+QString ThumbnailCell::displayName(const QString &fileName)
+{
+    const qsizetype dot = fileName.lastIndexOf(QLatin1Char('.'));
+    const bool isShort = dot > 0 && !BrowserPrefs::sharedPrefs().showFileExtension();
+    return isShort ? fileName.first(dot) : fileName;
+}

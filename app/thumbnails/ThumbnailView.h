@@ -1,0 +1,65 @@
+#pragma once
+
+#include "IVObjectsController.h"
+
+#include <filesystem>
+#include <functional>
+#include <vector>
+
+#include <QPointer>
+
+class CommandMenu;
+class QAbstractScrollArea;
+class QDropEvent;
+class QMimeData;
+
+// What all views of thumbnails have in common: they show the images of one list, and its selection is theirs.
+class ThumbnailView {
+public:
+    virtual ~ThumbnailView() = default;
+    ThumbnailView(const ThumbnailView &) = delete;
+    ThumbnailView &operator=(const ThumbnailView &) = delete;
+
+    // The view itself, for the window that shows it.
+    QAbstractScrollArea *widget() const { return m_widget; }
+
+    // None shows nothing.
+    void setObjectsController(IVObjectsController *controller);
+    IVObjectsController *objectsController() const { return m_controller; }
+
+    virtual void setThumbnailSize(double size) = 0; // 0 to 100, as a slider says
+    virtual void scrollImageToVisible(const std::shared_ptr<IVImage> &image) = 0;
+    void scrollSelectedImagesToVisible();
+    virtual void editName() = 0; // of the selected image
+
+    // The window's part.
+    std::function<void()> openImages; // the selected ones: after a double click or Return
+    std::function<void(const std::vector<std::filesystem::path> &files, Qt::DropAction action)> dropFiles;
+    // For the selected images; for the folder when there are none.
+    std::function<void(CommandMenu &menu)> fillMenu;
+
+protected:
+    explicit ThumbnailView(QAbstractScrollArea *widget)
+        : m_widget(widget)
+    {
+    }
+
+    virtual void imagesChanged() = 0; // which there are, or their order
+    virtual void selectionChanged() = 0;
+
+    ImageList selectedImages() const;
+    void showMenu(const QPoint &globalPosition);
+    void open() const;
+
+    // Dragging the selected images to other places.
+    QMimeData *dragData() const;
+    // What becomes of files dropped here. Ignored without files that the window would take.
+    Qt::DropAction fileAction(const QDropEvent &event) const;
+    bool dropsFiles(QDropEvent &event) const; // false when they can't be taken
+
+    void rename(const std::shared_ptr<IVImage> &image, const QString &name) const;
+
+private:
+    QAbstractScrollArea *const m_widget;
+    QPointer<IVObjectsController> m_controller;
+};
