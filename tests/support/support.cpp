@@ -86,6 +86,18 @@ std::string quoted(const std::string &word)
     return result + "'";
 }
 
+// The thread sanitizer doesn't see the locks inside libraries that were built without it.
+extern "C" const char *__tsan_default_suppressions()
+{
+    return "called_from_lib:libQt6Core.so\n"
+           "called_from_lib:libQt6Gui.so\n"
+           "called_from_lib:libQt6Pdf.so\n"
+           "called_from_lib:libglib-2.0.so\n"
+           "called_from_lib:libavcodec.so\n"
+           "called_from_lib:libavformat.so\n"
+           "called_from_lib:libavutil.so\n";
+}
+
 // Every test program has a home of its own and a user whose numbers have decimal commas.
 int main(int argc, char **argv)
 {

@@ -2,6 +2,7 @@
 #include "IVEditingManager.h"
 #include "IVImageDrawable.h"
 #include "ImageManager.h"
+#include "ImagePixels.h"
 #include "ImageProperties.h"
 #include "support.h"
 
@@ -73,6 +74,58 @@ TEST_F(IVImageTest, DrawsEveryOrientation)
         expectSame(drawable.imageOfSize({1000, 1000}), QImage(expected.c_str()));
         EXPECT_EQ(image->size(), drawable.size());
     }
+}
+
+TEST_F(IVImageTest, LooksTheSameAtAnySize)
+{
+    const std::string file = folder / "smooth.png";
+    output("convert -size 800x600 gradient:red-blue -swirl 90 " + quoted(file));
+    const auto image = IVImage::imageWithPath(file);
+    const auto picture = image->load();
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        image->editingObject().change([&](Edits &edits) {
+            edits.frames[Edits::AllFrames] = {orientation, QRect(100, 50, 600, 400), 5};
+        });
+        const IVImageDrawable drawable(image, picture);
+        const QSize small = drawable.size() / 4;
+        expectSame(drawable.imageOfSize(small),
+            drawable.imageOfSize(drawable.size())
+                .scaled(small, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    }
+}
+
+// A picture whose pixels change until it is complete.
+class ArrivingPicture : public Picture {
+public:
+    int numberOfFrames() const override { return 1; }
+    QSize frameSize(int) const override { return {40, 30}; }
+    int frameOrientation(int) const override { return 1; }
+    bool isComplete() const override { return isDone; }
+    std::shared_ptr<const PixelSource> pixels(int, QSize) const override
+    {
+        QImage image(40, 30, QImage::Format_RGB32);
+        image.fill(isDone ? Qt::green : Qt::red);
+        return std::make_shared<ImagePixels>(image);
+    }
+
+    bool isDone = false;
+};
+
+TEST_F(IVImageTest, DrawsWhatArrivesAndThenAllOfIt)
+{
+    const auto picture = std::make_shared<ArrivingPicture>();
+    IVImageDrawable drawable(makeImage("arriving.png"), picture);
+    QImage canvas(40, 30, QImage::Format_RGB32);
+    const auto shows = [&](Qt::GlobalColor color) {
+        QPainter painter(&canvas);
+        drawable.paint(painter, canvas.rect(), canvas.rect());
+        return canvas.pixelColor(20, 15) == QColor(color);
+    };
+    EXPECT_TRUE(waitFor([&] { return shows(Qt::red); }));
+    EXPECT_FALSE(drawable.isSharp());
+    picture->isDone = true;
+    EXPECT_TRUE(waitFor([&] { return shows(Qt::green) && drawable.isSharp(); }));
 }
 
 TEST_F(IVImageTest, PaintsAnyPartFromTiles)
