@@ -2,6 +2,7 @@
 
 #include "DisplayPrefs.h"
 #include "ExifKey.h"
+#include "FilePreview.h"
 #include "IVEditingManager.h"
 #include "Image.h"
 #include "ImageNews.h"
@@ -102,13 +103,17 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
         box.reset();
 
     std::shared_ptr<Picture> picture;
-    try {
-        picture = loadPicture(box, stop);
-    } catch (const std::exception &error) {
-        qWarning("%s can't be loaded: %s", path().c_str(), error.what());
-    }
+    int content = 0;
+    do {
+        content = m_content;
+        try {
+            picture = loadPicture(box, stop);
+        } catch (const std::exception &error) {
+            qWarning("%s can't be loaded: %s", path().c_str(), error.what());
+        }
+    } while (content != m_content && !stop.stop_requested()); // the file changed meanwhile
     std::lock_guard lock(m_mutex);
-    if (!box)
+    if (picture && !box)
         m_picture = picture;
     if (picture || !stop.stop_requested())
         m_hasFailed = !picture;
@@ -136,25 +141,36 @@ std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const st
         learn(image->metadata());
         return picture;
     }
+    retract(picture);
     return stop.stop_requested() ? nullptr : loadOther(image->getImageUTI(), stop);
+}
+
+// Another load may have taken its place.
+void IVImage::retract(const std::shared_ptr<Picture> &picture)
+{
+    std::lock_guard lock(m_mutex);
+    if (!m_picture.owner_before(picture) && !picture.owner_before(m_picture))
+        m_picture.reset();
 }
 
 // What the image library doesn't read.
 std::shared_ptr<Picture> IVImage::loadOther(const std::string &type, const std::stop_token &stop)
 {
-    if (type == "com.adobe.pdf" || kind() == Kind::PDF) {
-        const auto document = PDFPicture::open(path());
-        if (document)
-            learn(Kind::PDF, *document);
-        return document;
+    Kind kind = this->kind();
+    std::shared_ptr<Picture> picture;
+    if (type == "com.adobe.pdf" || kind == Kind::PDF) {
+        kind = Kind::PDF;
+        picture = PDFPicture::open(path());
+    } else if (hasFilePreview(path())) {
+        picture = filePreview(path());
+    } else if (kind == Kind::Movie || mimeType(name()).isDefault()) {
+        // Any other name says that the file is no movie.
+        kind = Kind::Movie;
+        picture = moviePoster(path(), stop);
     }
-    // Whatever else has a name that says so is none, and damaged pictures aren't either.
-    if (kindOfName(name()) != Kind::Movie && !mimeType(name()).isDefault())
-        return nullptr;
-    const auto poster = moviePoster(path(), stop);
-    if (poster)
-        learn(Kind::Movie, *poster);
-    return poster;
+    if (picture)
+        learn(kind, *picture);
+    return picture;
 }
 
 void IVImage::learn(Kind kind, const Picture &picture)
@@ -181,6 +197,7 @@ void IVImage::learn(const Metadata &metadata) const
 
 void IVImage::contentChanged()
 {
+    ++m_content;
     {
         std::lock_guard lock(m_mutex);
         m_picture.reset();

@@ -87,6 +87,7 @@ private:
 
     std::shared_ptr<Picture> loadPicture(std::optional<QSize> box, const std::stop_token &stop);
     std::shared_ptr<Picture> loadOther(const std::string &type, const std::stop_token &stop);
+    void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture);
     void learn(const KXImageIO::Metadata &metadata) const;
     Shape shape() const;
@@ -97,6 +98,7 @@ private:
 
     const KXFSRef m_ref;
     mutable std::atomic<int> m_kind = -1; // a Kind once it is known
+    std::atomic<int> m_content = 0; // counts its changes
 
     mutable std::mutex m_mutex; // held for moments only
     std::weak_ptr<Picture> m_picture;

@@ -99,9 +99,8 @@ ImageManager::RequestPtr ImageManager::request(const std::shared_ptr<IVImage> &i
         request = std::make_shared<Request>(this, image);
         known = request;
     }
-    // Somebody else may have loaded it.
-    if (image->state() == IVImage::State::Loaded)
-        request->picture = image->picture();
+    // Somebody else may have loaded it, and the file may have changed since.
+    request->picture = image->state() == IVImage::State::Loaded ? image->picture() : nullptr;
     return request;
 }
 

@@ -32,10 +32,14 @@ int LibraryPicture::numberOfFrames() const
     return int(m_image->frames().size());
 }
 
+// Only the image knows the full size of a frame that was reduced while it was read.
 QSize LibraryPicture::frameSize(int frame) const
 {
     const auto found = frameAt(frame);
-    return found ? QSize(found->size().width, found->size().height) : QSize();
+    if (!found)
+        return {};
+    const KXSize size = frame == 0 || animates() ? m_image->size() : found->size();
+    return {size.width, size.height};
 }
 
 int LibraryPicture::frameOrientation(int frame) const

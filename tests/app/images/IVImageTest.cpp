@@ -204,6 +204,16 @@ TEST_F(IVImageTest, ShowsDocumentsAndMovies)
     EXPECT_EQ(poster.size(), QSize(64, 48));
     EXPECT_GT(poster.imageOfSize({64, 48}).pixelColor(32, 24).blue(), 200);
 
+    // What the desktop drew of a document that only its program can read.
+    writeFile(folder / "a.afphoto", "");
+    const std::string preview = std::string(getenv("XDG_CACHE_HOME")) + "/thumbnails/large";
+    output("touch -d @1000000000 " + quoted(folder / "a.afphoto") + "; mkdir -p " + quoted(preview)
+        + "; convert -size 30x20 xc:red -set Thumb::MTime 1000000000 " + quoted(preview) + "/$(printf %s "
+        + quoted("file://" + (folder / "a.afphoto").string()) + " | md5sum | cut -c-32).png");
+    const auto foreign = IVImage::imageWithPath(folder / "a.afphoto");
+    ASSERT_TRUE(foreign->load());
+    EXPECT_EQ(foreign->size(), QSize(30, 20));
+
     writeFile(folder / "a.txt", "no picture");
     const auto text = IVImage::imageWithPath(folder / "a.txt");
     EXPECT_EQ(text->load(), nullptr);
@@ -234,6 +244,8 @@ TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
     EXPECT_FALSE(fact("Exif.Nonsense.Tag").isValid());
     EXPECT_EQ(image->state(), IVImage::State::Unloaded);
 
+    EXPECT_EQ(image->load(QSize(100, 100))->pixels(0, {1, 1})->size(), QSize(100, 66));
+    EXPECT_EQ(image->size(), QSize(3000, 2000));
     const auto picture = image->load();
     EXPECT_EQ(fact(IVImageColorSpaceNamePropKey).toString(), "RGB");
     EXPECT_EQ(fact(IVImageColorProfileNamePropKey).toString(), "Uncalibrated");
