@@ -71,6 +71,44 @@ void ratings(benchmark::State &state)
 }
 BENCHMARK(ratings)->Unit(benchmark::kMillisecond);
 
+void changing(benchmark::State &state)
+{
+    IVEditingManager manager;
+    std::vector<std::shared_ptr<IVEditingObject>> objects;
+    for (const fs::path &file : files()) {
+        objects.push_back(manager.editingObjectForFSRef(KXFSRef::fsRefForPath(file)));
+        objects.back()->edits();
+    }
+    int rating = 0;
+    for (auto _ : state) {
+        rating = rating % 5 + 1;
+        for (const auto &object : objects)
+            object->change([=](Edits &edits) { edits.rating = rating; });
+        state.PauseTiming();
+        manager.saveChanges();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(changing)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void saving(benchmark::State &state)
+{
+    IVEditingManager manager;
+    std::vector<std::shared_ptr<IVEditingObject>> objects;
+    for (const fs::path &file : files())
+        objects.push_back(manager.editingObjectForFSRef(KXFSRef::fsRefForPath(file)));
+    int angle = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        ++angle;
+        for (const auto &object : objects)
+            object->change([=](Edits &edits) { edits.frames[Edits::AllFrames].angle = angle; });
+        state.ResumeTiming();
+        manager.saveChanges();
+    }
+}
+BENCHMARK(saving)->Unit(benchmark::kMillisecond)->UseRealTime();
+
 } // namespace
 
 int main(int argc, char **argv)
