@@ -52,7 +52,11 @@ struct KXFSRef::Registry {
         if (!identity.birthTime || byPath.find(path))
             return std::nullopt;
         const auto file = byIdentity.find(identity);
-        return file ? std::optional(file->path) : std::nullopt;
+        if (!file || file->identity != identity)
+            return std::nullopt;
+        if (!byPath.find(file->path))
+            byPath.insert(file->path, file); // somebody took it for deleted
+        return file->path;
     }
 
     // A file or folder and everything in it.
@@ -168,6 +172,11 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
     const std::string newPath = textOf(to);
     if (oldPath == newPath)
         return;
+    // Many programs put the old version of a file aside and the new one in its place. Only the case of
+    // letters may have changed where both names lead to one file.
+    const auto successor = FileIdentity::of(oldPath);
+    if (successor && successor != FileIdentity::of(newPath))
+        return replaced(oldPath);
     {
         Registry &registry = Registry::shared();
         std::lock_guard lock(registry.mutex);

@@ -1,7 +1,5 @@
 #include "KXFSRef.h"
 
-#include <vector>
-
 #include "support.h"
 
 namespace fs = std::filesystem;
@@ -13,18 +11,6 @@ KXFSRef made(const fs::path &path)
     writeFile(path, "picture");
     return KXFSRef::fsRefForPath(path);
 }
-
-// All files that were told to be replaced since this was made.
-struct Replaced {
-    Replaced()
-    {
-        QObject::connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, &context,
-            [this](const KXFSRef &ref) { refs.push_back(ref); });
-    }
-
-    QObject context;
-    std::vector<KXFSRef> refs;
-};
 
 } // namespace
 
@@ -56,15 +42,37 @@ TEST(KXFSRef, meansTheNewVersionOfAReplacedFile)
     const KXFSRef ref = made(folder / "a.jpg");
     const FileIdentity before = ref.identity();
     const KXFSRef temporary = made(folder / "a.tmp");
-    Replaced news;
+    QObject context;
+    int news = 0;
+    QObject::connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, &context,
+        [&](const KXFSRef &replaced) { news += replaced == ref; });
 
     fs::rename(folder / "a.tmp", folder / "a.jpg");
     KXFSRef::moved(folder / "a.tmp", folder / "a.jpg");
     EXPECT_NE(ref.identity(), before);
     EXPECT_TRUE(ref.isValid());
     EXPECT_EQ(KXFSRef::fsRefForPath(folder / "a.jpg"), ref);
-    EXPECT_TRUE(waitFor([&] { return !news.refs.empty(); }));
-    EXPECT_THAT(news.refs, testing::ElementsAre(ref));
+    EXPECT_TRUE(waitFor([&] { return news == 1; }));
+}
+
+TEST(KXFSRef, staysWithTheNameWhenTheOldVersionIsPutAside)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    const KXFSRef ref = made(file);
+    const auto save = [&](const fs::path &old) {
+        fs::rename(file, old);
+        writeFile(file, "new version");
+    };
+    save(folder / "a.jpg~");
+    KXFSRef::moved(file, folder / "a.jpg~");
+    EXPECT_EQ(ref.path(), file);
+    EXPECT_TRUE(ref.isValid());
+
+    // Nobody tells, and the old version is found first.
+    save(folder / "old a.jpg");
+    EXPECT_NE(KXFSRef::fsRefForPath(folder / "old a.jpg"), ref);
+    EXPECT_EQ(KXFSRef::fsRefForPath(file), ref);
 }
 
 TEST(KXFSRef, neverTakesANewFileForADeletedOne)

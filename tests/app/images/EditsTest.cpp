@@ -267,6 +267,30 @@ TEST(Edits, stayWithThePicture)
     EXPECT_EQ(object->edits(), other);
 }
 
+TEST(Edits, outliveWhatToolsDoToTheFile)
+{
+    const char *tools[] = {
+        "exiftool -q -Artist=me a.jpg", // puts the old version aside
+        "exiftool -q -overwrite_original -Artist=you a.jpg",
+        "sed -i '$ a more' a.jpg",
+        "convert a.jpg -resize 50% a.jpg",
+    };
+    for (const char *tool : tools) {
+        TempFolder folder;
+        const auto file = folder / "a.jpg";
+        output("convert -size 8x4 xc:red " + file.string());
+        edit(file, everything());
+        {
+            Session session;
+            const auto object = session.object(file);
+            EXPECT_EQ(object->edits(), everything());
+            output("cd " + folder.path().string() + " && " + tool);
+            KXFSRef::replaced(file);
+            EXPECT_TRUE(waitFor([&] { return Session().edits(file) == everything(); })) << tool;
+        }
+    }
+}
+
 TEST(Edits, belongToTheFileThatALinkLeadsTo)
 {
     TempFolder folder;
