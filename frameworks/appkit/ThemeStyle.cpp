@@ -33,6 +33,16 @@ void drawToolButton(const QStyleOption &option, QPainter &painter)
     drawRounded(option.rect, shade, painter);
 }
 
+// The selected tab looks like a pressed button.
+void drawTab(const QStyleOption &option, QPainter &painter)
+{
+    QStyleOption button = option;
+    button.rect.adjust(2, 3, -2, -4);
+    if (option.state.testFlag(QStyle::State_Selected))
+        button.state |= QStyle::State_On;
+    drawToolButton(button, painter);
+}
+
 void drawToolbar(const QStyleOption &option, QPainter &painter)
 {
     painter.fillRect(option.rect, option.palette.window());
@@ -118,6 +128,7 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
         {PM_LayoutVerticalSpacing, look::spacing},
         {PM_ScrollBarExtent, 12},
         {PM_SplitterWidth, 1},
+        {PM_TabBarTabShiftVertical, 0},
         {PM_ToolBarIconSize, 24},
         {PM_ToolBarFrameWidth, 0},
         {PM_ToolBarItemMargin, 4},
@@ -156,6 +167,10 @@ void ThemeStyle::drawPrimitive(
 {
     if (element == PE_PanelButtonTool)
         return drawToolButton(*option, *painter);
+    // Tabs stand above a line, and their page looks like the window.
+    if (element == PE_FrameTabWidget)
+        return painter->fillRect(
+            option->rect.x(), option->rect.y(), option->rect.width(), 1, separatorColor(option->palette));
     // A selected row shows well enough that it is the current one.
     if (element == PE_FrameFocusRect && option->state.testFlags(State_Item | State_Selected))
         return;
@@ -172,6 +187,8 @@ void ThemeStyle::drawControl(
 {
     if (element == CE_ToolBar)
         return drawToolbar(*option, *painter);
+    if (element == CE_TabBarTabShape)
+        return drawTab(*option, *painter);
     if (element == CE_Splitter)
         return painter->fillRect(option->rect, separatorColor(option->palette));
 

@@ -1,0 +1,63 @@
+#include "IVSLControl.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+
+#include "theme.h"
+
+namespace {
+
+constexpr int gap = 6;
+constexpr int margin = 2; // above and below
+
+// Of all that has one line of text.
+int controlHeight()
+{
+    return std::max(22, QFontMetrics(smallFont()).height() + 6);
+}
+
+} // namespace
+
+IVSLControl::IVSLControl(const QString &title)
+    : m_titleField(new QLabel(title))
+{
+    m_titleField->setTextFormat(Qt::PlainText);
+    m_titleField->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    m_titleField->setFixedHeight(controlHeight());
+    addContent(m_titleField);
+    m_row->setAlignment(m_titleField, Qt::AlignTop);
+}
+
+IVSLControl::IVSLControl(const QString &title, QWidget *content)
+    : IVSLControl(title)
+{
+    addContent(content);
+}
+
+IVSLControl::IVSLControl(QWidget *content)
+{
+    addContent(content);
+}
+
+void IVSLControl::addContent(QWidget *content)
+{
+    if (!m_row) {
+        m_row = new QHBoxLayout(this);
+        m_row->setContentsMargins(0, margin, 0, margin);
+        m_row->setSpacing(gap);
+    }
+    if (content->sizePolicy().verticalPolicy() == QSizePolicy::Fixed)
+        content->setFixedHeight(controlHeight());
+    m_row->addWidget(content);
+}
+
+int IVSLControl::titleWidth() const
+{
+    return m_titleField ? m_titleField->sizeHint().width() : 0;
+}
+
+void IVSLControl::setTitleWidth(int width)
+{
+    if (m_titleField)
+        m_titleField->setFixedWidth(width);
+}

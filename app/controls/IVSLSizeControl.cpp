@@ -1,0 +1,49 @@
+#include "IVSLSizeControl.h"
+
+#include <cmath>
+
+#include <QLabel>
+#include <QSignalBlocker>
+
+#include "NumberField.h"
+
+namespace {
+
+// A first size without extent has no proportion.
+void follow(NumberField &field, double other, int side, int otherSide)
+{
+    if (side <= 0 || otherSide <= 0)
+        return;
+    const QSignalBlocker quiet(field);
+    field.setValue(std::round(other * side / otherSide));
+}
+
+} // namespace
+
+IVSLSizeControl::IVSLSizeControl(const QString &title, const QString &unit, int min, int max, QSize size)
+    : IVSLControl(title)
+    , m_width(new NumberField(min, max, 0))
+    , m_height(new NumberField(min, max, 0))
+{
+    m_width->setValue(size.width());
+    m_height->setValue(size.height());
+    auto *unitField = new QLabel(unit);
+    unitField->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    for (QWidget *part :
+        std::initializer_list<QWidget *>{m_width, new QLabel(QStringLiteral("×")), m_height, unitField})
+        addContent(part);
+
+    connect(m_width, &QDoubleSpinBox::valueChanged, this, [this, size](double width) {
+        if (m_reflectHeight)
+            follow(*m_height, width, size.height(), size.width());
+    });
+    connect(m_height, &QDoubleSpinBox::valueChanged, this, [this, size](double height) {
+        if (m_reflectWidth)
+            follow(*m_width, height, size.width(), size.height());
+    });
+}
+
+QSize IVSLSizeControl::size() const
+{
+    return {int(m_width->value()), int(m_height->value())};
+}

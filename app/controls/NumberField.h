@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QDoubleSpinBox>
+
+// A field for a number, without arrows or needless zeros. It tells of a new number when the user leaves it or
+// presses Return.
+class NumberField : public QDoubleSpinBox {
+    Q_OBJECT
+
+public:
+    NumberField(double min, double max, int digits);
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+private:
+    QString textFromValue(double value) const override;
+    void wheelEvent(QWheelEvent *event) override;
+};
