@@ -67,6 +67,8 @@ public:
     // All that the file says of itself: from the decoded picture, else from its thumbnail, else from the
     // file.
     MetadataPtr metadata() const;
+    // To be told by whoever has read the metadata anyway.
+    void learn(const KXImageIO::Metadata &metadata) const;
 
     QDateTime fileDate() const;
     qint64 fileSize() const;
@@ -89,7 +91,6 @@ private:
     std::shared_ptr<Picture> loadOther(const std::string &type, const std::stop_token &stop);
     void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture);
-    void learn(const KXImageIO::Metadata &metadata) const;
     Shape shape() const;
 
     MetadataPtr readMetadata() const;

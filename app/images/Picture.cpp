@@ -3,17 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-// The frame at the scale at which its pixels are drawn; straightening enlarges them.
 QSize sizeToDraw(const PictureGeometry &geometry)
 {
     const double scale = geometry.scale * std::sqrt(std::abs(geometry.straightening().determinant()));
     const auto scaled = [scale](int length) { return int(std::ceil(std::min(length * scale, 1e9))); };
     return {scaled(geometry.frameSize.width()), scaled(geometry.frameSize.height())};
 }
-
-} // namespace
 
 PictureGeometry pictureGeometry(QSize size, int orientation, const Edits::Frame &edits)
 {

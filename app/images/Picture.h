@@ -11,6 +11,8 @@ class Image;
 
 // Where the pixels of a frame appear with its edits, at scale 1. Size and orientation are the file's.
 PictureGeometry pictureGeometry(QSize size, int orientation, const Edits::Frame &edits);
+// The frame at the scale at which its pixels are drawn; straightening enlarges them.
+QSize sizeToDraw(const PictureGeometry &geometry);
 
 // What a loaded image can draw: the frames of a picture, the pages of a document, the poster of a movie. It
 // lives as long as somebody holds it, and may still be loading: then more of it can be drawn from moment to

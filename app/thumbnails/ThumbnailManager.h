@@ -1,27 +1,63 @@
 #pragma once
 
-#include "IVImage.h"
+#include "ThumbnailBuilder.h"
 
+#include <map>
+#include <tuple>
+#include <vector>
+
+#include <QCache>
 #include <QObject>
 #include <QPixmap>
 
-// Builds thumbnails on all cores, what is visible first, and keeps them in the thumbnail database.
+// Builds thumbnails on all cores, what is visible first, and keeps them in the thumbnail database. Made after
+// VolumeTable, IVEditingManager, ImageManager and IVDirectoryRoot; main thread only.
 class ThumbnailManager : public QObject {
     Q_OBJECT
 public:
+    explicit ThumbnailManager(const std::filesystem::path &database);
+    ~ThumbnailManager() override;
+    // The first one made, for as long as it lives.
     static ThumbnailManager &shared();
 
     // The images a view wants, most urgent first; it takes the place of what the view wanted before. The box
     // is in device pixels. An owner that is destroyed wants nothing.
-    void setWanted(const QObject *owner, const QList<std::shared_ptr<IVImage>> &images, QSize box);
+    void setWanted(const QObject *owner, const ImageList &images, QSize box);
 
-    // The thumbnail at about that size, if it is in memory; perhaps one of another size or of an older look.
+    // The thumbnail that fits into that box, if it is in memory; else perhaps one of another size or of an
+    // older look.
     QPixmap thumbnail(const std::shared_ptr<IVImage> &image, QSize box);
 
-    // A fraction of the usual speed, while something more urgent loads.
-    void setComputationSpeed(double speed);
-
 Q_SIGNALS:
+    // Images of the same file answer for each other.
     void available(const std::shared_ptr<IVImage> &image);
     void failed(const std::shared_ptr<IVImage> &image);
+    void busyChanged(bool busy); // thumbnails are being built
+
+private:
+    struct Wish {
+        const QObject *owner;
+        ImageList images;
+        QSize box;
+    };
+    struct Thumbnail {
+        QSize box;
+        QPixmap pixmap;
+        bool isOutdated = false;
+    };
+    using Thumbnails = std::vector<Thumbnail>; // of one file
+    using JobKey = std::tuple<KXFSRef, int, int>; // the file and the box
+
+    void updateJobs();
+    bool isReady(const IVImage &image, QSize box) const;
+    void finish(const ThumbnailBuilder::JobPtr &job, const QImage &image);
+    void keep(const KXFSRef &file, const Thumbnail &thumbnail);
+    void lookChanged(const QSet<KXFSRef> &files);
+
+    const std::shared_ptr<ThumbnailCache> m_cache;
+    std::unique_ptr<ThumbnailBuilder> m_builder;
+    std::vector<Wish> m_wishes; // the newest first
+    std::map<JobKey, ThumbnailBuilder::JobPtr> m_jobs; // what is wanted and not there
+    QCache<KXFSRef, Thumbnails> m_thumbnails; // by kilobytes
+    bool m_isBusy = false;
 };

@@ -1,0 +1,89 @@
+#include "ThumbnailBuilder.h"
+
+#include "CpuRenderer.h"
+#include "IVColorSpace.h"
+
+#include <chrono>
+#include <cmath>
+
+namespace {
+
+// So long a thread may need to notice that it must stop, unless its disk is dead.
+constexpr std::chrono::seconds patience{2};
+
+} // namespace
+
+void ThumbnailBuilder::setJobs(const std::vector<JobPtr> &jobs)
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_waiting.clear();
+        for (const JobPtr &job : jobs) {
+            if (!job->isTaken)
+                m_waiting.push_back(job);
+        }
+        if (m_waiting.empty())
+            return;
+    }
+    m_queue.cancelWaitingOperations();
+    m_queue.addOperation([this](std::stop_token) { buildNext(); });
+}
+
+void ThumbnailBuilder::setComputationSpeed(double speed)
+{
+    m_queue.setMaxConcurrentOperationCount(
+        std::max(1, int(std::lround(speed * RAOperationQueue::numberOfCPUs()))));
+}
+
+bool ThumbnailBuilder::stop()
+{
+    setJobs({});
+    m_queue.cancelAllOperations();
+    return m_queue.waitUntilDone(patience);
+}
+
+// Each wakes the next, so there are as many at work as the queue allows.
+void ThumbnailBuilder::buildNext()
+{
+    const JobPtr job = takeNext();
+    if (!job)
+        return;
+    m_queue.addOperation([this](std::stop_token) { buildNext(); });
+    build(job);
+}
+
+ThumbnailBuilder::JobPtr ThumbnailBuilder::takeNext()
+{
+    std::lock_guard lock(m_mutex);
+    if (m_waiting.empty())
+        return nullptr;
+    const JobPtr job = m_waiting.front();
+    m_waiting.pop_front();
+    job->isTaken = true;
+    return job;
+}
+
+void ThumbnailBuilder::build(const JobPtr &job) const
+{
+    QImage image;
+    try {
+        image = thumbnail(*job);
+    } catch (const std::exception &error) {
+        qWarning("%s gets no thumbnail: %s", job->image->path().c_str(), error.what());
+    }
+    if (!job->stop.stop_requested())
+        m_built(job, image);
+}
+
+QImage ThumbnailBuilder::thumbnail(const Job &job) const
+{
+    const std::stop_token stop = job.stop.get_token();
+    const auto picture = m_cache->load(*job.image, job.box, stop);
+    if (!picture)
+        return {};
+    const Edits edits = job.image->edits();
+    const double scale = thumbnailGeometry(*picture, edits, job.box).scale;
+    const RenderImage recipe = picture->renderImage(0, edits, scale);
+    return CpuRenderer().render(recipe, QRect(QPoint(), recipe.size()), *IVColorSpace::sRGB(),
+        QImage::Format_ARGB32_Premultiplied, stop);
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "RAOperationQueue.h"
+#include "ThumbnailCache.h"
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+// The threads that make thumbnails.
+class ThumbnailBuilder {
+public:
+    struct Job {
+        std::shared_ptr<IVImage> image;
+        QSize box; // device pixels
+        std::stop_source stop = {};
+        bool isTaken = false; // the builder's
+    };
+    using JobPtr = std::shared_ptr<Job>;
+    // Called on the threads. A null image when it failed; nothing is told of a job that was stopped.
+    using Built = std::function<void(const JobPtr &job, const QImage &thumbnail)>;
+
+    ThumbnailBuilder(std::shared_ptr<ThumbnailCache> cache, Built built)
+        : m_cache(std::move(cache))
+        , m_built(std::move(built))
+    {
+    }
+
+    // What to build next, in this order, in place of all that still waits. Jobs that run already go on.
+    void setJobs(const std::vector<JobPtr> &jobs);
+    // A fraction of the usual speed.
+    void setComputationSpeed(double speed);
+    // Takes no more jobs. False when one that runs doesn't end.
+    bool stop();
+
+private:
+    void buildNext();
+    JobPtr takeNext();
+    void build(const JobPtr &job) const;
+    QImage thumbnail(const Job &job) const;
+
+    const std::shared_ptr<ThumbnailCache> m_cache;
+    const Built m_built;
+    std::mutex m_mutex; // guards the jobs
+    std::deque<JobPtr> m_waiting;
+    RAOperationQueue m_queue;
+};

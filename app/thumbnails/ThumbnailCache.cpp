@@ -1,0 +1,154 @@
+#include "ThumbnailCache.h"
+
+#include "BrowserPrefs.h"
+#include "CpuRenderer.h"
+#include "IVColorSpace.h"
+#include "Image.h"
+#include "StillPicture.h"
+#include "SystemImageDestination.h"
+
+#include <algorithm>
+
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+using KXImageIO::Metadata;
+using KXImageIO::Tag;
+
+namespace {
+
+// The sides of copies, in pixels: room for usual cells, and for what is left of cropped pictures.
+constexpr int smallestSide = 400;
+constexpr int largestSide = 2000;
+
+constexpr uint16_t orientationTag = 274;
+
+double modificationTime(const fs::path &file)
+{
+    struct stat status;
+    return stat(file.c_str(), &status) ? 0 : status.st_mtim.tv_sec + 1e-9 * status.st_mtim.tv_nsec;
+}
+
+// Tells one version of a picture from the next. The file beside it has a say in its metadata.
+double dateOf(const fs::path &picture)
+{
+    return std::max(modificationTime(picture), modificationTime(fs::path(picture).replace_extension(".xmp")));
+}
+
+std::shared_ptr<Metadata> decoded(const QByteArray &bytes)
+{
+    auto metadata = std::make_shared<Metadata>();
+    const auto data = reinterpret_cast<const uint8_t *>(bytes.constData());
+    return metadata->deserialize({data, size_t(bytes.size())}) ? metadata : nullptr;
+}
+
+int orientationOf(const Metadata &metadata)
+{
+    return std::max(1, KXImageIO::FrameContainer::orientationForMetadata(metadata));
+}
+
+// With all that is needed to draw the copy in the picture's place.
+QByteArray encodedMetadata(const Picture &picture)
+{
+    Metadata metadata = picture.kxImage() ? picture.kxImage()->metadata() : Metadata();
+    const QSize size = picture.frameSize(0);
+    metadata.addTag(Metadata::ImageIO, Tag::buildTag32(Metadata::Width, uint32_t(size.width()), true));
+    metadata.addTag(Metadata::ImageIO, Tag::buildTag32(Metadata::Height, uint32_t(size.height()), true));
+    if (const int orientation = picture.frameOrientation(0); orientation != orientationOf(metadata))
+        metadata.addTag(Metadata::Image, Tag::buildTag16(orientationTag, uint16_t(orientation)));
+    const std::vector<uint8_t> bytes = metadata.serialize();
+    return {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())};
+}
+
+QSize sizeToDraw(const Picture &picture, const Edits &edits, QSize box)
+{
+    return sizeToDraw(thumbnailGeometry(picture, edits, box));
+}
+
+bool suffices(const Picture &copy, const Edits &edits, QSize box)
+{
+    const QSize wanted = sizeToDraw(copy, edits, box);
+    const QSize there = copy.pixels(0, wanted)->size();
+    return there.width() + 1 >= wanted.width() && there.height() + 1 >= wanted.height(); // both were rounded
+}
+
+// None when it would be too large to be worth it.
+QImage copyOf(const Picture &picture, QSize wanted, const std::stop_token &stop)
+{
+    const QSize frame = picture.frameSize(0);
+    const int frameSide = std::max(frame.width(), frame.height());
+    const int side = std::max({wanted.width(), wanted.height(), std::min(frameSide, smallestSide)});
+    if (side > largestSide)
+        return {};
+    Edits asStored;
+    asStored.frames[Edits::AllFrames].orientation = 1;
+    const RenderImage recipe = picture.renderImage(0, asStored, double(side) / frameSide);
+    const bool hasAlpha = recipe.source->hasAlpha();
+    return CpuRenderer().render(recipe, QRect(QPoint(), recipe.size()), *IVColorSpace::sRGB(),
+        hasAlpha ? QImage::Format_RGBA8888 : QImage::Format_RGBX8888, stop);
+}
+
+QByteArray encoded(const QImage &copy)
+{
+    if (copy.hasAlphaChannel())
+        return SystemImageDestination::encode(copy, "public.tiff");
+    return SystemImageDestination::encode(
+        copy, "public.jpeg", BrowserPrefs::sharedPrefs().thumbnailCacheQuality());
+}
+
+bool isEnabled()
+{
+    return BrowserPrefs::sharedPrefs().thumbnailCacheEnabled();
+}
+
+} // namespace
+
+PictureGeometry thumbnailGeometry(const Picture &picture, const Edits &edits, QSize box)
+{
+    PictureGeometry geometry =
+        pictureGeometry(picture.frameSize(0), picture.frameOrientation(0), edits.frame(0));
+    geometry.scale = geometry.scaleToFit(box, false);
+    return geometry;
+}
+
+std::shared_ptr<const Picture> ThumbnailCache::load(IVImage &image, QSize box, const std::stop_token &stop)
+{
+    const double date = dateOf(image.path()); // of before, so that a change meanwhile is noticed
+    if (isEnabled()) {
+        const auto copy = storedCopy(image, date);
+        if (copy && suffices(*copy, image.edits(), box))
+            return copy;
+    }
+    const auto picture = image.load(box.expandedTo({smallestSide, smallestSide}), stop);
+    // Only the file knows of more frames.
+    if (!picture || !isEnabled() || picture->numberOfFrames() != 1)
+        return picture;
+    const QImage copy = copyOf(*picture, sizeToDraw(*picture, image.edits(), box), stop);
+    if (copy.isNull())
+        return picture;
+    m_database.save(image.path(), {encoded(copy), encodedMetadata(*picture), date});
+    return std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
+}
+
+std::shared_ptr<const Picture> ThumbnailCache::storedCopy(const IVImage &image, double date) const
+{
+    const auto stored = m_database.findWithPath(image.path());
+    if (!stored || stored->tmsCreate != date)
+        return nullptr;
+    const auto metadata = decoded(stored->metadata);
+    const QImage copy = QImage::fromData(stored->thumbnail);
+    if (!metadata || copy.isNull())
+        return nullptr;
+    image.learn(*metadata);
+    const auto length = [&](uint16_t tag) {
+        return int(metadata->getTag(Metadata::ImageIO, tag)->integer());
+    };
+    return std::make_shared<StillPicture>(
+        copy, QSize(length(Metadata::Width), length(Metadata::Height)), orientationOf(*metadata));
+}
+
+IVImage::MetadataPtr ThumbnailCache::metadata(const IVImage &image) const
+{
+    const auto stored = isEnabled() ? m_database.findWithPath(image.path()) : std::nullopt;
+    return stored && stored->tmsCreate == dateOf(image.path()) ? decoded(stored->metadata) : nullptr;
+}

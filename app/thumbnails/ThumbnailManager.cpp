@@ -1,0 +1,184 @@
+#include "ThumbnailManager.h"
+
+#include "ImageManager.h"
+#include "ImageNews.h"
+#include "onMainThread.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr int budget = 256 * 1024; // kilobytes
+
+// While a picture loads that somebody waits for.
+constexpr double reducedSpeed = 0.25;
+
+ThumbnailManager *first = nullptr;
+
+int kilobytes(QSize size)
+{
+    return int(qint64(size.width()) * size.height() * 4 / 1024) + 1;
+}
+
+} // namespace
+
+ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
+    : m_cache(std::make_shared<ThumbnailCache>(database))
+    , m_builder(std::make_unique<ThumbnailBuilder>(m_cache,
+          [this](const ThumbnailBuilder::JobPtr &job, const QImage &image) {
+              onMainThread(this, [this, job, image] { finish(job, image); });
+          }))
+    , m_thumbnails(budget)
+{
+    if (!first)
+        first = this;
+    // Threads of others may ask for longer than this lives.
+    IVImage::storedMetadata = [cache = std::weak_ptr(m_cache)](const IVImage &image) {
+        const auto living = cache.lock();
+        return living ? living->metadata(image) : nullptr;
+    };
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ThumbnailManager::lookChanged);
+    connect(&ImageManager::shared(), &ImageManager::busyChanged, this,
+        [this](bool busy) { m_builder->setComputationSpeed(busy ? reducedSpeed : 1); });
+    connect(&VolumeTable::shared(), &VolumeTable::changed, this,
+        [this] { m_cache->database().volumesChanged(); });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        [this](const std::filesystem::path &from, const std::filesystem::path &to) {
+            m_cache->database().moved(from, to);
+        });
+}
+
+ThumbnailManager::~ThumbnailManager()
+{
+    if (first == this)
+        first = nullptr;
+    for (const auto &[key, job] : m_jobs)
+        job->stop.request_stop();
+    // A dead disk holds a thread. Only the end of the process frees it, so what it uses stays.
+    if (!m_builder->stop())
+        m_builder.release();
+}
+
+ThumbnailManager &ThumbnailManager::shared()
+{
+    if (!first)
+        qFatal("Nobody builds thumbnails yet: make a ThumbnailManager first.");
+    return *first;
+}
+
+void ThumbnailManager::setWanted(const QObject *owner, const ImageList &images, QSize box)
+{
+    const auto forget = [this](const QObject *owner) {
+        return std::erase_if(m_wishes, [owner](const Wish &wish) { return wish.owner == owner; }) > 0;
+    };
+    if (!forget(owner)) {
+        connect(owner, &QObject::destroyed, this, [this, forget](const QObject *owner) {
+            forget(owner);
+            updateJobs();
+        });
+    }
+    m_wishes.insert(m_wishes.begin(), {owner, images, box});
+    updateJobs();
+}
+
+void ThumbnailManager::updateJobs()
+{
+    auto known = std::exchange(m_jobs, {});
+    std::vector<ThumbnailBuilder::JobPtr> jobs;
+    int room = budget;
+    for (const Wish &wish : m_wishes) {
+        for (const auto &image : wish.images) {
+            room -= kilobytes(wish.box);
+            if (room < 0)
+                break; // it would push out what is more urgent
+            if (isReady(*image, wish.box))
+                continue;
+            const JobKey key(image->fsRef(), wish.box.width(), wish.box.height());
+            ThumbnailBuilder::JobPtr &job = m_jobs[key];
+            if (job)
+                continue;
+            job = std::exchange(known[key], nullptr);
+            if (!job)
+                job = std::make_shared<ThumbnailBuilder::Job>(image, wish.box);
+            jobs.push_back(job);
+        }
+    }
+    for (const auto &[key, job] : known) {
+        if (job)
+            job->stop.request_stop();
+    }
+    m_builder->setJobs(jobs);
+    if (std::exchange(m_isBusy, !m_jobs.empty()) != m_isBusy)
+        Q_EMIT busyChanged(m_isBusy);
+}
+
+// Asking keeps a thumbnail in memory. A file that failed is tried again when it changes.
+bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
+{
+    const Thumbnails *known = m_thumbnails.object(image.fsRef());
+    const bool isThere = known && std::ranges::any_of(*known, [box](const Thumbnail &thumbnail) {
+        return thumbnail.box == box && !thumbnail.isOutdated;
+    });
+    return isThere || image.state() == IVImage::State::Failed;
+}
+
+void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage &image)
+{
+    const auto known = m_jobs.find({job->image->fsRef(), job->box.width(), job->box.height()});
+    if (known == m_jobs.end() || known->second != job)
+        return; // nobody wants it any more
+    m_jobs.erase(known);
+    if (!image.isNull())
+        keep(job->image->fsRef(), {job->box, QPixmap::fromImage(image)});
+    if (image.isNull())
+        Q_EMIT failed(job->image);
+    else
+        Q_EMIT available(job->image);
+    if (m_jobs.empty() && std::exchange(m_isBusy, false))
+        Q_EMIT busyChanged(false);
+}
+
+void ThumbnailManager::keep(const KXFSRef &file, const Thumbnail &thumbnail)
+{
+    std::unique_ptr<Thumbnails> thumbnails(m_thumbnails.take(file));
+    if (!thumbnails)
+        thumbnails = std::make_unique<Thumbnails>();
+    // Other sizes stay while a view shows them.
+    std::erase_if(*thumbnails, [&](const Thumbnail &old) {
+        return old.box == thumbnail.box
+            || std::ranges::none_of(m_wishes, [&](const Wish &wish) { return wish.box == old.box; });
+    });
+    thumbnails->push_back(thumbnail);
+    int cost = 0;
+    for (const Thumbnail &kept : *thumbnails)
+        cost += kilobytes(kept.pixmap.size());
+    m_thumbnails.insert(file, thumbnails.release(), cost);
+}
+
+QPixmap ThumbnailManager::thumbnail(const std::shared_ptr<IVImage> &image, QSize box)
+{
+    const Thumbnails *known = m_thumbnails.object(image->fsRef());
+    if (!known)
+        return {};
+    const auto fitting =
+        std::ranges::find_if(*known, [box](const Thumbnail &thumbnail) { return thumbnail.box == box; });
+    return fitting != known->end() ? fitting->pixmap : known->back().pixmap;
+}
+
+void ThumbnailManager::lookChanged(const QSet<KXFSRef> &files)
+{
+    for (const KXFSRef &file : files) {
+        if (Thumbnails *known = m_thumbnails.object(file)) {
+            for (Thumbnail &thumbnail : *known)
+                thumbnail.isOutdated = true;
+        }
+    }
+    std::erase_if(m_jobs, [&](const auto &item) {
+        const bool isOutdated = files.contains(std::get<KXFSRef>(item.first));
+        if (isOutdated)
+            item.second->stop.request_stop();
+        return isOutdated;
+    });
+    updateJobs();
+}

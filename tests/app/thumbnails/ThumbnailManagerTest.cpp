@@ -1,0 +1,148 @@
+#include "ThumbnailManager.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "IVEditingManager.h"
+#include "ImageManager.h"
+#include "Settings.h"
+#include "support.h"
+
+#include <set>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class ThumbnailManagerTest : public testing::Test {
+protected:
+    ThumbnailManagerTest() { start(); }
+
+    // A new run of the program.
+    void start()
+    {
+        manager.reset();
+        manager = std::make_unique<ThumbnailManager>(file);
+        QObject::connect(manager.get(), &ThumbnailManager::available, &owner,
+            [this](const auto &image) { available.push_back(image); });
+        QObject::connect(manager.get(), &ThumbnailManager::failed, &owner,
+            [this](const auto &image) { failed.push_back(image); });
+    }
+
+    std::shared_ptr<IVImage> makeImage(const std::string &name, const std::string &options) const
+    {
+        output("convert " + options + " " + quoted(folder / name));
+        return IVImage::imageWithPath(folder / name);
+    }
+
+    // Waits for the thumbnail that is built next.
+    QImage build(const std::shared_ptr<IVImage> &image, QSize box = {200, 200})
+    {
+        available.clear();
+        manager->setWanted(&owner, {image}, box);
+        EXPECT_TRUE(waitFor([&] { return !available.empty(); }));
+        return manager->thumbnail(image, box).toImage();
+    }
+
+    static bool isLike(const QImage &image, int x, int y, QColor color)
+    {
+        const QColor found = image.pixelColor(x, y);
+        return std::abs(found.red() - color.red()) + std::abs(found.green() - color.green())
+            + std::abs(found.blue() - color.blue())
+            < 30;
+    }
+
+    TempFolder folder;
+    const fs::path file = folder / "thumbs.db";
+    Settings settings{""};
+    BrowserPrefs browser;
+    DisplayPrefs display;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    QObject owner;
+    std::vector<std::shared_ptr<IVImage>> available, failed;
+    std::unique_ptr<ThumbnailManager> manager;
+};
+
+TEST_F(ThumbnailManagerTest, ShowsThePictureWithItsEdits)
+{
+    // Red at the left, blue at the right; the camera was held upright.
+    const auto image = makeImage("a.tiff", "-size 450x600 xc:red xc:blue +append -orient RightTop");
+    QImage thumbnail = build(image);
+    EXPECT_EQ(thumbnail.size(), QSize(133, 200));
+    EXPECT_TRUE(isLike(thumbnail, 66, 20, Qt::red));
+    EXPECT_TRUE(isLike(thumbnail, 66, 180, Qt::blue));
+    EXPECT_EQ(image->size(), QSize(600, 900));
+
+    // Once from the file and once from its copy in the database.
+    for (const int side : {100, 101}) {
+        SCOPED_TRACE(side);
+        image->editingObject().change([&](Edits &edits) {
+            edits.frames[Edits::AllFrames] = {.orientation = 1, .crop = QRect(450, 0, side, side)};
+        });
+        EXPECT_TRUE(waitFor([&] { return manager->thumbnail(image, {200, 200}).height() == side; }));
+        EXPECT_TRUE(isLike(manager->thumbnail(image, {200, 200}).toImage(), 50, 50, Qt::blue));
+    }
+}
+
+TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
+{
+    const auto image = makeImage("a.jpg", "-size 900x600 xc:red");
+    const auto clear = makeImage("b.png", "-size 900x600 xc:none");
+    build(image);
+    build(clear);
+    start();
+    // The copy tells that it was used, since the file has another colour by now.
+    const std::string date = output("stat -c %y " + quoted(image->path()));
+    makeImage("a.jpg", "-size 900x600 xc:lime");
+    output("touch -d " + quoted(date.substr(0, date.size() - 1)) + " " + quoted(image->path()));
+    const auto again = IVImage::imageWithPath(image->path());
+    EXPECT_TRUE(isLike(build(again), 100, 60, Qt::red));
+    EXPECT_EQ(again->size(), QSize(900, 600));
+    EXPECT_EQ(build(clear).pixelColor(50, 50).alpha(), 0);
+
+    const std::string copy = quoted(folder / "copy.jpg");
+    output("sqlite3 " + quoted(file) + " \"select writefile(" + copy
+        + ", thumbnail) from Thumbnail where name = 'a.jpg'\"");
+    EXPECT_THAT(output("djpeg " + copy + " | head -c 15"), testing::StartsWith("P6\n400 267\n"));
+
+    // A later file beside it can tell other facts.
+    writeFile(folder / "a.xmp", "");
+    again->contentChanged();
+    EXPECT_TRUE(isLike(build(again), 100, 60, QColor(0, 255, 0)));
+}
+
+TEST_F(ThumbnailManagerTest, BuildsOnlyWhatIsWantedInItsOrder)
+{
+    ImageList many;
+    for (int i = 0; i < 60; ++i)
+        many.append(makeImage(std::to_string(i) + ".png", "-size 1000x1000 xc:red"));
+    std::reverse(many.begin(), many.end());
+    QObject other;
+    manager->setWanted(&other, many, {100, 100});
+    manager->setWanted(&owner, {many.back()}, {100, 100});
+    manager->setWanted(&other, {many.first()}, {100, 100});
+    EXPECT_TRUE(waitFor([&] {
+        return !manager->thumbnail(many.first(), {100, 100}).isNull()
+            && !manager->thumbnail(many.back(), {100, 100}).isNull();
+    }));
+    const int extra = RAOperationQueue::numberOfCPUs(); // were at work when the wishes changed
+    EXPECT_LE(available.size(), size_t(2 + extra));
+}
+
+TEST_F(ThumbnailManagerTest, GoesOnAfterPicturesThatFail)
+{
+    writeFile(folder / "bad.jpg", "no picture");
+    const auto bad = IVImage::imageWithPath(folder / "bad.jpg");
+    const auto good = makeImage("good.jpg", "-size 90x60 xc:red");
+    manager->setWanted(&owner, {bad, good}, {200, 200});
+    EXPECT_TRUE(waitFor([&] { return !failed.empty() && !available.empty(); }));
+    EXPECT_EQ(failed, std::vector{bad});
+    EXPECT_EQ(manager->thumbnail(good, {200, 200}).size(), QSize(90, 60));
+
+    output("convert -size 90x60 xc:red " + quoted(bad->path()));
+    available.clear();
+    bad->contentChanged();
+    EXPECT_TRUE(waitFor([&] { return !available.empty(); }));
+}
+
+} // namespace
