@@ -1,37 +1,71 @@
-#include "Frame.h"
-#include "Image.h"
+#include "ActionRouter.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVUndoManager.h"
 #include "ImageIOInitialize.h"
+#include "ImageManager.h"
+#include "ImageWindowController.h"
+#include "VolumeTable.h"
 #include "systemImages.h"
+#include "text.h"
+#include "theme.h"
 
 #include <QApplication>
-#include <QLabel>
 
 namespace {
 
-QImage pictureOf(KXImageIO::Image &image, KXImageIO::KXSize size)
+// Every shared object, in start order.
+struct Program {
+    Program();
+
+    Settings settings;
+    GeneralPrefs generalPrefs;
+    BrowserPrefs browserPrefs;
+    DisplayPrefs displayPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    Theme theme;
+    ActionRouter actions;
+    IVEditingManager edits;
+    ImageManager images;
+    VolumeTable volumes;
+    IVDirectoryRoot folders;
+    IVUndoManager undo;
+};
+
+Program::Program()
 {
-    if (!image.reload())
-        return {};
-    const auto layer = image.frames().front()->getCompositeLayer(size);
-    QImage picture(layer->size().width, layer->size().height, QImage::Format_RGBA8888);
-    layer->copyToRGBA(picture.bits(), KXImageIO::KXRect(layer->size()), size_t(picture.bytesPerLine()));
-    return picture;
+    const auto applyAppearance = [this] {
+        const AppearanceStyle style = generalPrefs.appearanceStyle();
+        theme.setDark(style == AppearanceStyle::System ? std::nullopt
+                                                       : std::optional(style == AppearanceStyle::Dark));
+    };
+    applyAppearance();
+    QObject::connect(&generalPrefs.appearanceStyle, &SettingBase::changed, &theme, applyAppearance);
+
+    actions.addAction("toggleFullScreen", text("Fullscreen"), {Qt::Key_F11});
+    actions.addAction("zoomIn", text("Zoom In"), {QKeySequence::ZoomIn, Qt::CTRL | Qt::Key_Equal});
+    actions.addAction("zoomOut", text("Zoom Out"), {QKeySequence::ZoomOut});
+    actions.addAction("actualSize", text("Actual Size"), {Qt::CTRL | Qt::Key_0});
+    actions.addAction("zoomToFitScreen", text("Fit to Screen"), {Qt::CTRL | Qt::Key_9});
+    actions.addAction("rotateLeft", text("Rotate Left"), {Qt::CTRL | Qt::Key_L});
+    actions.addAction("rotateRight", text("Rotate Right"), {Qt::CTRL | Qt::Key_R});
+    actions.addCommand("undo", [this] { undo.undoManager().undo(); });
+    actions.addAction("undo", text("Undo"), {QKeySequence::Undo});
 }
 
 } // namespace
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
+    const QApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
     installSystemImages();
-    QLabel window;
-    if (argc > 1) {
-        const auto image = std::make_shared<KXImageIO::Image>(argv[1]);
-        window.setPixmap(QPixmap::fromImage(pictureOf(*image, {800, 600})));
-        if (!image->failure().empty())
-            window.setText(QString::fromStdString(image->failure()));
-    }
-    window.show();
-    return application.exec();
+    Program program;
+    if (argc < 2 || !ImageWindowController::viewerWithPath(argv[1]))
+        return 1;
+    return QApplication::exec();
 }

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QRectF>
+
+class IVImage;
+class QPainter;
+
+// Stars and flag, in the top right corner of what is seen of a picture.
+void drawMetadataLayer(QPainter &painter, const IVImage &image, const QRectF &frame);

@@ -1,0 +1,465 @@
+#include "ImageViewCanvas.h"
+
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "IVMetadataLayer.h"
+#include "ImageNews.h"
+#include "icon.h"
+#include "text.h"
+
+#include <chrono>
+#include <cmath>
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+#include <QSignalBlocker>
+#include <QWheelEvent>
+
+namespace {
+
+// The old image is seen no longer than this, sharp or not.
+constexpr std::chrono::milliseconds patience{120};
+
+constexpr int checkerSide = 8; // points
+
+// Points a second, while an arrow key is held.
+constexpr double scrollSpeed = 500;
+constexpr double fastScrollSpeed = 1500;
+constexpr std::chrono::milliseconds scrollInterval{16};
+constexpr double wheelStep = 60; // points a notch
+
+QBrush checkerboard(double ratio)
+{
+    const int side = int(std::round(checkerSide * ratio));
+    QPixmap tile(2 * side, 2 * side);
+    tile.fill(QColor(204, 204, 204));
+    QPainter painter(&tile);
+    painter.fillRect(0, 0, side, side, Qt::white);
+    painter.fillRect(side, side, side, side, Qt::white);
+    return tile;
+}
+
+QPointF direction(int key)
+{
+    switch (key) {
+    case Qt::Key_Left:
+        return {-1, 0};
+    case Qt::Key_Right:
+        return {1, 0};
+    case Qt::Key_Up:
+        return {0, -1};
+    case Qt::Key_Down:
+        return {0, 1};
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
+    : QAbstractScrollArea(parent)
+    , m_zoom(zoom)
+{
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::StrongFocus);
+    setMinimumSize(1, 1);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+    connect(&zoom, &ZoomController::changed, this, &ImageViewCanvas::layOut);
+
+    m_patience.setSingleShot(true);
+    connect(&m_patience, &QTimer::timeout, this, &ImageViewCanvas::showNext);
+    m_scrolling.setTimerType(Qt::PreciseTimer);
+    connect(&m_scrolling, &QTimer::timeout, this, &ImageViewCanvas::keepScrolling);
+
+    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, [this](const QSet<KXFSRef> &files) {
+        if (m_image && files.contains(m_image->fsRef()))
+            viewport()->update();
+    });
+    auto &colors = FontsAndColorsPrefs::sharedPrefs();
+    auto &display = DisplayPrefs::sharedPrefs();
+    const std::initializer_list<const SettingBase *> looks{&colors.previewBgColor, &colors.previewBgPattern,
+        &colors.fullscreenBgColor, &colors.fullscreenBgPattern, &colors.drawsCheckerboard,
+        &colors.thumbnailTransparentColor, &display.showMetadata, &display.renderAlphaChannel};
+    for (const SettingBase *setting : looks)
+        connect(setting, &SettingBase::changed, this, &ImageViewCanvas::updateBackground);
+    connect(&display.usingDisplayResolution, &SettingBase::changed, this, [this] { layOut(); });
+    updateBackground();
+}
+
+ImageViewCanvas::~ImageViewCanvas() = default;
+
+// ---- Images
+
+void ImageViewCanvas::setImage(const std::shared_ptr<IVImage> &image)
+{
+    m_nextImage = image;
+    m_next = makeDrawable(image);
+    // What is still loading may take long to be sharp.
+    if (!m_next || !m_drawable || !m_next->picture()->isComplete()) {
+        showNext();
+        return;
+    }
+    m_patience.start(patience);
+    prepareNext();
+}
+
+std::unique_ptr<IVImageDrawable> ImageViewCanvas::makeDrawable(const std::shared_ptr<IVImage> &image)
+{
+    const auto picture = image ? image->picture() : nullptr;
+    if (!picture)
+        return nullptr;
+    auto drawable = std::make_unique<IVImageDrawable>(image, picture);
+    connect(drawable.get(), &IVImageDrawable::ready, this,
+        [this, drawable = drawable.get()] { drawableReady(drawable); });
+    connect(drawable.get(), &IVImageDrawable::sizeChanged, this, [this, drawable = drawable.get()] {
+        if (drawable != m_drawable.get())
+            return;
+        applyGeometry({drawable->size(), view(), m_zoom.mode(), m_zoom.scaleFactor()});
+        Q_EMIT pictureResized();
+    });
+    return drawable;
+}
+
+void ImageViewCanvas::drawableReady(const IVImageDrawable *drawable)
+{
+    if (drawable == m_drawable.get())
+        viewport()->update();
+    else if (drawable == m_next.get())
+        prepareNext();
+}
+
+// Painting has the tiles made that will be needed.
+void ImageViewCanvas::prepareNext()
+{
+    const CanvasGeometry geometry(m_next->size(), view(), m_zoom.mode(), m_zoom.scaleFactor());
+    QImage nowhere(1, 1, QImage::Format_RGB32);
+    QPainter painter(&nowhere);
+    m_next->paint(painter, geometry.placement(), QRect(QPoint(), geometry.viewSize()));
+    painter.end();
+    if (m_next->isSharp())
+        showNext();
+}
+
+void ImageViewCanvas::showNext()
+{
+    m_patience.stop();
+    m_image = std::move(m_nextImage);
+    m_drawable = std::move(m_next);
+    m_drag.reset();
+    const QSize size = m_drawable ? m_drawable->size() : QSize();
+    applyGeometry({size, view(), m_zoom.mode(), m_zoom.scaleFactor()});
+    if (m_drawable)
+        m_drawable->setAnimating(true);
+    Q_EMIT imageDisplayed();
+}
+
+void ImageViewCanvas::startStopAnimation()
+{
+    if (m_drawable)
+        m_drawable->setAnimating(!m_drawable->isAnimating());
+}
+
+// ---- Geometry
+
+CanvasGeometry::View ImageViewCanvas::view() const
+{
+    const double ratio = devicePixelRatioF();
+    return {
+        .size = (QSizeF(maximumViewportSize()) * ratio).toSize(),
+        .barWidth = m_isFullscreen ? 0 : int(std::round(verticalScrollBar()->sizeHint().width() * ratio)),
+        .actualSize = DisplayPrefs::sharedPrefs().usingDisplayResolution() ? 1 : ratio,
+    };
+}
+
+QSize ImageViewCanvas::sizeWithBars(QSize picture, QSize room) const
+{
+    const int bar = verticalScrollBar()->sizeHint().width();
+    return picture
+        + QSize(picture.height() > room.height() ? bar : 0, picture.width() > room.width() ? bar : 0);
+}
+
+void ImageViewCanvas::layOut(ZoomController::Anchor anchor)
+{
+    if (anchor)
+        anchor = devicePoint(*anchor);
+    applyGeometry(m_geometry.next(view(), m_zoom.mode(), m_zoom.scaleFactor(), anchor));
+}
+
+void ImageViewCanvas::applyGeometry(const CanvasGeometry &geometry)
+{
+    // Scroll bars that come or go resize the view.
+    const QScopedValueRollback guard(m_isLayingOut, true);
+    m_geometry = geometry;
+    const auto policy = [this](bool hasBar) {
+        return hasBar && !m_isFullscreen ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
+    };
+    setHorizontalScrollBarPolicy(policy(geometry.hasHorizontalBar()));
+    setVerticalScrollBarPolicy(policy(geometry.hasVerticalBar()));
+
+    const auto setBar = [this](QScrollBar *bar, int range, int page, int position) {
+        const QSignalBlocker blocker(bar);
+        bar->setRange(0, range);
+        bar->setPageStep(page);
+        bar->setSingleStep(int(wheelStep / 3 * devicePixelRatioF()));
+        bar->setValue(position);
+    };
+    const QSize range = geometry.scrollRange();
+    const QPoint position = geometry.scrollPosition();
+    setBar(horizontalScrollBar(), range.width(), geometry.viewSize().width(), position.x());
+    setBar(verticalScrollBar(), range.height(), geometry.viewSize().height(), position.y());
+
+    if (geometry.scale() > 0)
+        m_zoom.setCurrentScaleFactor(geometry.scale() / view().actualSize);
+    updateCursor();
+    viewport()->update();
+}
+
+void ImageViewCanvas::resizeEvent(QResizeEvent *)
+{
+    if (!m_isLayingOut)
+        layOut();
+}
+
+// The middle of the device pixel under a point: what is seen there.
+QPointF ImageViewCanvas::devicePoint(QPointF point) const
+{
+    const QPointF device = point * devicePixelRatioF();
+    return {std::floor(device.x()) + 0.5, std::floor(device.y()) + 0.5};
+}
+
+std::optional<QPoint> ImageViewCanvas::pixelAt(QPointF point) const
+{
+    if (!m_drawable || m_geometry.scale() <= 0)
+        return std::nullopt;
+    const QPointF place = (devicePoint(point) - m_geometry.placement().topLeft()) / m_geometry.scale();
+    const QPoint pixel(int(std::floor(place.x())), int(std::floor(place.y())));
+    return QRect(QPoint(), m_drawable->size()).contains(pixel) ? std::optional(pixel) : std::nullopt;
+}
+
+// ---- Scrolling
+
+void ImageViewCanvas::scrollContentsBy(int, int)
+{
+    m_geometry.scrollTo(QPointF(horizontalScrollBar()->value(), verticalScrollBar()->value()));
+    viewport()->update();
+}
+
+// Points; to the right and down.
+void ImageViewCanvas::scrollBy(QPointF distance)
+{
+    scrollTo(m_geometry.scrollPosition() + distance * devicePixelRatioF());
+}
+
+void ImageViewCanvas::scrollTo(QPointF position)
+{
+    horizontalScrollBar()->setValue(int(std::round(position.x())));
+    verticalScrollBar()->setValue(int(std::round(position.y())));
+}
+
+void ImageViewCanvas::wheelEvent(QWheelEvent *event)
+{
+    if (event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) {
+        m_zoom.zoomBy(m_wheel.add(*event), event->position());
+        return;
+    }
+    if (!m_geometry.canScroll()) {
+        event->ignore(); // a viewer turns to another image
+        return;
+    }
+    const bool isTouchPad = !event->pixelDelta().isNull();
+    scrollBy(-(isTouchPad ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / 120 * wheelStep));
+}
+
+bool ImageViewCanvas::keyScroll(const QKeyEvent &event)
+{
+    const int key = event.key();
+    if (event.type() == QEvent::KeyRelease) {
+        if (key != m_heldKey || event.isAutoRepeat())
+            return key == m_heldKey;
+        m_heldKey = 0;
+        m_scrolling.stop();
+        return true;
+    }
+    if (event.modifiers() & Qt::ControlModifier || !m_geometry.canScroll())
+        return false;
+    if (key == Qt::Key_PageUp || key == Qt::Key_PageDown) {
+        verticalScrollBar()->setValue(key == Qt::Key_PageUp ? 0 : verticalScrollBar()->maximum());
+        return true;
+    }
+    const bool isMeant = event.modifiers() & (Qt::ShiftModifier | Qt::AltModifier)
+        || DisplayPrefs::sharedPrefs().scrollWithArrowKeys();
+    if (direction(key).isNull() || !isMeant)
+        return false;
+    if (key != m_heldKey) {
+        m_heldKey = key;
+        m_isHeldWithShift = event.modifiers() & Qt::ShiftModifier;
+        m_clock.start();
+        m_scrolling.start(scrollInterval);
+    }
+    return true;
+}
+
+// By the time that has passed, so that a busy moment doesn't slow it down.
+void ImageViewCanvas::keepScrolling()
+{
+    const double seconds = double(m_clock.restart()) / 1000;
+    scrollBy(direction(m_heldKey) * (m_isHeldWithShift ? fastScrollSpeed : scrollSpeed) * seconds);
+}
+
+void ImageViewCanvas::focusOutEvent(QFocusEvent *event)
+{
+    m_heldKey = 0;
+    m_scrolling.stop();
+    QAbstractScrollArea::focusOutEvent(event);
+}
+
+void ImageViewCanvas::keyPressEvent(QKeyEvent *event)
+{
+    event->setAccepted(keyScroll(*event));
+}
+
+void ImageViewCanvas::keyReleaseEvent(QKeyEvent *event)
+{
+    event->setAccepted(keyScroll(*event));
+}
+
+// ---- The pointer
+
+void ImageViewCanvas::setTool(Tool tool)
+{
+    m_tool = tool;
+    viewport()->setMouseTracking(tool == Tool::ColorPicker);
+    updateCursor();
+}
+
+void ImageViewCanvas::updateCursor()
+{
+    Qt::CursorShape shape = Qt::ArrowCursor;
+    if (m_tool == Tool::ColorPicker)
+        shape = Qt::CrossCursor;
+    else if (m_geometry.canScroll())
+        shape = m_drag ? Qt::ClosedHandCursor : Qt::OpenHandCursor;
+    if (viewport()->cursor().shape() != shape)
+        viewport()->setCursor(shape);
+}
+
+void ImageViewCanvas::mousePressEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton && m_tool == Tool::Hand && m_geometry.canScroll()) {
+        m_drag = event->position() * devicePixelRatioF() + m_geometry.scrollPosition();
+        updateCursor();
+    }
+    event->ignore(); // a grid of canvases selects the one pressed
+}
+
+void ImageViewCanvas::mouseMoveEvent(QMouseEvent *event)
+{
+    if (m_drag) {
+        scrollTo(*m_drag - event->position() * devicePixelRatioF());
+    } else if (m_tool == Tool::ColorPicker) {
+        if (const QColor color = colorAt(event->position()); color.isValid())
+            Q_EMIT pixelColor(color);
+    }
+}
+
+void ImageViewCanvas::mouseReleaseEvent(QMouseEvent *event)
+{
+    m_drag.reset();
+    updateCursor();
+    if (event->button() != Qt::LeftButton || m_tool != Tool::ColorPicker)
+        return;
+    if (const QColor color = colorAt(event->position()); color.isValid()) {
+        setTool(Tool::Hand);
+        Q_EMIT selectedPixelColor(color);
+    }
+}
+
+void ImageViewCanvas::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton && m_tool == Tool::Hand)
+        Q_EMIT doubleClicked();
+}
+
+QColor ImageViewCanvas::colorAt(QPointF point) const
+{
+    const auto pixel = pixelAt(point);
+    return pixel ? m_drawable->getPixelColorAtLocation(*pixel) : QColor();
+}
+
+// ---- Painting
+
+void ImageViewCanvas::setFullscreen(bool fullscreen)
+{
+    m_isFullscreen = fullscreen;
+    updateBackground();
+    layOut();
+}
+
+void ImageViewCanvas::updateBackground()
+{
+    const auto &colors = FontsAndColorsPrefs::sharedPrefs();
+    const QString pattern = m_isFullscreen ? colors.fullscreenBgPattern() : colors.previewBgPattern();
+    const QPixmap picture = pattern.isEmpty() ? QPixmap() : QPixmap(pattern);
+    m_background = picture.isNull()
+        ? QBrush(m_isFullscreen ? colors.fullscreenBgColor() : colors.previewBgColor())
+        : QBrush(picture);
+    viewport()->update();
+}
+
+bool ImageViewCanvas::viewportEvent(QEvent *event)
+{
+    // A window that goes to another screen.
+    if (event->type() == QEvent::ScreenChangeInternal)
+        layOut();
+    return QAbstractScrollArea::viewportEvent(event);
+}
+
+void ImageViewCanvas::paintEvent(QPaintEvent *event)
+{
+    QPainter painter(viewport());
+    painter.fillRect(event->rect(), m_background);
+    if (!m_drawable) {
+        if (m_image)
+            paintFailure(painter);
+        return;
+    }
+    const double ratio = devicePixelRatioF();
+    const QRect view(QPoint(), m_geometry.viewSize());
+    const QRect placement = m_geometry.placement();
+    const QRect visible = placement & view;
+
+    painter.save();
+    painter.scale(1 / ratio, 1 / ratio); // device pixels from here
+    painter.setBrushOrigin(placement.topLeft());
+    const auto &colors = FontsAndColorsPrefs::sharedPrefs();
+    if (!DisplayPrefs::sharedPrefs().renderAlphaChannel())
+        painter.fillRect(visible, colors.thumbnailTransparentColor());
+    else if (colors.drawsCheckerboard())
+        painter.fillRect(visible, checkerboard(ratio));
+    m_drawable->paint(painter, placement, view);
+    painter.restore();
+
+    if (DisplayPrefs::sharedPrefs().showMetadata())
+        drawMetadataLayer(
+            painter, *m_image, QRectF(QPointF(visible.topLeft()) / ratio, QSizeF(visible.size()) / ratio));
+}
+
+void ImageViewCanvas::paintFailure(QPainter &painter) const
+{
+    constexpr int side = 48;
+    const bool isDark = m_background.color().lightness() < 128;
+    const QColor color = isDark ? QColor(170, 170, 170) : QColor(80, 80, 80);
+    const QRect view = viewport()->rect();
+    const QRect sign(view.center() - QPoint(side / 2, side), QSize(side, side));
+    icon("warning", color).paint(&painter, sign);
+    painter.setPen(color);
+    const QRect texts = view.adjusted(16, sign.bottom() + 12, -16, 0);
+    const QString name = painter.fontMetrics().elidedText(m_image->name(), Qt::ElideMiddle, texts.width());
+    painter.drawText(
+        texts, Qt::AlignHCenter | Qt::AlignTop, name + '\n' + text("This image can't be displayed."));
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+
+#include <QObject>
+#include <QPointF>
+
+class CommandTarget;
+
+// How large pictures appear in one canvas, or in several side by side. A scale of 1 shows an image pixel as a
+// point, or as a device pixel if the user prefers that.
+class ZoomController : public QObject {
+    Q_OBJECT
+public:
+    enum class Mode {
+        Scale,
+        Fit, // never enlarged
+        FitScreen,
+        FillScreen, // the shorter side fills the view, the longer one scrolls
+    };
+    // A point of the canvas that keeps its place in the picture. None: the middle.
+    using Anchor = std::optional<QPointF>;
+
+    // The scale some steps on. Between two steps, the nearest one in that direction is the first.
+    static double stepFrom(double scale, int steps);
+
+    Mode mode() const { return m_mode; }
+    void setMode(Mode mode);
+    bool isActualSize() const { return m_mode == Mode::Scale && m_scaleFactor == 1; }
+
+    double scaleFactor() const { return m_scaleFactor; } // for Mode::Scale
+    void setScaleFactor(double scale, Anchor anchor = {});
+    void zoomBy(int steps, Anchor anchor = {});
+
+    // What the canvas shows, whatever the mode; it tells.
+    double currentScaleFactor() const { return m_currentScaleFactor; }
+    void setCurrentScaleFactor(double scale);
+
+    // For a slider from 0 to 100: 1/32 to 32, with 1 in the middle.
+    double zoomValue() const;
+    void setZoomValue(double value);
+
+    // What menus and toolbars offer: "zoomIn", "zoomOut", "actualSize" and the modes.
+    void addCommands(CommandTarget &target);
+
+Q_SIGNALS:
+    void changed(ZoomController::Anchor anchor);
+    void currentScaleFactorChanged();
+
+private:
+    Mode m_mode = Mode::FitScreen;
+    double m_scaleFactor = 1;
+    double m_currentScaleFactor = 1;
+};

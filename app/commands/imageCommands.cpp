@@ -1,0 +1,43 @@
+#include "imageCommands.h"
+
+#include "CommandTarget.h"
+#include "imageEdits.h"
+#include "text.h"
+
+#include <algorithm>
+
+void addImageCommands(CommandTarget &target, const std::function<ImageList()> &images)
+{
+    const auto add = [&](const QString &name, auto edit) -> Command & {
+        return target.addCommand(
+            name, [=] { edit(images()); }, [=] { return !images().isEmpty(); });
+    };
+    add("rotateLeft", imageEdits::rotateLeft);
+    add("rotateRight", imageEdits::rotateRight);
+    add("flipVertical", imageEdits::flipVertical);
+    add("flipHorizontal", imageEdits::flipHorizontal);
+    add("discardEditingChanges", imageEdits::discardEditingChanges);
+    add("discardIPTCMetadata", imageEdits::discardIPTCMetadata);
+
+    for (int rating = 0; rating <= 5; ++rating) {
+        add("setRating" + QString::number(rating), [=](const ImageList &images) {
+            imageEdits::setRating(images, rating);
+        }).checked = [=] {
+            const ImageList rated = images();
+            return !rated.isEmpty() && std::ranges::all_of(rated, [=](const auto &image) {
+                return image->edits().rating == rating;
+            });
+        };
+    }
+    add("increaseRating", [](const ImageList &images) { imageEdits::changeRating(images, 1); });
+    add("decreaseRating", [](const ImageList &images) { imageEdits::changeRating(images, -1); });
+    add("switchFlag", imageEdits::switchFlag).title = [=] {
+        return imageEdits::isAnyFlagged(images()) ? text("Unflag") : text("Flag");
+    };
+
+    for (int label = 0; label <= KXFinderLabel::count; ++label) {
+        add("switchLabel" + QString::number(label), [=](const ImageList &images) {
+            imageEdits::changeFinderLabel(images, label, KXFinderLabel::Operation::Toggle);
+        });
+    }
+}

@@ -1,0 +1,491 @@
+#include "ImageWindowController.h"
+
+#include "ActionRouter.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVLoadingView.h"
+#include "IVObjectsController.h"
+#include "ImageManager.h"
+#include "ToolbarController.h"
+#include "text.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include <QKeyEvent>
+#include <QMenuBar>
+#include <QPropertyAnimation>
+#include <QScreen>
+#include <QWindow>
+
+using namespace std::chrono_literals;
+using Mode = ZoomController::Mode;
+
+namespace {
+
+// A picture that takes longer is shown as far as it has arrived.
+constexpr auto patience = 1500ms;
+// The same while there is nothing else to look at.
+constexpr auto firstPatience = 200ms;
+// One turn of the wheel is one image; only who goes on turning moves on.
+constexpr qint64 wheelPause = 400; // milliseconds
+
+constexpr QSize smallestWindow(300, 300);
+
+ToolbarDefinition toolbarDefinition()
+{
+    return {"Image-toolbar",
+        {
+            {"Navigator", text("Previous and Next"),
+                {{"prevImage", "tb_back", text("Previous Image")},
+                    {"nextImage", "tb_forward", text("Next Image")}}},
+            {"Zoom", text("Zoom"),
+                {{"zoomIn", "tb_zoomin", text("Zoom In")}, {"zoomOut", "tb_zoomout", text("Zoom Out")},
+                    {"actualSize", "tb_zoomeq", text("Actual Size")}}},
+            {"ZoomExt", text("Fit"),
+                {{"zoomToFit", "tb_zoomfit", text("Fit to Window")},
+                    {"zoomToFillScreen", "tb_zoompano", text("Fill Window")}}},
+            {"ToolsExt", text("Rotate"),
+                {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
+                    {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
+            {"Space", text("Space")},
+            {"Fullscreen", text("Full Screen"), {{"toggleFullScreen", "tb_fullscreen", text("Full Screen")}}},
+        },
+        {"Navigator", "Zoom", "ZoomExt", "ToolsExt", "Space", "Fullscreen"}};
+}
+
+} // namespace
+
+// ---- Opening
+
+ImageWindowController *ImageWindowController::viewerWithPath(const std::filesystem::path &path)
+{
+    const auto image = IVImage::imageWithPath(path);
+    const auto directory = image ? IVDirectoryRoot::sharedRoot().directoryAtPath(path) : nullptr;
+    if (!directory)
+        return nullptr;
+    ImageWindowController &viewer = ImageWindowController::viewer();
+    auto *list = new IVObjectsController(&viewer);
+    list->setDirectories({directory});
+    viewer.viewImage(image, list);
+    return &viewer;
+}
+
+ImageWindowController *ImageWindowController::viewerWithImage(
+    const std::shared_ptr<IVImage> &image, IVObjectsController &list)
+{
+    ImageWindowController &viewer = ImageWindowController::viewer();
+    viewer.viewImage(image, list.createChild(&viewer));
+    return &viewer;
+}
+
+ImageWindowController &ImageWindowController::viewer()
+{
+    if (s_viewers.isEmpty() || !DisplayPrefs::sharedPrefs().singleWindowPreview())
+        return *new ImageWindowController;
+    return *s_viewers.last();
+}
+
+ImageWindowController::ImageWindowController()
+    : m_canvas(new ImageViewCanvas(m_zoom, this))
+    , m_loadingView(new IVLoadingView(m_canvas))
+{
+    s_viewers.append(this);
+    setAttribute(Qt::WA_DeleteOnClose);
+    setCentralWidget(m_canvas);
+    m_canvas->setFocus();
+    addCommands();
+    addToolbar();
+
+    m_patience.setSingleShot(true);
+    connect(&m_patience, &QTimer::timeout, this, &ImageWindowController::startProgressiveDisplay);
+    connect(&ImageManager::shared(), &ImageManager::loading, this, &ImageWindowController::showWhatArrived);
+    connect(&ImageManager::shared(), &ImageManager::loaded, this, &ImageWindowController::imageLoaded);
+    connect(&ImageManager::shared(), &ImageManager::failed, this, &ImageWindowController::imageFailed);
+    connect(m_canvas, &ImageViewCanvas::imageDisplayed, this, &ImageWindowController::imageDisplayed);
+    connect(m_canvas, &ImageViewCanvas::pictureResized, this, &ImageWindowController::fitWindowToImage);
+    connect(m_canvas, &ImageViewCanvas::doubleClicked, this, [this] {
+        if (isFullScreen())
+            toggleFullScreen();
+        else
+            close();
+    });
+    connect(&m_zoom, &ZoomController::changed, this, &ImageWindowController::fitWindowToZoom);
+    connect(&DisplayPrefs::sharedPrefs().loopImages, &SettingBase::changed, this,
+        [this] { m_list->setLoop(DisplayPrefs::sharedPrefs().loopImages()); });
+}
+
+ImageWindowController::~ImageWindowController()
+{
+    s_viewers.removeAll(this);
+}
+
+void ImageWindowController::addCommands()
+{
+    const auto addStep = [this](const QString &name, int steps) {
+        addCommand(
+            name, [=, this] { step(steps); }, [=, this] { return canStep(steps); });
+    };
+    addStep("prevImage", -1);
+    addStep("nextImage", 1);
+    addStep("prevTenImage", -10);
+    addStep("nextTenImage", 10);
+    addCommand("prevFrame", [this] { stepFrame(-1); });
+    addCommand("nextFrame", [this] { stepFrame(1); });
+    addCommand("startStopAnimation", [this] { startStopAnimation(); });
+    addCommand("closeWindow", [this] { closeWindow(); });
+    Command &fullScreen = addCommand("toggleFullScreen", [this] { toggleFullScreen(); });
+    fullScreen.title = [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };
+    m_zoom.addCommands(*this);
+}
+
+void ImageWindowController::addToolbar()
+{
+    m_toolbar = new ToolbarController(toolbarDefinition(), this);
+    addToolBar(m_toolbar);
+    ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
+}
+
+// ---- Loading
+
+void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list)
+{
+    delete std::exchange(m_list, list);
+    m_list->setLoop(DisplayPrefs::sharedPrefs().loopImages());
+    connect(
+        m_list, &IVObjectsController::selectionDidChange, this, &ImageWindowController::selectionDidChange);
+    connect(m_list, &IVObjectsController::imagesChanged, this,
+        [this](const ImageList &, const ImageList &updated, const ImageList &removed) {
+            imagesChanged(updated, removed);
+        });
+    viewImage(image);
+    if (isVisible()) {
+        raise();
+        activateWindow();
+    } else if (!image->size().isEmpty()) {
+        firstShow();
+    }
+}
+
+// The image on screen stays until this one is loaded.
+void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image)
+{
+    m_scheduledImage = image;
+    m_list->setCurrentImage(image); // loads it, and its neighbours after it
+    switch (image->state()) {
+    case IVImage::State::Loaded:
+        imageLoaded(image);
+        break;
+    case IVImage::State::Failed:
+        imageFailed(image);
+        break;
+    default:
+        m_patience.start(this->image() ? patience : firstPatience);
+    }
+}
+
+void ImageWindowController::imageLoaded(const std::shared_ptr<IVImage> &image)
+{
+    if (image != m_scheduledImage)
+        return;
+    m_scheduledImage.reset();
+    m_patience.stop();
+    m_loadingView->hide();
+    // A part of it may be on screen already.
+    const auto *drawable = image == m_canvas->image() ? m_canvas->drawable() : nullptr;
+    if (!drawable || drawable->picture() != image->picture())
+        m_canvas->setImage(image);
+}
+
+void ImageWindowController::imageFailed(const std::shared_ptr<IVImage> &image)
+{
+    if (image != m_scheduledImage)
+        return;
+    const bool isHidden = BrowserPrefs::sharedPrefs().hideUnknownImages();
+    const auto other = isHidden ? m_list->neighbourOf(image, m_direction) : nullptr;
+    if (other && other != image)
+        viewImage(other);
+    else
+        imageLoaded(image);
+}
+
+void ImageWindowController::startProgressiveDisplay()
+{
+    m_loadingView->show();
+    showWhatArrived(m_scheduledImage);
+    if (!isVisible())
+        firstShow();
+}
+
+void ImageWindowController::showWhatArrived(const std::shared_ptr<IVImage> &image)
+{
+    const auto picture = image->picture();
+    const bool isDue = image == m_scheduledImage && !m_patience.isActive();
+    if (isDue && image != this->image() && picture && picture->numberOfFrames() > 0)
+        m_canvas->setImage(image);
+}
+
+void ImageWindowController::imageDisplayed()
+{
+    updateWindowTitle();
+    if (!isVisible())
+        firstShow();
+    else if (DisplayPrefs::sharedPrefs().resizeWindowToImageSize())
+        fitWindowToImage();
+    ActionRouter::sharedRouter()->update();
+}
+
+void ImageWindowController::updateWindowTitle()
+{
+    QString title = image()->name();
+    const IVImageDrawable *drawable = m_canvas->drawable();
+    if (drawable && drawable->numberOfFrames() > 1)
+        title += QString(" [%1/%2]").arg(drawable->frame() + 1).arg(drawable->numberOfFrames());
+    setWindowTitle(title);
+}
+
+// The browser chose another image, or the neighbour takes the place of one that is gone.
+void ImageWindowController::selectionDidChange()
+{
+    const auto selected = m_list->selectedImage();
+    const auto current = m_list->currentImage();
+    if (selected && current && !selected->isEqualToLinkedImage(*current))
+        viewImage(selected);
+}
+
+void ImageWindowController::imagesChanged(const ImageList &updated, const ImageList &removed)
+{
+    const auto isShown = [this](
+                             const auto &other) { return image() && other->isEqualToLinkedImage(*image()); };
+    if (std::ranges::any_of(removed, isShown) && m_list->numberOfVisibleImages() == 0)
+        close();
+    else if (std::ranges::any_of(updated, isShown) && image()->state() == IVImage::State::Unloaded)
+        viewImage(image());
+}
+
+ImageList ImageWindowController::commandImages() const
+{
+    return image() ? ImageList{image()} : ImageList();
+}
+
+// ---- Navigation
+
+bool ImageWindowController::canStep(int steps) const
+{
+    return m_list && m_list->neighbourOf(m_list->currentImage(), steps);
+}
+
+void ImageWindowController::step(int steps)
+{
+    m_direction = steps > 0 ? 1 : -1;
+    if (const auto image = m_list->neighbourOf(m_list->currentImage(), steps))
+        viewImage(image);
+}
+
+void ImageWindowController::stepFrame(int steps)
+{
+    if (IVImageDrawable *drawable = m_canvas->drawable()) {
+        drawable->setAnimating(false);
+        drawable->setFrame(drawable->frame() + steps);
+        updateWindowTitle();
+    }
+}
+
+void ImageWindowController::moveUp()
+{
+    const IVImageDrawable *drawable = m_canvas->drawable();
+    if (drawable && drawable->frame() > 0)
+        stepFrame(-1);
+    else
+        step(-1);
+}
+
+void ImageWindowController::moveDown()
+{
+    const IVImageDrawable *drawable = m_canvas->drawable();
+    if (drawable && drawable->frame() < drawable->numberOfFrames() - 1)
+        stepFrame(1);
+    else
+        step(1);
+}
+
+void ImageWindowController::startStopAnimation()
+{
+    m_canvas->startStopAnimation();
+}
+
+void ImageWindowController::showInBrowser()
+{
+    const auto image = this->image();
+    close();
+    if (openBrowser)
+        openBrowser(image);
+}
+
+// ---- Keys, wheel and gestures
+
+void ImageWindowController::keyPressEvent(QKeyEvent *event)
+{
+    using Self = ImageWindowController;
+    static const std::map<int, std::function<void(Self &)>> actions{
+        {Qt::Key_Enter, &Self::showInBrowser},
+        {Qt::Key_Return, &Self::showInBrowser},
+        {Qt::Key_Escape, &Self::closeWindow},
+        {Qt::Key_Space, &Self::startStopAnimation},
+        {Qt::Key_Left, [](Self &self) { self.step(-1); }},
+        {Qt::Key_Right, [](Self &self) { self.step(1); }},
+        {Qt::Key_Up, &Self::moveUp},
+        {Qt::Key_Down, &Self::moveDown},
+        {Qt::Key_PageUp, [](Self &self) { self.step(-10); }},
+        {Qt::Key_PageDown, [](Self &self) { self.step(10); }},
+    };
+    const auto action = actions.find(event->key());
+    if (action == actions.end() || event->modifiers() & ~Qt::KeypadModifier) {
+        KXViewerWindowController::keyPressEvent(event);
+        return;
+    }
+    // Who holds a key sees every image on the way.
+    const bool isBehind = image() != m_list->currentImage();
+    if (!event->isAutoRepeat() || !isBehind)
+        action->second(*this);
+}
+
+void ImageWindowController::wheelEvent(QWheelEvent *event)
+{
+    const int steps = m_wheel.add(*event);
+    if (steps == 0)
+        return;
+    const bool isFirst = !m_lastTurn.isValid() || m_lastTurn.hasExpired(wheelPause);
+    if (!isFirst && !m_firstTurn.hasExpired(wheelPause))
+        return;
+    if (isFirst)
+        m_firstTurn.start();
+    m_lastTurn.start();
+    step(steps > 0 ? -1 : 1);
+}
+
+void ImageWindowController::zoomBy(int steps, QPointF point)
+{
+    m_zoom.zoomBy(steps, m_canvas->mapFromGlobal(point));
+}
+
+// ---- Full screen
+
+void ImageWindowController::toggleFullScreen()
+{
+    if (!isFullScreen() && m_zoom.mode() == Mode::FitScreen)
+        m_zoom.setMode(Mode::Fit);
+    setWindowState(windowState() ^ Qt::WindowFullScreen);
+}
+
+void ImageWindowController::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::WindowStateChange) {
+        m_toolbar->setVisible(!isFullScreen());
+        menuBar()->setVisible(!isFullScreen());
+        m_canvas->setFullscreen(isFullScreen());
+    }
+    KXViewerWindowController::changeEvent(event);
+}
+
+void ImageWindowController::closeEvent(QCloseEvent *event)
+{
+    if (!isFullScreen())
+        m_savedFrame.set(saveGeometry());
+    KXViewerWindowController::closeEvent(event);
+}
+
+// ---- The window's size
+
+void ImageWindowController::firstShow()
+{
+    const auto &display = DisplayPrefs::sharedPrefs();
+    const bool followsImage = display.resizeWindowToImageSize() && display.centerWindowFrame();
+    if (followsImage || !restoreGeometry(m_savedFrame()))
+        fitWindowToImage();
+    if (display.defaultFullscreenPreview())
+        toggleFullScreen();
+    else if (display.maximizeImageWindow())
+        setWindowState(Qt::WindowMaximized);
+    show();
+}
+
+bool ImageWindowController::event(QEvent *event)
+{
+    // The desktop's frame around the window takes room as well, which nobody knew before.
+    if (event->type() == QEvent::WindowActivate && windowHandle()
+        && std::exchange(m_margins, windowHandle()->frameMargins()) != windowHandle()->frameMargins())
+        fitWindowToImage();
+    return KXViewerWindowController::event(event);
+}
+
+// Points, at actual size.
+QSize ImageWindowController::pictureSize() const
+{
+    const IVImageDrawable *drawable = m_canvas->drawable();
+    const auto &image = m_scheduledImage ? m_scheduledImage : this->image();
+    const QSize size = drawable ? drawable->size() : image ? image->size() : QSize();
+    return DisplayPrefs::sharedPrefs().usingDisplayResolution() ? size / devicePixelRatioF() : size;
+}
+
+// What surrounds the canvas.
+QSize ImageWindowController::barSize() const
+{
+    if (isVisible())
+        return size() - m_canvas->size();
+    const int menuHeight = menuBar()->actions().isEmpty() ? 0 : menuBar()->sizeHint().height();
+    return {0, m_toolbar->sizeHint().height() + menuHeight};
+}
+
+QRect ImageWindowController::availableSpace() const
+{
+    const QScreen *screen =
+        isVisible() ? this->screen() : DisplayPrefs::sharedPrefs().selectedPreviewScreen();
+    return screen->availableGeometry().marginsRemoved(m_margins);
+}
+
+void ImageWindowController::fitWindowToImage()
+{
+    const QSize picture = pictureSize();
+    const QSize room = availableSpace().size() - barSize();
+    if (m_zoom.mode() == Mode::Scale)
+        fitWindow(m_canvas->sizeWithBars(picture * m_zoom.scaleFactor(), room));
+    else if (m_zoom.mode() == Mode::FillScreen)
+        fitWindow(room);
+    else
+        fitWindow(picture.boundedTo(picture.scaled(room, Qt::KeepAspectRatio)));
+}
+
+void ImageWindowController::fitWindowToZoom()
+{
+    if (!DisplayPrefs::sharedPrefs().resizeWindowToImageZoom())
+        return;
+    const QSize fitted = pictureSize().scaled(m_canvas->size(), Qt::KeepAspectRatio);
+    if (m_zoom.mode() == Mode::FitScreen)
+        fitWindow(fitted);
+    else if (m_zoom.mode() == Mode::Fit)
+        fitWindow(fitted.boundedTo(pictureSize()));
+    else
+        fitWindowToImage();
+}
+
+void ImageWindowController::fitWindow(QSize canvas)
+{
+    if (canvas.isEmpty() || isFullScreen() || isMaximized())
+        return;
+    const QRect space = availableSpace();
+    QRect frame(pos() + QPoint(m_margins.left(), m_margins.top()),
+        (canvas + barSize()).expandedTo(smallestWindow).boundedTo(space.size()));
+    if (DisplayPrefs::sharedPrefs().centerWindowFrame())
+        frame.moveCenter(space.center());
+    frame.moveLeft(std::clamp(frame.left(), space.left(), space.right() + 1 - frame.width()));
+    frame.moveTop(std::clamp(frame.top(), space.top(), space.bottom() + 1 - frame.height()));
+    if (!isVisible() || !DisplayPrefs::sharedPrefs().animateWindowFrame()) {
+        setGeometry(frame);
+        return;
+    }
+    auto *animation = new QPropertyAnimation(this, "geometry", this);
+    animation->setEndValue(frame);
+    animation->start(QAbstractAnimation::DeleteWhenStopped);
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "ImageViewCanvas.h"
+#include "KXViewerWindowController.h"
+#include "Setting.h"
+#include "WheelSteps.h"
+
+#include <filesystem>
+
+class IVLoadingView;
+class ToolbarController;
+
+// A viewer window: shows one image of a list, in a window of its size or in full screen, and steps through
+// the list.
+class ImageWindowController : public KXViewerWindowController {
+    Q_OBJECT
+public:
+    // These open a viewer, or turn the last one to the image if the user wants only one. A file is shown
+    // among those of its folder; none when there is no such file.
+    static ImageWindowController *viewerWithPath(const std::filesystem::path &path);
+    // The viewer's list goes along with the one that the image was chosen from.
+    static ImageWindowController *viewerWithImage(
+        const std::shared_ptr<IVImage> &image, IVObjectsController &list);
+    // Opens a browser on an image, unless there is one. The browser's owner sets it.
+    inline static std::function<void(const std::shared_ptr<IVImage> &)> openBrowser;
+
+    ~ImageWindowController() override;
+
+    // The one on screen: while the next one loads, that is still the last one.
+    const std::shared_ptr<IVImage> &image() const { return m_canvas->image(); }
+    IVObjectsController *imageController() const override { return m_list; }
+    ImageList commandImages() const override;
+
+private:
+    ImageWindowController();
+    static ImageWindowController &viewer();
+    void viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list);
+    void viewImage(const std::shared_ptr<IVImage> &image);
+    void addCommands();
+    void addToolbar();
+
+    // Loading
+    void imageLoaded(const std::shared_ptr<IVImage> &image);
+    void imageFailed(const std::shared_ptr<IVImage> &image);
+    void startProgressiveDisplay();
+    void showWhatArrived(const std::shared_ptr<IVImage> &image);
+    void imageDisplayed();
+    void updateWindowTitle();
+    void selectionDidChange();
+    void imagesChanged(const ImageList &updated, const ImageList &removed);
+
+    // Navigation
+    bool canStep(int steps) const;
+    void step(int steps);
+    void stepFrame(int steps);
+    void moveUp();
+    void moveDown();
+    void startStopAnimation();
+    void showInBrowser();
+    void closeWindow() { close(); }
+    void toggleFullScreen();
+
+    // The window's size
+    void firstShow();
+    void fitWindow(QSize canvas);
+    void fitWindowToImage();
+    void fitWindowToZoom();
+    QSize pictureSize() const;
+    QSize barSize() const;
+    QRect availableSpace() const;
+
+    bool event(QEvent *event) override;
+    void changeEvent(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void zoomBy(int steps, QPointF point) override;
+
+    inline static QList<ImageWindowController *> s_viewers; // the newest at the back
+
+    ZoomController m_zoom;
+    ImageViewCanvas *const m_canvas;
+    IVLoadingView *const m_loadingView;
+    ToolbarController *m_toolbar = nullptr;
+    IVObjectsController *m_list = nullptr;
+    std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
+    int m_direction = 1; // of the last step
+    QTimer m_patience;
+    WheelSteps m_wheel;
+    QElapsedTimer m_lastTurn; // of the wheel, to another image
+    QElapsedTimer m_firstTurn; // of those that followed each other closely
+    QMargins m_margins; // of the window's frame, known once it is shown
+    Setting<QByteArray> m_savedFrame{"ImageViewer"};
+};

@@ -1,0 +1,76 @@
+#include "KXViewerWindowController.h"
+
+#include "IVObjectsController.h"
+#include "imageCommands.h"
+#include "imageEdits.h"
+
+#include <cmath>
+
+#include <QNativeGestureEvent>
+
+namespace {
+
+// So much spreading of two fingers is one step of zoom.
+constexpr double magnificationStep = 0.1;
+// So much turning is a quarter turn, when the fingers are lifted.
+constexpr double enoughRotation = 50;
+
+} // namespace
+
+KXViewerWindowController::KXViewerWindowController(QWidget *parent)
+    : KXWindowController(parent)
+{
+    addImageCommands(*this, [this] { return commandImages(); });
+}
+
+ImageList KXViewerWindowController::commandImages() const
+{
+    return imageController()->selectedImages();
+}
+
+bool KXViewerWindowController::event(QEvent *event)
+{
+    if (event->type() != QEvent::NativeGesture)
+        return KXWindowController::event(event);
+    gesture(*static_cast<QNativeGestureEvent *>(event));
+    return true;
+}
+
+void KXViewerWindowController::gesture(const QNativeGestureEvent &event)
+{
+    switch (event.gestureType()) {
+    case Qt::BeginNativeGesture:
+        m_gestureRotation = 0;
+        m_gestureMagnification = 0;
+        break;
+    case Qt::ZoomNativeGesture: {
+        m_gestureMagnification += event.value();
+        const double steps = std::trunc(m_gestureMagnification / magnificationStep);
+        m_gestureMagnification -= steps * magnificationStep;
+        if (steps != 0)
+            zoomBy(int(steps), event.globalPosition());
+        break;
+    }
+    case Qt::RotateNativeGesture:
+        m_gestureRotation += event.value();
+        if (std::abs(m_gestureRotation) >= 90)
+            rotate(m_gestureRotation);
+        break;
+    case Qt::EndNativeGesture:
+        if (std::abs(m_gestureRotation) > enoughRotation)
+            rotate(m_gestureRotation);
+        m_gestureRotation = 0;
+        break;
+    default:
+        break;
+    }
+}
+
+void KXViewerWindowController::rotate(double degrees)
+{
+    if (degrees > 0)
+        imageEdits::rotateRight(commandImages());
+    else
+        imageEdits::rotateLeft(commandImages());
+    m_gestureRotation -= std::copysign(90, degrees);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "IVImage.h"
+#include "KXWindowController.h"
+
+class IVObjectsController;
+class QNativeGestureEvent;
+
+// A window that shows a list of images: browser or viewer. It takes the commands that edit images, and turns
+// and zooms them by gestures.
+class KXViewerWindowController : public KXWindowController {
+    Q_OBJECT
+public:
+    explicit KXViewerWindowController(QWidget *parent = nullptr);
+
+    virtual IVObjectsController *imageController() const = 0;
+    // What commands act on: the list's selection, unless a window knows better.
+    virtual ImageList commandImages() const;
+
+protected:
+    bool event(QEvent *event) override;
+    // By a gesture at a point of the screen.
+    virtual void zoomBy(int steps, QPointF point) = 0;
+
+private:
+    void gesture(const QNativeGestureEvent &event);
+    void rotate(double degrees);
+
+    double m_gestureRotation = 0; // degrees, clockwise
+    double m_gestureMagnification = 0;
+};
