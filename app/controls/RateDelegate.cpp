@@ -9,6 +9,7 @@
 RateDelegate::RateDelegate(QAbstractItemView *view)
     : QStyledItemDelegate(view)
     , m_view(view)
+    , m_viewport(view->viewport())
 {
     view->viewport()->installEventFilter(this);
 }
@@ -35,7 +36,7 @@ QSize RateDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelInd
 
 bool RateDelegate::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched != m_view->viewport())
+    if (watched != m_viewport)
         return QStyledItemDelegate::eventFilter(watched, event);
     const auto place = [event] { return static_cast<QMouseEvent *>(event)->position().toPoint(); };
     switch (event->type()) {

@@ -29,6 +29,7 @@ private:
     void drag(const QPoint &point);
 
     QAbstractItemView *m_view;
+    const QObject *m_viewport; // it sends events until it dies after its view
     const RateViewCell m_cell;
     QPersistentModelIndex m_pressed; // shows m_rating until the button is released
     int m_rating = 0;

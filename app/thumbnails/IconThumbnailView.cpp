@@ -417,35 +417,11 @@ void IconThumbnailView::keyPressEvent(QKeyEvent *event)
     case Qt::Key_F2:
         return editName();
     default:
-        event->setAccepted(findName(*event));
+        if (typesName(*event))
+            selectAt(findName(event->text()));
+        else
+            event->ignore();
     }
-}
-
-// Typing goes to the next image whose name starts like that.
-bool IconThumbnailView::findName(const QKeyEvent &key)
-{
-    const bool isContinued =
-        !m_typed.isEmpty() && !m_typing.hasExpired(QApplication::keyboardInputInterval());
-    const QString text = key.text();
-    if (text.isEmpty() || !text.front().isPrint() || (!isContinued && !text.front().isLetterOrNumber()))
-        return false;
-    m_typed = isContinued ? m_typed + text : text;
-    m_typing.start();
-
-    IVObjectsController *controller = objectsController();
-    const int count = controller ? controller->numberOfVisibleImages() : 0;
-    const int selected = count ? controller->indexOfImage(controller->selectedImage()) : -1;
-    const int start = isContinued ? std::max(selected, 0) : selected + 1;
-    const QString wanted = m_typed.normalized(QString::NormalizationForm_C);
-    for (int i = 0; i < count; ++i) {
-        const int index = (start + i) % count;
-        const QString name = imageAt(index)->name().normalized(QString::NormalizationForm_C);
-        if (name.startsWith(wanted, Qt::CaseInsensitive)) {
-            selectAt(index);
-            break;
-        }
-    }
-    return true;
 }
 
 void IconThumbnailView::editName()

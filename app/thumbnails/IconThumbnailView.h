@@ -2,13 +2,11 @@
 
 #include "IconLayout.h"
 #include "ImageFacts.h"
-#include "ShownThumbnails.h"
 #include "ThumbnailCell.h"
 #include "ThumbnailView.h"
 
 #include <QAbstractScrollArea>
 #include <QBrush>
-#include <QElapsedTimer>
 #include <QVariantAnimation>
 
 class NameEditor;
@@ -77,13 +75,10 @@ private:
 
     void move(IconLayout::Move move, bool isExtending);
     void selectAt(int index);
-    bool findName(const QKeyEvent &key);
 
     void startBand(const QMouseEvent &event);
     void stretchBand();
     void scrollAtEdge();
-    void drag();
-    QPixmap dragPicture();
     bool isReordering(const QDropEvent &event) const;
     void showDetails(const QPoint &position);
 
@@ -94,7 +89,6 @@ private:
     ThumbnailCell m_cell;
     QBrush m_background;
 
-    ShownThumbnails m_thumbnails;
     ImageFacts m_facts; // the date, if it is shown
     ImageFacts m_details; // for the tool tip
     QTimer m_draft; // runs while the size changes: pictures are only stretched
@@ -120,7 +114,5 @@ private:
     QPoint m_pressPosition;
     int m_insertion = -1; // where dragged images would go
 
-    QString m_typed;
-    QElapsedTimer m_typing;
     QPointer<NameEditor> m_editor;
 };

@@ -5,10 +5,8 @@
 #include "BrowserPrefs.h"
 
 #include <QApplication>
-#include <QDrag>
 #include <QHelpEvent>
 #include <QMimeData>
-#include <QPainter>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -38,7 +36,7 @@ void IconThumbnailView::mousePressEvent(QMouseEvent *event)
     if (event->modifiers().testFlag(Qt::ShiftModifier))
         objectsController()->extendSelectionToImage(image);
     else if (event->modifiers().testFlag(Qt::ControlModifier) && isSelected)
-        objectsController()->deselectImages({image});
+        objectsController()->deselectImages({imageAt(std::exchange(m_pressed, -1))});
     else if (!isSelected)
         objectsController()->selectImages({image}, !event->modifiers().testFlag(Qt::ControlModifier));
 }
@@ -52,7 +50,7 @@ void IconThumbnailView::mouseMoveEvent(QMouseEvent *event)
         stretchBand();
     else if (m_pressed >= 0
         && (m_pointer - m_pressPosition).manhattanLength() >= QApplication::startDragDistance())
-        drag();
+        drag(imageAt(std::exchange(m_pressed, -1)));
 }
 
 // A click on one of several selected images chooses it alone, but not before it is clear that nobody drags.
@@ -149,46 +147,6 @@ void IconThumbnailView::scrollAtEdge()
 }
 
 // Dragging
-
-void IconThumbnailView::drag()
-{
-    auto *drag = new QDrag(this);
-    drag->setMimeData(dragData());
-    const QPixmap picture = dragPicture();
-    drag->setPixmap(picture);
-    drag->setHotSpot(QRectF({}, picture.deviceIndependentSize()).center().toPoint());
-    m_pressed = -1;
-    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
-}
-
-// The picture under the pointer on top of a few others, and how many there are.
-QPixmap IconThumbnailView::dragPicture()
-{
-    constexpr int side = 128;
-    constexpr int step = 6;
-    constexpr int mostShown = 4;
-    const double scale = devicePixelRatioF();
-    QPixmap picture((QSizeF(side, side) * scale).toSize());
-    picture.setDevicePixelRatio(scale);
-    picture.fill(Qt::transparent);
-
-    ImageList images = selectedImages();
-    images.removeOne(imageAt(m_pressed));
-    images = images.first(std::min<qsizetype>(images.size(), mostShown - 1));
-    images.append(imageAt(m_pressed));
-    QPainter painter(&picture);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.setOpacity(0.8);
-    QRect space(0, 0, side - mostShown * step, side - mostShown * step);
-    for (const auto &image : std::as_const(images)) {
-        const QPixmap thumbnail = m_thumbnails.pixmap(image, {}, true);
-        QRect frame({}, thumbnail.size().scaled(space.size(), Qt::KeepAspectRatio));
-        frame.moveCenter(space.center());
-        painter.drawPixmap(frame, thumbnail);
-        space.translate(step, step);
-    }
-    return picture;
-}
 
 // Only in the manual order do places mean anything.
 bool IconThumbnailView::isReordering(const QDropEvent &event) const

@@ -75,19 +75,17 @@ void ThumbnailCell::setFont(const QFont &font)
     m_fontSize = QFontInfo(font).pixelSize();
 }
 
-int ThumbnailCell::numberOfLines() const
+int ThumbnailCell::numberOfLines(const QRect &cell) const
 {
-    return int(std::count_if(textOptions.begin(), textOptions.end(),
-        [this](Option option) { return m_options.testFlag(option); }));
+    const auto wanted = std::count_if(
+        textOptions.begin(), textOptions.end(), [this](Option option) { return m_options.testFlag(option); });
+    return std::min(int(wanted), cell.height() / 2 / (m_fontSize + lineGap));
 }
 
 QRect ThumbnailCell::imageSpace(const QRect &cell) const
 {
     const int inset = m_options.testFlag(Shadow) ? 7 : 2;
-    QRect space = cell.adjusted(inset, inset, -inset, -inset);
-    for (int line = 0; line < numberOfLines() && space.height() > m_fontSize + 2; ++line)
-        space.setHeight(space.height() - m_fontSize - lineGap);
-    return space;
+    return cell.adjusted(inset, inset, -inset, -inset - numberOfLines(cell) * (m_fontSize + lineGap));
 }
 
 QRect ThumbnailCell::imageFrame(const QRect &cell, QSize picture) const
@@ -103,7 +101,7 @@ QRect ThumbnailCell::imageFrame(const QRect &cell, QSize picture) const
 
 QRect ThumbnailCell::textFrame(const QRect &cell, const QRect &image) const
 {
-    return {cell.x() + 10, image.bottom() + 1 + 8, cell.width() - 20, (m_fontSize + 4) * numberOfLines()};
+    return {cell.x() + 10, image.bottom() + 1 + 8, cell.width() - 20, (m_fontSize + 4) * numberOfLines(cell)};
 }
 
 void ThumbnailCell::draw(QPainter &painter, const QRect &cell, const Content &content) const
@@ -116,8 +114,7 @@ void ThumbnailCell::draw(QPainter &painter, const QRect &cell, const Content &co
     drawFrames(painter, frame, content.selection);
     if (content.edits && m_options.testFlag(Badges))
         drawBadges(painter, frame, std::max(frame.y() - 8, cell.y()), content);
-    if (numberOfLines() > 0)
-        drawLines(painter, textFrame(cell, frame), content);
+    drawLines(painter, textFrame(cell, frame), numberOfLines(cell), content);
 }
 
 void ThumbnailCell::drawPicture(QPainter &painter, const QRect &frame, const Content &content) const
@@ -181,28 +178,31 @@ void ThumbnailCell::drawBadges(QPainter &painter, const QRect &frame, int top, c
         drawBadge(painter, QStringLiteral("flagged"), QColor(255, 120, 60), {x, top, 24, 24});
 }
 
-void ThumbnailCell::drawLines(QPainter &painter, const QRect &rect, const Content &content) const
+void ThumbnailCell::drawLines(QPainter &painter, const QRect &rect, int count, const Content &content) const
 {
     QRect line(rect.x(), rect.y(), rect.width(), m_fontSize + lineGap);
-    const auto drawLine = [&](Option option, const QString &text, const QColor &color) {
-        if (!m_options.testFlag(option))
+    const auto draw = [&](Option option, auto drawLine) {
+        if (!m_options.testFlag(option) || count == 0)
             return;
-        painter.setPen(color);
-        const QString shown = QFontMetrics(m_font).elidedText(text, Qt::ElideMiddle, line.width());
-        painter.drawText(
-            line, Qt::AlignHCenter | Qt::AlignTop | Qt::TextSingleLine | Qt::TextDontClip, shown);
+        drawLine();
         line.translate(0, line.height());
+        --count;
     };
+    const Edits edits = content.edits.value_or(Edits());
     painter.setFont(m_font);
-    if (m_options.testFlag(Name)) {
-        drawName(painter, line, content);
-        line.translate(0, line.height());
-    }
-    drawLine(Date, content.date, m_nameColor);
-    if (content.edits) {
-        drawLine(Keywords, content.edits->keywords.join(QStringLiteral(", ")), m_keywordsColor);
-        drawLine(Tags, tagNames(content.edits->tags), m_keywordsColor);
-    }
+    draw(Name, [&] { drawName(painter, line, content); });
+    draw(Date, [&] { drawLine(painter, line, content.date, m_nameColor); });
+    draw(Keywords,
+        [&] { drawLine(painter, line, edits.keywords.join(QStringLiteral(", ")), m_keywordsColor); });
+    draw(Tags, [&] { drawLine(painter, line, tagNames(edits.tags), m_keywordsColor); });
+}
+
+void ThumbnailCell::drawLine(
+    QPainter &painter, const QRect &line, const QString &text, const QColor &color) const
+{
+    painter.setPen(color);
+    const QString shown = QFontMetrics(m_font).elidedText(text, Qt::ElideMiddle, line.width());
+    painter.drawText(line, Qt::AlignHCenter | Qt::AlignTop | Qt::TextSingleLine | Qt::TextDontClip, shown);
 }
 
 // Colour tags are a pill behind it.

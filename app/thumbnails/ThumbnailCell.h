@@ -55,12 +55,14 @@ public:
     static QString displayName(const QString &fileName);
 
 private:
-    int numberOfLines() const;
+    // Those that leave the picture at least half of the cell.
+    int numberOfLines(const QRect &cell) const;
     void drawPicture(QPainter &painter, const QRect &frame, const Content &content) const;
     void drawPlaceholder(QPainter &painter, const QRect &frame, const Content &content) const;
     void drawFrames(QPainter &painter, const QRect &frame, Selection selection) const;
     void drawBadges(QPainter &painter, const QRect &frame, int top, const Content &content) const;
-    void drawLines(QPainter &painter, const QRect &rect, const Content &content) const;
+    void drawLines(QPainter &painter, const QRect &rect, int count, const Content &content) const;
+    void drawLine(QPainter &painter, const QRect &line, const QString &text, const QColor &color) const;
     void drawName(QPainter &painter, const QRect &line, const Content &content) const;
 
     Options m_options;

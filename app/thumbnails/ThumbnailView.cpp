@@ -7,9 +7,13 @@
 #include "text.h"
 
 #include <QAbstractScrollArea>
+#include <QApplication>
+#include <QDrag>
 #include <QDropEvent>
 #include <QFile>
+#include <QKeyEvent>
 #include <QMimeData>
+#include <QPainter>
 #include <QTimer>
 #include <QUrl>
 
@@ -94,14 +98,78 @@ void ThumbnailView::showMenu(const QPoint &globalPosition)
     menu.exec(globalPosition);
 }
 
-QMimeData *ThumbnailView::dragData() const
+bool ThumbnailView::isTypingName() const
+{
+    return !m_typed.isEmpty() && !m_typing.hasExpired(QApplication::keyboardInputInterval());
+}
+
+bool ThumbnailView::typesName(const QKeyEvent &key) const
+{
+    const QString text = key.text();
+    return !text.isEmpty() && (text.front().isLetterOrNumber() || (isTypingName() && text.front().isPrint()));
+}
+
+int ThumbnailView::findName(const QString &typed)
+{
+    const int count = m_controller ? m_controller->numberOfVisibleImages() : 0;
+    const int selected = count ? m_controller->indexOfImage(m_controller->selectedImage()) : -1;
+    const int start = isTypingName() ? std::max(selected, 0) : selected + 1;
+    m_typed = isTypingName() ? m_typed + typed : typed;
+    m_typing.start();
+
+    const QString wanted = m_typed.normalized(QString::NormalizationForm_C);
+    for (int i = 0; i < count; ++i) {
+        const int index = (start + i) % count;
+        const QString name = m_controller->imageAtIndex(index)->name();
+        if (name.normalized(QString::NormalizationForm_C).startsWith(wanted, Qt::CaseInsensitive))
+            return index;
+    }
+    return -1;
+}
+
+void ThumbnailView::drag(const std::shared_ptr<IVImage> &pressed)
 {
     QList<QUrl> urls;
     for (const auto &image : selectedImages())
         urls.append(urlOf(image->path()));
     auto *data = new QMimeData;
     data->setUrls(urls);
-    return data;
+
+    auto *drag = new QDrag(m_widget);
+    drag->setMimeData(data);
+    const QPixmap picture = dragPicture(pressed);
+    drag->setPixmap(picture);
+    drag->setHotSpot(QRectF({}, picture.deviceIndependentSize()).center().toPoint());
+    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+}
+
+// The image under the pointer on top of a few others.
+QPixmap ThumbnailView::dragPicture(const std::shared_ptr<IVImage> &pressed)
+{
+    constexpr int side = 128;
+    constexpr int step = 6;
+    constexpr int mostBelow = 3;
+    ImageList images = selectedImages();
+    images.removeOne(pressed);
+    images = images.first(std::min<qsizetype>(images.size(), mostBelow));
+    images.append(pressed);
+
+    const double scale = m_widget->devicePixelRatioF();
+    QPixmap stack((QSizeF(side, side) * scale).toSize());
+    stack.setDevicePixelRatio(scale);
+    stack.fill(Qt::transparent);
+    QPainter painter(&stack);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setOpacity(0.8);
+    QRect space(0, 0, side - mostBelow * step, side - mostBelow * step);
+    for (const auto &image : std::as_const(images)) {
+        const QPixmap picture = m_thumbnails.pixmap(image, {}, true);
+        QRect frame({}, picture.size().scaled(space.size(), Qt::KeepAspectRatio));
+        frame.moveCenter(space.center());
+        painter.drawPixmap(frame, picture);
+        space.translate(step, step);
+    }
+    return stack;
 }
 
 // Files are moved here, as within a file manager, unless their owner or the user wants a copy.

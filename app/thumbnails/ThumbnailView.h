@@ -1,17 +1,19 @@
 #pragma once
 
 #include "IVObjectsController.h"
+#include "ShownThumbnails.h"
 
 #include <filesystem>
 #include <functional>
 #include <vector>
 
+#include <QElapsedTimer>
 #include <QPointer>
 
 class CommandMenu;
 class QAbstractScrollArea;
 class QDropEvent;
-class QMimeData;
+class QKeyEvent;
 
 // What all views of thumbnails have in common: they show the images of one list, and its selection is theirs.
 class ThumbnailView {
@@ -51,15 +53,27 @@ protected:
     void showMenu(const QPoint &globalPosition);
     void open() const;
 
-    // Dragging the selected images to other places.
-    QMimeData *dragData() const;
+    // The next image whose name starts with what the user types, letter by letter; -1 for none.
+    int findName(const QString &typed);
+    // Keys such as Space and "+" have a meaning of their own, but not within a name.
+    bool typesName(const QKeyEvent &key) const;
+
+    // All selected images, by one of them.
+    void drag(const std::shared_ptr<IVImage> &pressed);
     // What becomes of files dropped here. Ignored without files that the window would take.
     Qt::DropAction fileAction(const QDropEvent &event) const;
     bool dropsFiles(QDropEvent &event) const; // false when they can't be taken
 
     void rename(const std::shared_ptr<IVImage> &image, const QString &name) const;
 
+    ShownThumbnails m_thumbnails;
+
 private:
+    QPixmap dragPicture(const std::shared_ptr<IVImage> &pressed);
+    bool isTypingName() const;
+
+    QString m_typed;
+    QElapsedTimer m_typing;
     QAbstractScrollArea *const m_widget;
     QPointer<IVObjectsController> m_controller;
 };

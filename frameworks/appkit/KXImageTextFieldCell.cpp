@@ -47,6 +47,7 @@ int kindOf(const QModelIndex &index)
 KXImageTextFieldCell::KXImageTextFieldCell(QAbstractItemView *view)
     : QStyledItemDelegate(view)
     , m_view(view)
+    , m_viewport(view->viewport())
 {
     view->viewport()->installEventFilter(this);
 }
@@ -113,7 +114,7 @@ void KXImageTextFieldCell::updateEditorGeometry(
 // The view must not see a press on a row's button, or it would select the row.
 bool KXImageTextFieldCell::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched != m_view->viewport())
+    if (watched != m_viewport)
         return QStyledItemDelegate::eventFilter(watched, event);
     const auto place = [event] { return static_cast<QMouseEvent *>(event)->position().toPoint(); };
     switch (event->type()) {

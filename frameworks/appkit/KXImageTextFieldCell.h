@@ -37,5 +37,6 @@ private:
     QModelIndex infoAt(const QPoint &position) const;
 
     QAbstractItemView *m_view;
+    const QObject *m_viewport; // it sends events until it dies after its view
     QPersistentModelIndex m_pressed;
 };

@@ -1,0 +1,103 @@
+#include "ImageTableModel.h"
+
+#include "IVObjectsController.h"
+#include "ListColumns.h"
+#include "ThumbnailCell.h"
+#include "icon.h"
+#include "imageEdits.h"
+#include "text.h"
+
+ImageTableModel::ImageTableModel(QObject *parent)
+    : QAbstractTableModel(parent)
+    , m_facts(ListColumn::texts)
+{
+    connect(&m_facts, &ImageFacts::known, this, &ImageTableModel::updateImage);
+}
+
+void ImageTableModel::setObjectsController(IVObjectsController *controller)
+{
+    beginResetModel();
+    m_controller = controller;
+    endResetModel();
+}
+
+void ImageTableModel::forgetTexts()
+{
+    m_facts.clear();
+}
+
+void ImageTableModel::updateImage(const std::shared_ptr<IVImage> &image)
+{
+    const int row = m_controller ? m_controller->indexOfImage(image) : -1;
+    if (row >= 0)
+        Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+}
+
+std::shared_ptr<IVImage> ImageTableModel::imageAt(int row) const
+{
+    return m_controller ? m_controller->imageAtIndex(row) : nullptr;
+}
+
+int ImageTableModel::rowCount(const QModelIndex &parent) const
+{
+    return m_controller && !parent.isValid() ? m_controller->numberOfVisibleImages() : 0;
+}
+
+int ImageTableModel::columnCount(const QModelIndex &parent) const
+{
+    return parent.isValid() ? 0 : int(ListColumn::all().size());
+}
+
+QVariant ImageTableModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal || role != Qt::DisplayRole)
+        return {};
+    return text(ListColumn::all()[size_t(section)].identifier);
+}
+
+Qt::ItemFlags ImageTableModel::flags(const QModelIndex &index) const
+{
+    const int column = index.column();
+    const bool isEditable =
+        column == ListColumn::Thumbnail || column == ListColumn::Name || column == ListColumn::Rating;
+    return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, isEditable)
+        | Qt::ItemNeverHasChildren;
+}
+
+QVariant ImageTableModel::data(const QModelIndex &index, int role) const
+{
+    const auto image = imageAt(index.row());
+    if (!image)
+        return {};
+    const QStringList *texts = m_facts.factsOf(image);
+    switch (index.column()) {
+    case ListColumn::Thumbnail:
+        if (role == Qt::DecorationRole && pictureOf)
+            return pictureOf(image);
+        [[fallthrough]];
+    case ListColumn::Name:
+        if (role == Qt::EditRole)
+            return image->name();
+        return role == Qt::DisplayRole ? ThumbnailCell::displayName(image->name()) : QVariant();
+    case ListColumn::Rating:
+        return role == Qt::EditRole && texts ? image->edits().rating : QVariant();
+    case ListColumn::Flag:
+        return role == Qt::DecorationRole && texts && image->edits().flagged
+            ? icon(QStringLiteral("flagged"), QColor(235, 95, 40))
+            : QVariant();
+    default:
+        return role == Qt::DisplayRole && texts ? texts->at(index.column()) : QVariant();
+    }
+}
+
+bool ImageTableModel::setData(const QModelIndex &index, const QVariant &value, int role)
+{
+    const auto image = imageAt(index.row());
+    if (!image || role != Qt::EditRole)
+        return false;
+    if (index.column() == ListColumn::Rating)
+        imageEdits::setRating({image}, value.toInt());
+    else if (rename)
+        rename(image, value.toString());
+    return true;
+}

@@ -1,0 +1,432 @@
+#include "ListThumbnailView.h"
+
+#include "BrowserPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "ImageTableModel.h"
+#include "KXImageTextFieldCell.h"
+#include "ListColumns.h"
+#include "NameEditor.h"
+#include "RateDelegate.h"
+#include "icon.h"
+#include "theme.h"
+
+#include <QContextMenuEvent>
+#include <QHeaderView>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+
+namespace {
+
+// The picture gets a square, so that all names start on one line.
+class PictureAndNameDelegate : public KXImageTextFieldCell {
+public:
+    using KXImageTextFieldCell::KXImageTextFieldCell;
+
+private:
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        KXImageTextFieldCell::initStyleOption(option, index);
+        const int side = option->rect.height() - 2;
+        option->decorationSize = {side, side};
+        option->textElideMode = Qt::ElideMiddle;
+    }
+};
+
+// One that doesn't fill the whole place of a picture.
+QIcon smallIcon(const QString &name, double scale)
+{
+    const QIcon whole = icon(name);
+    QIcon fixed;
+    for (const QIcon::Mode mode : {QIcon::Normal, QIcon::Selected})
+        fixed.addPixmap(whole.pixmap({16, 16}, scale, mode), mode);
+    return fixed;
+}
+
+} // namespace
+
+ListThumbnailView::ListThumbnailView(QWidget *parent)
+    : QTableView(parent)
+    , ThumbnailView(this)
+    , m_model(new ImageTableModel(this))
+{
+    m_model->pictureOf = [this](const auto &image) { return pictureOf(image); };
+    m_model->rename = [this](const auto &image, const QString &name) { rename(image, name); };
+    connect(&m_thumbnails, &ShownThumbnails::changed, m_model, &ImageTableModel::updateImage);
+    setModel(m_model);
+    setItemDelegateForColumn(ListColumn::Thumbnail, new PictureAndNameDelegate(this));
+    setItemDelegateForColumn(ListColumn::Rating, new RateDelegate(this));
+
+    setFrameShape(QFrame::NoFrame);
+    setShowGrid(false);
+    setAlternatingRowColors(true);
+    setWordWrap(false);
+    setTextElideMode(Qt::ElideMiddle);
+    setSelectionBehavior(SelectRows);
+    setEditTriggers(NoEditTriggers);
+    setTabKeyNavigation(false);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setDragEnabled(true);
+    setAcceptDrops(true);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    setUpHeader();
+    connect(this, &QTableView::doubleClicked, this, [this] { open(); });
+
+    const BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
+    const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
+    const auto redraw = [this] { viewport()->update(); };
+    connect(&browser.showFileExtension, &SettingBase::changed, this, redraw);
+    connect(&browser.enable24Hours, &SettingBase::changed, m_model, &ImageTableModel::forgetTexts);
+    connect(&browser.listviewColumns, &SettingBase::changed, this, &ListThumbnailView::arrangeColumns);
+    connect(&theme.listviewFont, &FontSetting::changed, this, &ListThumbnailView::themeChanged);
+    connect(&theme.listviewBgColor, &SettingBase::changed, this, &ListThumbnailView::themeChanged);
+    connect(&theme.listviewAlternateBgColor, &SettingBase::changed, this, &ListThumbnailView::themeChanged);
+    themeChanged();
+}
+
+void ListThumbnailView::themeChanged()
+{
+    const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
+    QPalette colors = palette();
+    colors.setColor(QPalette::Base, theme.listviewBgColor());
+    colors.setColor(QPalette::AlternateBase, theme.listviewAlternateBgColor());
+    if (colors != palette())
+        setPalette(colors);
+    setFont(theme.listviewFont());
+    horizontalHeader()->setFont(smallFont());
+    updateRowHeight();
+}
+
+void ListThumbnailView::changeEvent(QEvent *event)
+{
+    QTableView::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        themeChanged(); // light and dark have other rows
+}
+
+void ListThumbnailView::setThumbnailSize(double size)
+{
+    m_thumbnailSize = std::clamp(size, 0.0, 100.0);
+    updateRowHeight();
+}
+
+void ListThumbnailView::updateRowHeight()
+{
+    const int height = std::max(int(m_thumbnailSize * 0.5 + 15), fontMetrics().height() + 2);
+    verticalHeader()->setMinimumSectionSize(height);
+    verticalHeader()->setDefaultSectionSize(height);
+    updateVisibleImages();
+}
+
+// Columns
+
+void ListThumbnailView::setUpHeader()
+{
+    QHeaderView *header = horizontalHeader();
+    header->setSectionsMovable(true);
+    header->setSectionsClickable(true);
+    header->setHighlightSections(false);
+    header->setSortIndicatorShown(true);
+    header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    header->setMinimumSectionSize(30);
+    header->setFixedHeight(look::rowHeight);
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        setColumnWidth(i, ListColumn::all()[size_t(i)].width);
+    arrangeColumns();
+    connect(header, &QHeaderView::sectionMoved, this, &ListThumbnailView::storeColumns);
+    connect(header, &QHeaderView::sortIndicatorChanged, this, &ListThumbnailView::sortBy);
+}
+
+void ListThumbnailView::arrangeColumns()
+{
+    const QScopedValueRollback following(m_isFollowing, true);
+    QHeaderView *header = horizontalHeader();
+    const QStringList shown = ListColumn::shown();
+    int place = 0;
+    for (const QString &identifier : shown) {
+        for (int i = 0; i < m_model->columnCount(); ++i) {
+            if (ListColumn::all()[size_t(i)].identifier == identifier)
+                header->moveSection(header->visualIndex(i), place++);
+        }
+    }
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        setColumnHidden(i, !shown.contains(ListColumn::all()[size_t(i)].identifier));
+}
+
+void ListThumbnailView::storeColumns() const
+{
+    if (m_isFollowing)
+        return;
+    QStringList shown;
+    for (int i = 0; i < m_model->columnCount(); ++i) {
+        const int column = horizontalHeader()->logicalIndex(i);
+        if (!isColumnHidden(column))
+            shown.append(ListColumn::all()[size_t(column)].identifier);
+    }
+    BrowserPrefs::sharedPrefs().listviewColumns.set(shown);
+}
+
+void ListThumbnailView::sortBy(int column, Qt::SortOrder order)
+{
+    if (!m_isFollowing && objectsController() && column >= 0)
+        objectsController()->setSortOrder(
+            {ListColumn::all()[size_t(column)].sortKey, order == Qt::AscendingOrder});
+}
+
+// The list may be sorted from elsewhere, and by what no column shows.
+void ListThumbnailView::showOrder()
+{
+    const SortOrder order = objectsController() ? objectsController()->sortOrder() : SortOrder();
+    const auto isSorted = [&](int column) {
+        return column >= 0 && !isColumnHidden(column)
+            && ListColumn::all()[size_t(column)].sortKey == order.key;
+    };
+    int sorted = horizontalHeader()->sortIndicatorSection();
+    if (sorted >= m_model->columnCount() || !isSorted(sorted)) {
+        sorted = m_model->columnCount() - 1;
+        while (sorted >= 0 && !isSorted(sorted))
+            --sorted;
+    }
+    const QScopedValueRollback following(m_isFollowing, true);
+    horizontalHeader()->setSortIndicator(sorted, order.ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+int ListThumbnailView::nameColumn() const
+{
+    for (const int column : {ListColumn::Thumbnail, ListColumn::Name}) {
+        if (!isColumnHidden(column))
+            return column;
+    }
+    return -1;
+}
+
+// Images
+
+void ListThumbnailView::imagesChanged()
+{
+    const int scrolled = verticalScrollBar()->value();
+    m_model->setObjectsController(objectsController());
+    selectionChanged();
+    showOrder();
+    updateGeometries();
+    verticalScrollBar()->setValue(scrolled);
+    updateVisibleImages();
+}
+
+void ListThumbnailView::updateVisibleImages()
+{
+    const int first = std::max(rowAt(0), 0);
+    const int last = rowAt(viewport()->height() - 1);
+    const int end = last < 0 ? m_model->rowCount() : last + 1;
+    const int margin = std::max((end - first) / 4, 2);
+    ImageList visible;
+    for (int row = first; row < end; ++row)
+        visible.append(m_model->imageAt(row));
+    ImageList next;
+    for (int row = std::max(first - margin, 0); row < std::min(end + margin, m_model->rowCount()); ++row) {
+        if (row < first || row >= end)
+            next.append(m_model->imageAt(row));
+    }
+    const int side = int(std::lround((verticalHeader()->defaultSectionSize() - 2) * devicePixelRatioF()));
+    m_thumbnails.setWanted(visible, next, {side, side});
+    m_model->setVisibleImages(visible);
+}
+
+QIcon ListThumbnailView::pictureOf(const std::shared_ptr<IVImage> &image)
+{
+    const QSize size = m_thumbnails.sizeOf(image);
+    const int side = verticalHeader()->defaultSectionSize() - 2;
+    const double scale = devicePixelRatioF();
+    const QSize shown = size.width() > side || size.height() > side
+        ? size.scaled(side, side, Qt::KeepAspectRatio).expandedTo({1, 1})
+        : size;
+    if (shown.isEmpty())
+        return m_thumbnails.hasFailed(image) ? smallIcon(QStringLiteral("warning"), scale) : QIcon();
+    QPixmap pixmap = m_thumbnails.pixmap(image, (QSizeF(shown) * scale).toSize());
+    pixmap.setDevicePixelRatio(scale);
+    QIcon picture(pixmap);
+    picture.addPixmap(pixmap, QIcon::Selected); // else it would be tinted
+    return picture;
+}
+
+void ListThumbnailView::resizeEvent(QResizeEvent *event)
+{
+    QTableView::resizeEvent(event);
+    updateVisibleImages();
+}
+
+void ListThumbnailView::scrollContentsBy(int dx, int dy)
+{
+    QTableView::scrollContentsBy(dx, dy);
+    if (dy != 0)
+        updateVisibleImages();
+}
+
+void ListThumbnailView::scrollImageToVisible(const std::shared_ptr<IVImage> &image)
+{
+    const int row = objectsController() ? objectsController()->indexOfImage(image) : -1;
+    const int column = horizontalHeader()->logicalIndexAt(0);
+    if (row >= 0 && column >= 0)
+        scrollTo(m_model->index(row, column));
+}
+
+// Selection
+
+void ListThumbnailView::selectionChanged()
+{
+    if (m_isFollowing)
+        return;
+    const QScopedValueRollback following(m_isFollowing, true);
+    QItemSelection rows;
+    const auto indexOf = [this](const auto &image) {
+        return m_model->index(objectsController()->indexOfImage(image), 0);
+    };
+    for (const auto &image : selectedImages())
+        rows.append(QItemSelectionRange(indexOf(image)));
+    selectionModel()->select(rows, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    if (rows.isEmpty())
+        return;
+    selectionModel()->setCurrentIndex(
+        indexOf(objectsController()->selectedImage()), QItemSelectionModel::NoUpdate);
+    if (rows.size() == 1)
+        scrollSelectedImagesToVisible();
+}
+
+void ListThumbnailView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QTableView::selectionChanged(selected, deselected);
+    if (m_isFollowing || !objectsController())
+        return;
+    const QScopedValueRollback following(m_isFollowing, true);
+    ImageList images;
+    for (const QModelIndex &row : selectionModel()->selectedRows())
+        images.append(m_model->imageAt(row.row()));
+    // The row with the focus counts as chosen last.
+    if (const auto current = m_model->imageAt(currentIndex().row()); images.removeOne(current))
+        images.append(current);
+    objectsController()->selectImages(images);
+}
+
+QModelIndex ListThumbnailView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    const int last = m_model->rowCount() - 1;
+    const int column = std::max(currentIndex().column(), 0);
+    switch (action) {
+    case MoveLeft:
+    case MoveUp:
+        return currentIndex().isValid() ? QTableView::moveCursor(MoveUp, modifiers)
+                                        : m_model->index(last, column);
+    case MoveRight:
+        return QTableView::moveCursor(MoveDown, modifiers);
+    case MoveHome:
+        return m_model->index(0, column);
+    case MoveEnd:
+        return m_model->index(last, column);
+    default:
+        return QTableView::moveCursor(action, modifiers);
+    }
+}
+
+void ListThumbnailView::keyboardSearch(const QString &search)
+{
+    if (const auto image = m_model->imageAt(findName(search)))
+        objectsController()->selectImages({image});
+}
+
+void ListThumbnailView::keyPressEvent(QKeyEvent *event)
+{
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (event->key() == Qt::Key_F2 || (isReturn && event->modifiers() == Qt::AltModifier))
+        editName();
+    else if (isReturn)
+        open();
+    else if (!event->text().isEmpty() && event->text().front().isPrint() && !typesName(*event))
+        event->ignore();
+    else
+        QTableView::keyPressEvent(event);
+}
+
+void ListThumbnailView::editName()
+{
+    const int column = nameColumn();
+    if (column < 0 || selectedImages().size() != 1)
+        return;
+    const QModelIndex index =
+        m_model->index(objectsController()->indexOfImage(selectedImages().first()), column);
+    edit(index);
+    if (auto *field = qobject_cast<QLineEdit *>(indexWidget(index)))
+        NameEditor::selectBaseName(*field);
+}
+
+void ListThumbnailView::contextMenuEvent(QContextMenuEvent *event)
+{
+    showMenu(event->globalPos());
+}
+
+// Dragging
+
+void ListThumbnailView::startDrag(Qt::DropActions)
+{
+    if (const auto image = m_model->imageAt(currentIndex().row()))
+        drag(image);
+}
+
+int ListThumbnailView::rowForInsertionAt(const QPoint &position) const
+{
+    const int row = rowAt(position.y());
+    if (row < 0)
+        return m_model->rowCount();
+    const int middle = rowViewportPosition(row) + rowHeight(row) / 2;
+    return position.y() < middle ? row : row + 1;
+}
+
+void ListThumbnailView::dragEnterEvent(QDragEnterEvent *event)
+{
+    dragMoveEvent(event);
+}
+
+void ListThumbnailView::dragMoveEvent(QDragMoveEvent *event)
+{
+    const bool isReordering = event->source() == this;
+    if (isReordering)
+        QTableView::dragMoveEvent(event); // scrolls near the edges
+    m_insertion = isReordering ? rowForInsertionAt(event->position().toPoint()) : -1;
+    viewport()->update();
+    event->setDropAction(isReordering ? Qt::MoveAction : fileAction(*event));
+    event->setAccepted(event->dropAction() != Qt::IgnoreAction);
+}
+
+void ListThumbnailView::dragLeaveEvent(QDragLeaveEvent *event)
+{
+    QTableView::dragLeaveEvent(event);
+    m_insertion = -1;
+    viewport()->update();
+}
+
+void ListThumbnailView::dropEvent(QDropEvent *event)
+{
+    const int insertion = std::exchange(m_insertion, -1);
+    viewport()->update();
+    stopAutoScroll();
+    setState(NoState);
+    if (event->source() != this) {
+        event->setAccepted(dropsFiles(*event));
+    } else if (insertion >= 0) {
+        event->setDropAction(Qt::MoveAction);
+        event->accept();
+        objectsController()->moveImages(selectedImages(), insertion);
+    }
+}
+
+void ListThumbnailView::paintEvent(QPaintEvent *event)
+{
+    QTableView::paintEvent(event);
+    if (m_insertion < 0 || m_model->rowCount() == 0)
+        return;
+    const int last = m_model->rowCount() - 1;
+    const int y =
+        m_insertion <= last ? rowViewportPosition(m_insertion) : rowViewportPosition(last) + rowHeight(last);
+    QPainter(viewport()).fillRect(0, y - 1, viewport()->width(), 2, palette().highlight());
+}
