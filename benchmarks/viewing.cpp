@@ -1,5 +1,6 @@
 // Times what a viewer of 1920 x 1200 pixels waits for: the first sight of a picture, a zoom step, a move of a
-// slider. Prints one "name seconds" a line.
+// slider. With more files it also steps 200 times through all of them and tells what memory that leaves
+// behind. Prints one "name value" a line, in seconds and megabytes.
 
 #include "DisplayPrefs.h"
 #include "IVEditingManager.h"
@@ -9,10 +10,13 @@
 
 #include <algorithm>
 #include <chrono>
+#include <fstream>
 #include <iostream>
+#include <unistd.h>
 
 #include <QGuiApplication>
 #include <QPainter>
+#include <QThread>
 
 namespace {
 
@@ -52,6 +56,32 @@ void paintUntilSharp(IVImageDrawable &drawable, double scale)
         return drawable.isSharp();
     });
     QObject::disconnect(connection);
+}
+
+// What belongs to this program, without files.
+double megabytes()
+{
+    double all = 0;
+    double resident = 0;
+    double shared = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident >> shared;
+    return (resident - shared) * double(sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+void stepThrough(ImageManager &manager, const ImageList &images)
+{
+    ImageManager::RequestPtr current;
+    ImageManager::RequestPtr next;
+    for (int step = 0; step < 200; ++step) {
+        const auto &image = images[step % images.size()];
+        current = manager.loadImage(image);
+        next = manager.preloadImage(images[(step + 1) % images.size()]);
+        if (step % 4 != 0)
+            continue;
+        waitFor([&] { return image->state() == IVImage::State::Loaded; });
+        IVImageDrawable drawable(image, image->picture());
+        paintUntilSharp(drawable, 0.3);
+    }
 }
 
 double scaleToFit(QSize size)
@@ -96,4 +126,17 @@ int main(int argc, char **argv)
         }
     }) / steps << '\n';
     image->editingObject().change([](Edits &edits) { edits.frames.clear(); });
+
+    if (argc < 3)
+        return 0;
+    drawable.reset();
+    request.reset();
+    ImageList images;
+    for (int i = 1; i < argc; ++i)
+        images.append(IVImage::imageWithPath(argv[i]));
+    for (int round = 0; round < 3; ++round) {
+        stepThrough(manager, images);
+        QThread::sleep(1); // pictures are freed in the background
+        std::cout << "memory " << megabytes() << '\n';
+    }
 }

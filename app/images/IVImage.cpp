@@ -13,6 +13,7 @@
 #include "keywords.h"
 
 #include <algorithm>
+#include <climits>
 
 #include <QMimeDatabase>
 
@@ -98,14 +99,15 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
 {
     if (auto picture = this->picture(); picture && picture->isComplete())
         return picture;
-    // A part of the picture needs more pixels than the whole.
-    if (const Edits::Frame frame = edits().frame(0); frame.crop || frame.angle != 0)
-        box.reset();
+    // A part of the picture needs more pixels than the whole: all there are.
+    if (const Edits::Frame frame = edits().frame(0); box && (frame.crop || frame.angle != 0))
+        box = QSize(INT_MAX, INT_MAX);
 
     std::shared_ptr<Picture> picture;
     int content = 0;
     do {
         content = m_content;
+        picture.reset();
         try {
             picture = loadPicture(box, stop);
         } catch (const std::exception &error) {
