@@ -28,6 +28,8 @@ public:
     // older look.
     QPixmap thumbnail(const std::shared_ptr<IVImage> &image, QSize box);
 
+    bool isBusy() const { return m_isBusy; }
+
 Q_SIGNALS:
     // Images of the same file answer for each other.
     void available(const std::shared_ptr<IVImage> &image);

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "KXViewController.h"
+#include "ThumbnailView.h"
+
+class ImagePane;
+class IVSplitView;
+class KXProgressIndicator;
+class QLabel;
+class QSlider;
+
+// The middle of a browser window: thumbnails, the selected image below them if the user wants it, and a line
+// that counts.
+class BrowserMainView : public KXViewController {
+    Q_OBJECT
+public:
+    enum Mode { Icons, Strip }; // as the settings have them
+
+    // Every view of thumbnails is given to the owner, who says what it opens and takes.
+    BrowserMainView(IVObjectsController &images, std::function<void(ThumbnailView &)> prepareThumbnails);
+
+    ThumbnailView &thumbnailView() const { return *m_thumbnails; }
+    bool isViewerShown() const;
+
+private:
+    void addCommands();
+    void setMode(Mode mode);
+    void showThumbnails();
+    void updateImagePane();
+
+    QWidget *makeStatusBar();
+    void imagesChanged();
+    void updateStatusBar();
+    bool isReading() const;
+    QString message() const;
+
+    void updateSlider();
+    void sliderMoved(int value);
+    void zoomThumbnails(double difference);
+
+    IVObjectsController &m_images;
+    const std::function<void(ThumbnailView &)> m_prepareThumbnails;
+    Mode m_mode;
+    IVSplitView *m_splitView = nullptr;
+    ThumbnailView *m_thumbnails = nullptr;
+    ImagePane *const m_imagePane;
+    QLabel *m_message = nullptr; // in place of thumbnails
+
+    KXProgressIndicator *m_progressIndicator = nullptr;
+    QLabel *m_statusField = nullptr;
+    QSlider *m_slider = nullptr;
+};

@@ -1,0 +1,266 @@
+#include "BrowserWindowController.h"
+
+#include "ActionRouter.h"
+#include "BrowserMainView.h"
+#include "BrowserOutlineView.h"
+#include "BrowserPrefs.h"
+#include "CommandMenu.h"
+#include "DTCPathView.h"
+#include "DisplayPrefs.h"
+#include "IVSplitView.h"
+#include "ImageSorting.h"
+#include "ImageWindowController.h"
+#include "SearchField.h"
+#include "ToolbarController.h"
+#include "text.h"
+#include "theme.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QMenuBar>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr size_t historyLimit = 100;
+
+constexpr QSize firstSize{1200, 780};
+
+} // namespace
+
+BrowserWindowController::BrowserWindowController(const DirectoryList &directories)
+    : m_images(new IVObjectsController(this))
+    , m_splitView(new IVSplitView)
+    , m_sidebar(new BrowserOutlineView(IVDirectoryRoot::sharedRoot()))
+    , m_mainView(new BrowserMainView(
+          *m_images, [this](ThumbnailView &thumbnails) { prepareThumbnails(thumbnails); }))
+{
+    s_viewers.append(this);
+    setAttribute(Qt::WA_DeleteOnClose);
+    setCentralWidget(m_splitView);
+    m_splitView->addItem(
+        {.identifier = "sidebar", .view = m_sidebar, .minimum = 100, .maximum = 500, .preferred = 220});
+    m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
+    addCommands();
+    addSelectionCommands();
+    addToolbar();
+    ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
+
+    connect(m_sidebar, &BrowserOutlineView::directoriesSelected, this,
+        [this] { selectDirectories(m_sidebar->selectedDirectories()); });
+    connect(m_sidebar, &BrowserOutlineView::left, this,
+        [this] { m_mainView->thumbnailView().widget()->setFocus(); });
+    connect(m_images, &IVObjectsController::selectionDidChange, this,
+        &BrowserWindowController::updateWindowTitle);
+    connect(m_images, &IVObjectsController::imagesChanged, this, [this] {
+        if (m_imageToSelect)
+            selectImage(m_imageToSelect);
+    });
+
+    const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
+    const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
+    connect(&loopImages, &SettingBase::changed, this, follow);
+    follow();
+    ImageSorting::sharedPrefs().follow(*m_images);
+
+    if (!restoreGeometry(m_savedFrame())) {
+        resize(firstSize);
+        setWindowState(Qt::WindowMaximized);
+    }
+    m_splitView->setAutosaveName("Browser");
+    showDirectories(directories);
+    m_mainView->thumbnailView().widget()->setFocus();
+}
+
+BrowserWindowController::~BrowserWindowController()
+{
+    s_viewers.removeAll(this);
+}
+
+BrowserWindowController *BrowserWindowController::currentViewer()
+{
+    return s_viewers.isEmpty() ? nullptr : s_viewers.last();
+}
+
+// ---- Folders
+
+void BrowserWindowController::selectDirectories(const DirectoryList &directories)
+{
+    if (directories.isEmpty() || directories == m_images->directories())
+        return;
+    m_back.push_back(m_images->directories());
+    if (m_back.size() > historyLimit)
+        m_back.erase(m_back.begin());
+    m_forward.clear();
+    showDirectories(directories);
+}
+
+void BrowserWindowController::showDirectories(const DirectoryList &directories)
+{
+    m_imageToSelect.reset();
+    m_images->setDirectories(directories);
+    m_sidebar->selectDirectories(directories);
+    m_searchField->clear();
+    updateWindowTitle();
+
+    std::vector<std::filesystem::path> paths;
+    for (const auto &directory : directories)
+        paths.push_back(directory->path());
+    BrowserPrefs::sharedPrefs().lastFolders.set(paths);
+}
+
+void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
+{
+    m_imageToSelect = image;
+    if (m_images->indexOfImage(image) < 0)
+        return;
+    m_images->selectImages({std::exchange(m_imageToSelect, nullptr)});
+    m_mainView->thumbnailView().scrollSelectedImagesToVisible();
+}
+
+// Back or forward through the folders shown before.
+void BrowserWindowController::go(std::vector<DirectoryList> &from, std::vector<DirectoryList> &to)
+{
+    to.push_back(m_images->directories());
+    const DirectoryList directories = from.back();
+    from.pop_back();
+    showDirectories(directories);
+}
+
+void BrowserWindowController::updateWindowTitle()
+{
+    const DirectoryList &directories = m_images->directories();
+    QString title = directories.isEmpty() ? QString() : directories.first()->name();
+    if (const auto image = m_images->selectedImage())
+        title = text("%1 - (%2)", {title, image->name()});
+    setWindowTitle(title);
+}
+
+void BrowserWindowController::showGoToFolderSheet()
+{
+    auto &typed = BrowserPrefs::sharedPrefs().goToFolderPath;
+    QDialog sheet(this);
+    sheet.setWindowTitle(text("Go to Folder"));
+    auto *column = new QVBoxLayout(&sheet);
+    auto *field = new DTCPathView(typed());
+    field->setMinimumWidth(420);
+    field->selectAll();
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    buttons->addButton(text("Go"), QDialogButtonBox::AcceptRole);
+    connect(buttons, &QDialogButtonBox::accepted, &sheet, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, &sheet, &QDialog::reject);
+    column->addWidget(field);
+    column->addWidget(buttons);
+    if (sheet.exec() != QDialog::Accepted)
+        return;
+    typed.set(field->text());
+    if (const auto directory = IVDirectoryRoot::sharedRoot().directoryAtPath(field->path()))
+        selectDirectories({directory});
+}
+
+// ---- Images
+
+void BrowserWindowController::prepareThumbnails(ThumbnailView &thumbnails)
+{
+    thumbnails.openImages = [this] { openImage(); };
+    thumbnails.fillMenu = [](CommandMenu &menu) {
+        for (const char *command : {"openImage", "rotateLeft", "rotateRight", "switchFlag"})
+            menu.addCommand(command);
+    };
+}
+
+void BrowserWindowController::openImage()
+{
+    ImageWindowController::viewerWithImage(m_images->selectedImage(), *m_images);
+}
+
+void BrowserWindowController::zoomBy(int steps, QPointF)
+{
+    for (int i = 0; i < std::abs(steps); ++i)
+        ActionRouter::sharedRouter()->run(steps > 0 ? "zoomIn" : "zoomOut");
+}
+
+// ---- Commands
+
+void BrowserWindowController::addCommands()
+{
+    addCommand(
+        "goBack", [this] { go(m_back, m_forward); }, [this] { return !m_back.empty(); });
+    addCommand(
+        "goForward", [this] { go(m_forward, m_back); }, [this] { return !m_forward.empty(); });
+    addCommand("showGoToFolderSheet", [this] { showGoToFolderSheet(); });
+    addCommand("closeWindow", [this] { close(); });
+    addCommand("refreshViews", [this] {
+        for (const auto &directory : m_images->directories())
+            directory->refresh();
+    });
+
+    const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_sidebar); };
+    addCommand("switchSidebar", [=, this] { m_splitView->setCollapsed("sidebar", !isCollapsed()); }).title =
+        [=] { return isCollapsed() ? text("Show Sidebar") : text("Hide Sidebar"); };
+}
+
+void BrowserWindowController::addSelectionCommands()
+{
+    const auto add = [this](const QString &name, void (IVObjectsController::*select)(), int minimum = 0) {
+        addCommand(
+            name,
+            [=, this] {
+                (m_images->*select)();
+                m_mainView->thumbnailView().scrollSelectedImagesToVisible();
+            },
+            [=, this] { return m_images->selectedImages().size() >= minimum; });
+    };
+    add("selectAll", &IVObjectsController::selectAll);
+    add("deselectAll", &IVObjectsController::clearSelection, 1);
+    add("selectToBeginning", &IVObjectsController::selectToBeginning, 1);
+    add("selectToEnd", &IVObjectsController::selectToEnd, 1);
+    add("selectFlagged", &IVObjectsController::selectFlagged);
+    add("invertSelection", &IVObjectsController::invertSelection);
+    addCommand(
+        "reduceSelection", [this] { m_images->selectImages({m_images->selectedImage()}); },
+        [this] { return m_images->selectedImages().size() > 1; });
+    addCommand(
+        "openImage", [this] { openImage(); }, [this] { return m_images->selectedImage() != nullptr; });
+}
+
+void BrowserWindowController::addToolbar()
+{
+    m_searchField = new SearchField(this);
+    connect(m_searchField, &SearchField::searchChanged, this,
+        [this] { m_images->setSearchEngine(m_searchField->searchEngine()); });
+    addToolBar(new ToolbarController(
+        {"Browser toolbar",
+            {
+                {"Navigator", text("Back and Forward"),
+                    {{"goBack", "tb_back", text("Back")}, {"goForward", "tb_forward", text("Forward")}}},
+                {"Layout", text("View"),
+                    {{"selectIconView", "tb_iconview", text("Icons")},
+                        {"selectStripView", "tb_stripview", text("Strip")}}},
+                {"ToolsExt", text("Rotate"),
+                    {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
+                        {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
+                {"Space", text("Space")},
+                {"Search", text("Search"), {}, [this] { return m_searchField; }},
+            },
+            {"Navigator", "Layout", "ToolsExt", "Space", "Search"}},
+        this));
+}
+
+// ---- The window
+
+bool BrowserWindowController::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowActivate) {
+        s_viewers.removeAll(this);
+        s_viewers.append(this);
+    }
+    return KXViewerWindowController::event(event);
+}
+
+void BrowserWindowController::closeEvent(QCloseEvent *event)
+{
+    m_savedFrame.set(saveGeometry());
+    KXViewerWindowController::closeEvent(event);
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "IVObjectsController.h"
+#include "KXViewerWindowController.h"
+#include "Setting.h"
+
+#include <vector>
+
+class BrowserMainView;
+class BrowserOutlineView;
+class IVSplitView;
+class SearchField;
+class ThumbnailView;
+
+// A browser window: folders on the left, their images in the middle.
+class BrowserWindowController : public KXViewerWindowController {
+    Q_OBJECT
+public:
+    using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
+
+    explicit BrowserWindowController(const DirectoryList &directories);
+    ~BrowserWindowController() override;
+    // The one used last, if any is open.
+    static BrowserWindowController *currentViewer();
+
+    IVObjectsController *imageController() const override { return m_images; }
+    // Shows the images of these folders, and the folders in the sidebar.
+    void selectDirectories(const DirectoryList &directories);
+    // As soon as the folder's images are known.
+    void selectImage(const std::shared_ptr<IVImage> &image);
+
+private:
+    void addCommands();
+    void addSelectionCommands();
+    void addToolbar();
+    void prepareThumbnails(ThumbnailView &thumbnails);
+
+    void showDirectories(const DirectoryList &directories);
+    void go(std::vector<DirectoryList> &from, std::vector<DirectoryList> &to);
+    void showGoToFolderSheet();
+    void updateWindowTitle();
+    void openImage();
+
+    bool event(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void zoomBy(int steps, QPointF point) override;
+
+    inline static QList<BrowserWindowController *> s_viewers; // the one used last at the back
+
+    IVObjectsController *const m_images;
+    IVSplitView *const m_splitView;
+    BrowserOutlineView *const m_sidebar;
+    BrowserMainView *const m_mainView;
+    SearchField *m_searchField = nullptr;
+    std::shared_ptr<IVImage> m_imageToSelect; // until it is known
+    std::vector<DirectoryList> m_back; // the folders shown before
+    std::vector<DirectoryList> m_forward;
+    Setting<QByteArray> m_savedFrame{"BrowserWindow"};
+};

@@ -1,0 +1,85 @@
+#include "Program.h"
+
+#include "ImageNews.h"
+#include "ImageWindowController.h"
+#include "PreferenceWindowController.h"
+#include "alert.h"
+#include "mainMenu.h"
+#include "opening.h"
+#include "text.h"
+
+#include <QApplication>
+
+namespace {
+
+void tellUnsaved(const QList<KXFSRef> &files, const QString &reason)
+{
+    alert(QApplication::activeWindow(),
+        files.size() == 1 ? text("The changes of “%1” can't be saved.", {files.first().name()})
+                          : text("The changes of %1 files can't be saved.", {QString::number(files.size())}),
+        reason);
+}
+
+} // namespace
+
+Program::Program()
+{
+    followAppearance();
+    addCommands();
+    addUndo();
+    sorting.addCommands(actions);
+    makeMainMenu(actions);
+    ImageWindowController::openBrowser = opening::showInBrowser;
+    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &actions, tellUnsaved);
+}
+
+Program::~Program()
+{
+    ImageWindowController::openBrowser = nullptr;
+    for (const QPointer<QWidget> window : QApplication::topLevelWidgets()) {
+        if (window && !window->parentWidget())
+            delete window;
+    }
+}
+
+void Program::followAppearance()
+{
+    const auto update = [this] {
+        const AppearanceStyle style = generalPrefs.appearanceStyle();
+        theme.setDark(
+            style == AppearanceStyle::System ? std::nullopt : std::optional(style == AppearanceStyle::Dark));
+    };
+    QObject::connect(&generalPrefs.appearanceStyle, &SettingBase::changed, &theme, update);
+    update();
+}
+
+void Program::addCommands()
+{
+    actions.addCommand("newBrowser", opening::newBrowser);
+    actions.addCommand("open", opening::open);
+    actions.addCommand("showPreferences", [this] { showPreferences(); });
+    actions.addCommand("quit", QApplication::quit);
+}
+
+void Program::addUndo()
+{
+    QUndoStack &stack = undo.undoManager();
+    actions
+        .addCommand(
+            "undo", [&stack] { stack.undo(); }, [&stack] { return stack.canUndo(); })
+        .title = [&stack] { return text("Undo %1", {stack.undoText()}).trimmed(); };
+    actions
+        .addCommand(
+            "redo", [&stack] { stack.redo(); }, [&stack] { return stack.canRedo(); })
+        .title = [&stack] { return text("Redo %1", {stack.redoText()}).trimmed(); };
+    QObject::connect(&stack, &QUndoStack::indexChanged, &actions, &ActionRouter::update);
+}
+
+void Program::showPreferences()
+{
+    if (!m_preferences)
+        m_preferences = new PreferenceWindowController;
+    m_preferences->show();
+    m_preferences->raise();
+    m_preferences->activateWindow();
+}

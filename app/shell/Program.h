@@ -1,0 +1,51 @@
+#pragma once
+
+#include "ActionRouter.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVUndoManager.h"
+#include "ImageManager.h"
+#include "ImageSorting.h"
+#include "SlideshowPrefs.h"
+#include "ThumbnailManager.h"
+#include "VolumeTable.h"
+#include "theme.h"
+
+#include <QPointer>
+
+class PreferenceWindowController;
+
+// Every object that the whole program shares, in start order. They end in reverse.
+struct Program {
+    Program();
+    // Closes the windows first.
+    ~Program();
+
+    Settings settings;
+    GeneralPrefs generalPrefs;
+    BrowserPrefs browserPrefs;
+    DisplayPrefs displayPrefs;
+    SlideshowPrefs slideshowPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    ImageSorting sorting;
+    Theme theme;
+    ActionRouter actions;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    IVDirectoryRoot folders;
+    ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
+    IVUndoManager undo;
+
+private:
+    void followAppearance();
+    void addCommands();
+    void addUndo();
+    void showPreferences();
+
+    QPointer<PreferenceWindowController> m_preferences;
+};

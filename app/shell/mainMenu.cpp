@@ -1,0 +1,184 @@
+#include "mainMenu.h"
+
+#include "ActionRouter.h"
+#include "CommandMenu.h"
+#include "ImageSorting.h"
+#include "KXColorMenuView.h"
+#include "KXViewerWindowController.h"
+#include "imageEdits.h"
+#include "text.h"
+
+#include <QApplication>
+#include <QMenuBar>
+
+namespace {
+
+// A command, a menu of entries, or a separator when it is empty.
+struct Entry {
+    QString title = {};
+    QString command = {};
+    QList<QKeySequence> keys = {};
+    std::vector<Entry> entries = {};
+};
+
+const Entry separator;
+
+Entry sortMenu()
+{
+    std::vector<Entry> entries;
+    for (const ImageSorting::Choice &choice : ImageSorting::choices())
+        entries.push_back({choice.title, choice.command});
+    entries.insert(
+        entries.end(), {separator, {"Ascending", "sortAscending"}, {"Descending", "sortDescending"}});
+    return {.title = "Sort By", .entries = entries};
+}
+
+Entry ratingMenu()
+{
+    std::vector<Entry> entries;
+    for (int rating = 5; rating > 0; --rating) {
+        entries.push_back({QString(rating, QChar(u'★')), "setRating" + QString::number(rating),
+            {QKeySequence(Qt::CTRL | Qt::ALT | Qt::Key(Qt::Key_0 + rating))}});
+    }
+    entries.push_back({"Unrated", "setRating0", {Qt::CTRL | Qt::ALT | Qt::Key_0}});
+    entries.insert(entries.end(),
+        {separator, {"More", "increaseRating", {Qt::CTRL | Qt::ALT | Qt::Key_Up}},
+            {"Less", "decreaseRating", {Qt::CTRL | Qt::ALT | Qt::Key_Down}}});
+    return {.title = "Rating", .entries = entries};
+}
+
+std::vector<Entry> mainMenu()
+{
+    return {
+        {.title = "File",
+            .entries =
+                {
+                    {"New Browser", "newBrowser", {QKeySequence::New}},
+                    {"Open…", "open", {QKeySequence::Open}},
+                    {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
+                    separator,
+                    {"Open Image", "openImage", {Qt::CTRL | Qt::Key_Down}},
+                    separator,
+                    {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},
+                    {"Quit", "quit", {Qt::CTRL | Qt::Key_Q}},
+                }},
+        {.title = "Edit",
+            .entries =
+                {
+                    {"Undo", "undo", {QKeySequence::Undo}},
+                    {"Redo", "redo", {Qt::CTRL | Qt::SHIFT | Qt::Key_Z, Qt::CTRL | Qt::Key_Y}},
+                    separator,
+                    {"Cut", "cut", {QKeySequence::Cut}},
+                    {"Copy", "copy", {QKeySequence::Copy}},
+                    {"Paste", "paste", {QKeySequence::Paste}},
+                    separator,
+                    {"Select All", "selectAll", {QKeySequence::SelectAll}},
+                    {"Deselect All", "deselectAll", {Qt::CTRL | Qt::SHIFT | Qt::Key_A}},
+                    {"Invert Selection", "invertSelection", {Qt::CTRL | Qt::Key_I}},
+                    {"Select to Beginning", "selectToBeginning"},
+                    {"Select to End", "selectToEnd"},
+                    {"Select Flagged", "selectFlagged"},
+                    {"Reduce Selection to One", "reduceSelection"},
+                    separator,
+                    {"Preferences…", "showPreferences", {Qt::CTRL | Qt::Key_Comma}},
+                }},
+        {.title = "View",
+            .entries =
+                {
+                    {"Icons", "selectIconView", {Qt::CTRL | Qt::Key_1}},
+                    {"Strip", "selectStripView", {Qt::CTRL | Qt::Key_2}},
+                    sortMenu(),
+                    separator,
+                    {"Show Sidebar", "switchSidebar", {Qt::CTRL | Qt::ALT | Qt::Key_S}},
+                    {"Show Viewer", "switchBrowserImageViewer", {Qt::CTRL | Qt::ALT | Qt::Key_V}},
+                    separator,
+                    {"Zoom In", "zoomIn", {QKeySequence::ZoomIn, Qt::CTRL | Qt::Key_Equal}},
+                    {"Zoom Out", "zoomOut", {QKeySequence::ZoomOut}},
+                    {"Actual Size", "actualSize", {Qt::CTRL | Qt::Key_0}},
+                    {"Fit", "zoomToFit", {Qt::CTRL | Qt::Key_9}},
+                    {"Fit to Screen", "zoomToFitScreen", {Qt::CTRL | Qt::Key_8}},
+                    {"Fill Screen", "zoomToFillScreen", {Qt::CTRL | Qt::Key_7}},
+                    separator,
+                    {"Refresh", "refreshViews", {Qt::Key_F5}},
+                    {"Fullscreen", "toggleFullScreen", {Qt::Key_F11}},
+                }},
+        {.title = "Image",
+            .entries =
+                {
+                    {"Rotate Left", "rotateLeft", {Qt::CTRL | Qt::Key_L}},
+                    {"Rotate Right", "rotateRight", {Qt::CTRL | Qt::Key_R}},
+                    {"Flip Horizontally", "flipHorizontal"},
+                    {"Flip Vertically", "flipVertical"},
+                    separator,
+                    ratingMenu(),
+                    {"Flag", "switchFlag", {Qt::CTRL | Qt::Key_Slash}},
+                    separator,
+                    {"Discard Changes", "discardEditingChanges"},
+                    {"Discard Descriptions", "discardIPTCMetadata"},
+                }},
+        {.title = "Go",
+            .entries =
+                {
+                    {"Back", "goBack", {Qt::ALT | Qt::Key_Left, Qt::Key_Back}},
+                    {"Forward", "goForward", {Qt::ALT | Qt::Key_Right, Qt::Key_Forward}},
+                }},
+    };
+}
+
+void nameCommands(ActionRouter &actions, const std::vector<Entry> &entries)
+{
+    for (const Entry &entry : entries) {
+        if (!entry.command.isEmpty())
+            actions.addAction(entry.command, text(entry.title), entry.keys);
+        nameCommands(actions, entry.entries);
+    }
+}
+
+void fill(CommandMenu &menu, const std::vector<Entry> &entries)
+{
+    for (const Entry &entry : entries) {
+        if (!entry.command.isEmpty())
+            menu.addCommand(entry.command);
+        else if (!entry.entries.empty())
+            fill(*menu.addSubmenu(text(entry.title)), entry.entries);
+        else
+            menu.addSeparator();
+    }
+}
+
+ImageList selectedImages()
+{
+    const auto *window = qobject_cast<KXViewerWindowController *>(QApplication::activeWindow());
+    return window ? window->commandImages() : ImageList();
+}
+
+void addLabels(QMenu &menu)
+{
+    menu.addSeparator();
+    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
+    QObject::connect(&menu, &QMenu::aboutToShow, labels, [labels] {
+        const ImageList images = selectedImages();
+        labels->setEnabled(!images.isEmpty());
+        labels->setColorTags(images.isEmpty() ? QList<KXColorTag>() : images.last()->edits().tags);
+    });
+    QObject::connect(
+        labels, &KXColorMenuView::chosen, labels, [](int label, KXFinderLabel::Operation operation) {
+            imageEdits::changeFinderLabel(selectedImages(), label, operation);
+        });
+}
+
+} // namespace
+
+void makeMainMenu(ActionRouter &actions)
+{
+    nameCommands(actions, mainMenu());
+    actions.fillMenuBar = [](QMenuBar &bar) {
+        for (const Entry &entry : mainMenu()) {
+            auto *menu = new CommandMenu(text(entry.title), &bar);
+            fill(*menu, entry.entries);
+            bar.addMenu(menu);
+            if (entry.title == "Image")
+                addLabels(*menu);
+        }
+    };
+}
