@@ -12,14 +12,15 @@
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QPainter>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
 namespace {
 
-// The picture gets a square, so that all names start on one line.
-class PictureAndNameDelegate : public KXImageTextFieldCell {
+// A name, maybe with a picture in a square, so that all names start on one line.
+class NameDelegate : public KXImageTextFieldCell {
 public:
     using KXImageTextFieldCell::KXImageTextFieldCell;
 
@@ -31,6 +32,15 @@ private:
         option->decorationSize = {side, side};
         option->textElideMode = Qt::ElideMiddle;
     }
+
+    QWidget *createEditor(
+        QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
+    {
+        return new QLineEdit(index.data(Qt::EditRole).toString(), parent);
+    }
+
+    // What the user types stays when a thumbnail arrives.
+    void setEditorData(QWidget *, const QModelIndex &) const override { }
 };
 
 // One that doesn't fill the whole place of a picture.
@@ -54,7 +64,8 @@ ListThumbnailView::ListThumbnailView(QWidget *parent)
     m_model->rename = [this](const auto &image, const QString &name) { rename(image, name); };
     connect(&m_thumbnails, &ShownThumbnails::changed, m_model, &ImageTableModel::updateImage);
     setModel(m_model);
-    setItemDelegateForColumn(ListColumn::Thumbnail, new PictureAndNameDelegate(this));
+    setItemDelegateForColumn(ListColumn::Thumbnail, new NameDelegate(this));
+    setItemDelegateForColumn(ListColumn::Name, new NameDelegate(this));
     setItemDelegateForColumn(ListColumn::Rating, new RateDelegate(this));
 
     setFrameShape(QFrame::NoFrame);

@@ -1,0 +1,164 @@
+#include "IconThumbnailView.h"
+#include "ThumbnailViewsTest.h"
+
+#include <QMimeData>
+#include <QScrollBar>
+#include <QTest>
+
+using testing::ElementsAre;
+
+namespace {
+
+class IconThumbnailViewTest : public ThumbnailViewsTest {
+protected:
+    IconThumbnailViewTest()
+    {
+        view.setObjectsController(&controller);
+        view.setThumbnailSize(0); // cells of 100 points
+        view.resize(450, 260);
+        view.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&view));
+        EXPECT_EQ(view.iconLayout().columns(), 4);
+    }
+
+    QPoint middleOf(int index) { return view.frameOfImage(index).center(); }
+
+    void click(int index, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, keys, middleOf(index));
+    }
+
+    void dragBand(QPoint from, QPoint to, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mousePress(view.viewport(), Qt::LeftButton, keys, from);
+        QMouseEvent move(
+            QEvent::MouseMove, to, view.viewport()->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, keys);
+        QApplication::sendEvent(view.viewport(), &move);
+        QTest::mouseRelease(view.viewport(), Qt::LeftButton, keys, to);
+    }
+
+    void drop(const std::filesystem::path &file, Qt::DropActions actions, Qt::KeyboardModifiers keys = {})
+    {
+        QMimeData data;
+        data.setUrls({QUrl::fromEncoded("file://" + QByteArray(file.c_str()).toPercentEncoding("/"))});
+        QDragEnterEvent enter({5, 5}, actions, &data, Qt::LeftButton, keys);
+        QApplication::sendEvent(view.viewport(), &enter);
+        QDropEvent drop({5, 5}, actions, &data, Qt::LeftButton, keys);
+        QApplication::sendEvent(view.viewport(), &drop);
+    }
+
+    IconThumbnailView view;
+};
+
+} // namespace
+
+TEST_F(IconThumbnailViewTest, ShowsPicturesInTheirCells)
+{
+    const auto colorAt = [&](int index) {
+        const QImage shown = view.viewport()->grab().toImage();
+        return shown.pixelColor((QPointF(middleOf(index)) * shown.devicePixelRatio()).toPoint()).name();
+    };
+    const char *const expected[] = {
+        "#000000", "#0000ff", "#00ffff", "#00ff00", "#ff00ff", "#ff0000", "#ffff00"};
+    for (int i = 0; i < 7; ++i)
+        EXPECT_TRUE(waitFor([&] { return colorAt(i) == expected[i]; }))
+            << i << " is " << qPrintable(colorAt(i));
+}
+
+TEST_F(IconThumbnailViewTest, SelectsWithThePointer)
+{
+    click(1);
+    EXPECT_THAT(selected(), ElementsAre("blue"));
+    click(3, Qt::ControlModifier);
+    EXPECT_THAT(selected(), ElementsAre("blue", "lime"));
+    click(1, Qt::ControlModifier);
+    EXPECT_THAT(selected(), ElementsAre("lime"));
+    click(5, Qt::ShiftModifier);
+    EXPECT_THAT(selected(), ElementsAre("lime", "magenta", "red"));
+    click(4); // one of several
+    EXPECT_THAT(selected(), ElementsAre("magenta"));
+
+    const QPoint besideAll(2, 2);
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, Qt::ControlModifier, besideAll);
+    EXPECT_THAT(selected(), ElementsAre("magenta"));
+    dragBand(besideAll, middleOf(5));
+    EXPECT_THAT(selected(), ElementsAre("black", "blue", "magenta", "red"));
+    dragBand(view.frameOfCell(6).bottomRight() + QPoint(3, 3), middleOf(6), Qt::ShiftModifier);
+    EXPECT_THAT(selected(), ElementsAre("black", "blue", "magenta", "red", "yellow"));
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, besideAll);
+    EXPECT_THAT(selected(), ElementsAre());
+
+    int opened = 0;
+    view.openImages = [&] { ++opened; };
+    QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, middleOf(2));
+    EXPECT_THAT(selected(), ElementsAre("cyan"));
+    EXPECT_EQ(opened, 1);
+}
+
+TEST_F(IconThumbnailViewTest, SelectsWithKeys)
+{
+    struct Case {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        std::vector<std::string> selected;
+    };
+    const Case cases[] = {{Qt::Key_Right, {}, {"black"}}, {Qt::Key_Down, {}, {"magenta"}},
+        {Qt::Key_Right, Qt::ShiftModifier, {"magenta", "red"}}, {Qt::Key_End, {}, {"yellow"}},
+        {Qt::Key_Right, {}, {"yellow"}}, {Qt::Key_Home, {}, {"black"}}};
+    for (const Case &pressed : cases) {
+        QTest::keyClick(&view, pressed.key, pressed.modifiers);
+        EXPECT_EQ(selected(), pressed.selected) << pressed.key;
+    }
+    QTest::keyClicks(&view, "Bl");
+    EXPECT_THAT(selected(), ElementsAre("blue"));
+    QTest::keyClicks(&view, "ac");
+    EXPECT_THAT(selected(), ElementsAre("black"));
+}
+
+TEST_F(IconThumbnailViewTest, RenamesInPlace)
+{
+    output("echo notes > " + quoted(folder / "red.xmp"));
+    const auto red = image("red");
+    controller.selectImages({red});
+    QTest::keyClick(&view, Qt::Key_F2);
+    QTest::keyClicks(QApplication::focusWidget(), "never");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    EXPECT_THAT(listing(), testing::HasSubstr("red.png"));
+
+    QTest::keyClick(&view, Qt::Key_F2);
+    QTest::keyClicks(QApplication::focusWidget(), "rot/1"); // only the name is selected
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_THAT(listing(),
+        testing::AllOf(testing::HasSubstr("rot:1.png"), testing::HasSubstr("rot:1.xmp"),
+            testing::Not(testing::HasSubstr("red"))));
+    EXPECT_EQ(red->name(), "rot:1.png");
+}
+
+TEST_F(IconThumbnailViewTest, KeepsTheSelectedImageInSight)
+{
+    controller.selectImages({image("yellow")});
+    view.scrollSelectedImagesToVisible();
+    for (const QSize size : {QSize(130, 150), QSize(800, 110), QSize(250, 300)}) {
+        view.resize(size);
+        EXPECT_TRUE(waitFor([&] { return view.viewport()->rect().contains(view.frameOfCell(6)); }))
+            << size.width();
+    }
+}
+
+TEST_F(IconThumbnailViewTest, TakesFilesWithoutLosingOriginals)
+{
+    std::vector<std::pair<std::string, Qt::DropAction>> dropped;
+    view.dropFiles = [&](const auto &files, Qt::DropAction action) {
+        for (const auto &file : files)
+            dropped.emplace_back(file.string(), action);
+    };
+    const std::string odd = "/tmp/a #%41\xff.jpg";
+    drop(odd, Qt::CopyAction);
+    drop(odd, Qt::CopyAction | Qt::MoveAction);
+    drop(odd, Qt::CopyAction | Qt::MoveAction, Qt::ControlModifier);
+    drop(odd, Qt::LinkAction);
+    EXPECT_TRUE(waitFor([&] { return dropped.size() == 3; }));
+    EXPECT_THAT(dropped,
+        ElementsAre(
+            std::pair(odd, Qt::CopyAction), std::pair(odd, Qt::MoveAction), std::pair(odd, Qt::CopyAction)));
+}

@@ -1,0 +1,102 @@
+#include "ListThumbnailView.h"
+#include "ListColumns.h"
+#include "ThumbnailViewsTest.h"
+
+#include <QHeaderView>
+#include <QTest>
+
+using testing::ElementsAre;
+
+namespace {
+
+class ListThumbnailViewTest : public ThumbnailViewsTest {
+protected:
+    ListThumbnailViewTest()
+    {
+        view.setObjectsController(&controller);
+        view.resize(1500, 400);
+        view.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&view));
+    }
+
+    QPoint placeOf(int row, int column) const
+    {
+        return view.visualRect(view.model()->index(row, column)).center();
+    }
+
+    QString textAt(int row, int column) const { return view.model()->index(row, column).data().toString(); }
+
+    ListThumbnailView view;
+};
+
+} // namespace
+
+TEST_F(ListThumbnailViewTest, TellsWhatFilesSay)
+{
+    const int pixelSize = 6;
+    EXPECT_TRUE(waitFor([&] { return textAt(2, pixelSize) == "300 x 200"; }));
+    EXPECT_EQ(textAt(2, ListColumn::Thumbnail), "cyan.png");
+}
+
+TEST_F(ListThumbnailViewTest, SharesTheSelectionOfTheList)
+{
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, placeOf(1, 0));
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, Qt::ShiftModifier, placeOf(3, 0));
+    EXPECT_THAT(selected(), ElementsAre("blue", "cyan", "lime"));
+    QTest::keyClick(&view, Qt::Key_Right);
+    EXPECT_THAT(selected(), ElementsAre("magenta"));
+    QTest::keyClicks(&view, "bla");
+    EXPECT_THAT(selected(), ElementsAre("black"));
+
+    controller.selectImages({image("red"), image("cyan")});
+    EXPECT_EQ(view.selectionModel()->selectedRows().size(), 2);
+    EXPECT_EQ(view.currentIndex().row(), 2);
+}
+
+TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
+{
+    EXPECT_TRUE(waitFor([&] { return !textAt(0, 6).isEmpty(); }));
+    const QRect cell = view.visualRect(view.model()->index(0, ListColumn::Rating));
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {cell.x() + 10 + 3 * 21 + 8, cell.center().y()});
+    EXPECT_EQ(image("black")->edits().rating, 4);
+    const std::string file = quoted(folder / "black.png");
+    EXPECT_TRUE(waitFor([&] { return !image("black")->editingObject().hasChanges(); }));
+    EXPECT_THAT(output("getfattr -d -m StarRating " + file), testing::HasSubstr("StarRating"));
+}
+
+TEST_F(ListThumbnailViewTest, SortsByAClickOnATitle)
+{
+    const auto clickTitle = [&](int column) {
+        QHeaderView *header = view.horizontalHeader();
+        QTest::mouseClick(header->viewport(), Qt::LeftButton, {},
+            {header->sectionViewportPosition(column) + header->sectionSize(column) / 2, 10});
+    };
+    clickTitle(ListColumn::Thumbnail); // sorted by it already
+    EXPECT_TRUE(waitFor([&] { return textAt(0, 0) == "yellow.png"; }));
+    controller.setSortOrder({SortKey::FileDate, true});
+    EXPECT_TRUE(waitFor([&] { return view.horizontalHeader()->sortIndicatorSection() == 3; }));
+}
+
+TEST_F(ListThumbnailViewTest, RemembersItsColumns)
+{
+    QHeaderView *header = view.horizontalHeader();
+    header->moveSection(header->visualIndex(3), header->visualIndex(2));
+    EXPECT_EQ(browser.listviewColumns().mid(0, 4), QStringList({"Thumbnail", "Date", "File Size", "Rating"}));
+
+    browser.listviewColumns.set({"Name", "Tags", "Keywords"});
+    const ListThumbnailView other;
+    EXPECT_EQ(other.horizontalHeader()->logicalIndex(0), ListColumn::Name);
+    EXPECT_EQ(other.horizontalHeader()->logicalIndex(1), 18);
+    EXPECT_EQ(other.horizontalHeader()->hiddenSectionCount(), 17);
+}
+
+TEST_F(ListThumbnailViewTest, RenamesInPlace)
+{
+    controller.selectImages({image("red")});
+    QTest::keyClick(&view, Qt::Key_Return, Qt::AltModifier);
+    QTest::keyClicks(QApplication::focusWidget(), "rot");
+    Q_EMIT view.model()->dataChanged(
+        view.model()->index(5, 0), view.model()->index(5, 9)); // a thumbnail came
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(waitFor([&] { return std::filesystem::exists(folder / "rot.png"); })) << listing();
+}
