@@ -1,47 +1,50 @@
-// Loads all files given to thumbnails of 400 pixels, on all processors, as the program does.
+// Makes thumbnails of 400 pixels of all pictures given, as the browser does, and prints the seconds that
+// took. The first argument is the thumbnail database.
 
-#include "Frame.h"
-#include "Image.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "IVEditingManager.h"
+#include "ImageIOInitialize.h"
+#include "ImageManager.h"
+#include "Settings.h"
+#include "ThumbnailManager.h"
+#include "systemImages.h"
 
-#include <atomic>
 #include <iostream>
-#include <thread>
-#include <vector>
 
-using namespace KXImageIO;
+#include <QElapsedTimer>
+#include <QGuiApplication>
 
-namespace {
-
-bool makeThumbnail(const char *path)
+int main(int argc, char **argv)
 {
-    constexpr KXSize size{400, 400};
-    const auto thumbnail = std::make_shared<Image>(path)->thumbnailOfSize(size, ReadingQuality::Thumbnail);
-    if (!thumbnail->reload())
-        return false;
-    const auto layer = thumbnail->frames().front()->getCompositeLayer(size);
-    std::vector<uint8_t> pixels(size_t(layer->size().area()) * 4);
-    layer->copyToRGBA(pixels.data(), KXRect(layer->size()), size_t(layer->size().width) * 4);
-    return true;
-}
+    QGuiApplication application(argc, argv);
+    KXImageIO::ImageIOInitialize();
+    installSystemImages();
+    Settings settings{""};
+    BrowserPrefs browser;
+    DisplayPrefs display;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    ThumbnailManager thumbnails(argv[1]);
 
-} // namespace
-
-int main(int count, char **arguments)
-{
-    std::atomic<int> next = 1;
-    std::atomic<bool> failed = false;
-    {
-        std::vector<std::jthread> workers;
-        for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i) {
-            workers.emplace_back([&] {
-                for (int file = next++; file < count; file = next++) {
-                    if (!makeThumbnail(arguments[file]))
-                        failed = true;
-                }
-            });
-        }
-    }
-    if (failed)
-        std::cerr << "Some pictures could not be loaded\n";
-    return failed;
+    ImageList wanted;
+    for (int i = 2; i < argc; ++i)
+        wanted.append(IVImage::imageWithPath(argv[i]));
+    QObject::connect(&thumbnails, &ThumbnailManager::failed, [] { QCoreApplication::exit(1); });
+    QObject::connect(&thumbnails, &ThumbnailManager::busyChanged, [](bool busy) {
+        if (!busy)
+            QCoreApplication::exit();
+    });
+    QElapsedTimer timer;
+    timer.start();
+    QMetaObject::invokeMethod(
+        &application,
+        [&] {
+            thumbnails.setWanted(&application, wanted, {400, 400});
+        },
+        Qt::QueuedConnection);
+    const int result = application.exec();
+    std::cout << 1e-9 * double(timer.nsecsElapsed()) << '\n';
+    return result;
 }

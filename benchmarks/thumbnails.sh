@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
-# Times 80 JPEGs of 24 megapixels made into thumbnails, by us and by vipsthumbnail (of the package libvips-tools).
+# Times a folder of 80 JPEGs of 24 megapixels made into thumbnails: by us, by us when we know them already, and by
+# vipsthumbnail (of the package libvips-tools).
 set -euo pipefail
-export LC_ALL=C
+export LC_ALL=C QT_QPA_PLATFORM=offscreen
 cd "$(dirname "$0")/.."
 scripts/build benchmark benchmark-thumbnails
 
@@ -12,19 +13,21 @@ for i in $(seq 2 80); do
     cp "$folder/1.jpg" "$folder/$i.jpg"
 done
 
-ours() { build/benchmark/bin/benchmark-thumbnails "$folder"/*.jpg; }
-theirs() { printf '%s\0' "$folder"/*.jpg | xargs -0 -P8 -n10 vipsthumbnail --size 400 -o "$folder/%s.out.jpeg"; }
-seconds() {
+ours() { build/benchmark/bin/benchmark-thumbnails "$folder/thumbs.db" "$folder"/*.jpg; }
+theirs() {
     local start=$EPOCHREALTIME
-    "$1"
+    printf '%s\0' "$folder"/*.jpg | xargs -0 -P8 -n10 vipsthumbnail --size 400 -o "$folder/%s.out.jpeg"
     awk -v start="$start" -v end="$EPOCHREALTIME" 'BEGIN { print end - start }'
 }
 
 # Turn by turn, the best of each: others may be using the machine.
-best() { sort -n | head -1; }
+best() { sort -n "$folder/$1" | head -1; }
 for _ in 1 2 3 4 5; do
-    seconds ours >>"$folder/ours"
-    seconds theirs >>"$folder/theirs"
+    rm -f "$folder"/thumbs.db*
+    ours >>"$folder/new"
+    ours >>"$folder/known"
+    theirs >>"$folder/theirs"
 done
-awk -v ours="$(best <"$folder/ours")" -v theirs="$(best <"$folder/theirs")" \
-    'BEGIN { printf "ours %.2f s, vipsthumbnail %.2f s, ratio %.2f\n", ours, theirs, ours / theirs }'
+awk -v new="$(best new)" -v known="$(best known)" -v theirs="$(best theirs)" 'BEGIN {
+    printf "new %.2f s, known %.2f s, vipsthumbnail %.2f s: ratios %.2f and %.2f\n",
+        new, known, theirs, new / theirs, known / theirs }'
