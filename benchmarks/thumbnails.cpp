@@ -3,6 +3,7 @@
 
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
+#include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "ImageIOInitialize.h"
 #include "ImageManager.h"
@@ -26,6 +27,7 @@ int main(int argc, char **argv)
     VolumeTable volumes;
     IVEditingManager edits;
     ImageManager images;
+    IVDirectoryRoot root;
     ThumbnailManager thumbnails(argv[1]);
 
     ImageList wanted;

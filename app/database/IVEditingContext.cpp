@@ -208,9 +208,11 @@ void IVEditingContext::moved(const fs::path &from, const fs::path &to)
     });
 }
 
-void IVEditingContext::keepOnly(const fs::path &folder, std::unordered_set<std::string> names)
+void IVEditingContext::keepOnly(
+    const fs::path &folder, std::function<std::unordered_set<std::string>()> fileNames)
 {
-    enqueue([this, folder, names = std::move(names)](SQLiteDatabase &database) {
+    enqueue([this, folder, fileNames = std::move(fileNames)](SQLiteDatabase &database) {
+        const std::unordered_set<std::string> names = fileNames();
         const Place place = placeOf(folder / "any");
         const int64_t volume = volumeKey(database, place.volume);
         std::vector<int64_t> gone;

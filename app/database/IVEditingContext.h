@@ -30,8 +30,10 @@ public:
     // These happen soon, in the background and in this order.
     void save(const std::filesystem::path &file, const DBThumbnail &thumbnail);
     void moved(const std::filesystem::path &from, const std::filesystem::path &to); // a file or a folder
-    // Forgets the files of a folder but those with these names.
-    void keepOnly(const std::filesystem::path &folder, std::unordered_set<std::string> names);
+    // Forgets the files of a folder but those with the names that the function answers, in the background
+    // too.
+    void keepOnly(
+        const std::filesystem::path &folder, std::function<std::unordered_set<std::string>()> fileNames);
 
     void volumesChanged() { m_volumes.forget(); }
 

@@ -1,5 +1,7 @@
 #include "ThumbnailManager.h"
 
+#include "IVDirectory.h"
+#include "IVDirectoryRoot.h"
 #include "ImageManager.h"
 #include "ImageNews.h"
 #include "onMainThread.h"
@@ -19,6 +21,14 @@ ThumbnailManager *first = nullptr;
 int kilobytes(QSize size)
 {
     return int(qint64(size.width()) * size.height() * 4 / 1024) + 1;
+}
+
+std::unordered_set<std::string> namesOf(const ImageList &images)
+{
+    std::unordered_set<std::string> names;
+    for (const auto &image : images)
+        names.insert(image->path().filename());
+    return names;
 }
 
 } // namespace
@@ -46,6 +56,11 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
             m_cache->database().moved(from, to);
+        });
+    connect(&IVDirectoryRoot::sharedRoot(), &IVDirectoryRoot::scanEnded, this,
+        [this](const std::shared_ptr<IVDirectory> &folder) {
+            m_cache->database().keepOnly(
+                folder->path(), [images = folder->images()] { return namesOf(images); });
         });
 }
 

@@ -27,6 +27,11 @@ protected:
         return output("sqlite3 " + quoted(file) + " " + quoted(statement));
     }
 
+    static auto names(const std::string &name)
+    {
+        return [name] { return std::unordered_set{name}; };
+    }
+
     VolumeTable volumes;
     TempFolder folder;
     const fs::path file = folder / "data/thumbs.db";
@@ -62,8 +67,8 @@ TEST_F(IVEditingContextTest, FollowsFilesAndFolders)
         context->save(folder / name, {"x", "", double(name[name[1] == '/' && name[2] == 'b' ? 4 : 2])});
     context->moved(folder / "a/1.jpg", folder / "c/1.jpg"); // over another
     context->moved(folder / "a", folder / "\xc3\xa4");
-    context->keepOnly(folder / "ab", {"5.jpg"});
-    context->keepOnly(folder / "\xc3\xa4", {"2.jpg"});
+    context->keepOnly(folder / "ab", names("5.jpg"));
+    context->keepOnly(folder / "\xc3\xa4", names("2.jpg"));
     reopen();
     EXPECT_EQ(dateOf(folder / "c/1.jpg"), '1');
     EXPECT_EQ(dateOf(folder / "\xc3\xa4/2.jpg"), '2');

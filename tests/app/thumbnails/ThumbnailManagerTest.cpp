@@ -1,6 +1,7 @@
 #include "ThumbnailManager.h"
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
+#include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "ImageManager.h"
 #include "Settings.h"
@@ -58,6 +59,7 @@ protected:
     VolumeTable volumes;
     IVEditingManager edits;
     ImageManager images;
+    IVDirectoryRoot root;
     QObject owner;
     std::vector<std::shared_ptr<IVImage>> available, failed;
     std::unique_ptr<ThumbnailManager> manager;
@@ -111,12 +113,25 @@ TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
     EXPECT_TRUE(isLike(build(again), 100, 60, QColor(0, 255, 0)));
 }
 
+TEST_F(ThumbnailManagerTest, ForgetsFilesThatAreGone)
+{
+    const std::string count = "sqlite3 " + quoted(file) + " 'select count(*) from Thumbnail'";
+    for (const char *name : {"a.png", "b.png"})
+        build(makeImage(name, "-size 90x60 xc:red"));
+    fs::remove(folder / "a.png");
+    EXPECT_TRUE(waitFor([&] { return output(count) == "2\n"; }));
+    const auto scan = root.directoryAtPath(folder.path())->scan();
+    EXPECT_TRUE(waitFor([&] { return output(count) == "1\n"; }));
+}
+
 TEST_F(ThumbnailManagerTest, BuildsOnlyWhatIsWantedInItsOrder)
 {
-    ImageList many;
-    for (int i = 0; i < 60; ++i)
-        many.append(makeImage(std::to_string(i) + ".png", "-size 1000x1000 xc:red"));
-    std::reverse(many.begin(), many.end());
+    ImageList many{makeImage("0.png", "-size 1000x1000 xc:red")};
+    for (int i = 1; i < 60; ++i) {
+        const fs::path copy = folder / (std::to_string(i) + ".png");
+        fs::copy_file(many.first()->path(), copy);
+        many.append(IVImage::imageWithPath(copy));
+    }
     QObject other;
     manager->setWanted(&other, many, {100, 100});
     manager->setWanted(&owner, {many.back()}, {100, 100});
