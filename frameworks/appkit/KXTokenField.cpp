@@ -8,6 +8,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleOptionFrame>
+#include <QTextBlock>
+#include <QTextFrame>
 
 #include "KXFinderLabel.h"
 #include "PropertyList.h"
@@ -25,7 +27,8 @@ const QString tokenType = QStringLiteral("application/x-vosk-tokens");
 // Points around a title, within and beside its pill.
 constexpr int padding = 7;
 constexpr int gap = 2;
-constexpr int inset = 2; // above and below
+constexpr int overhang = 1; // above and below the letters
+constexpr int lineDistance = 7;
 
 constexpr int holdTime = 800; // milliseconds
 constexpr int holdDistance = 5; // points
@@ -48,6 +51,15 @@ KXToken tokenOf(const QTextFormat &format)
     return fromMap(format.property(tokenProperty).toMap());
 }
 
+// Opaque, since the base draws some tokens twice.
+QColor mixed(const QColor &ground, const QColor &color)
+{
+    constexpr float share = 0.35F;
+    const auto mix = [](float a, float b) { return a + (b - a) * share; };
+    return QColor::fromRgbF(mix(ground.redF(), color.redF()), mix(ground.greenF(), color.greenF()),
+        mix(ground.blueF(), color.blueF()));
+}
+
 // Other programs may put anything on the clipboard.
 QList<KXToken> tokensOf(const QMimeData &data)
 {
@@ -55,6 +67,8 @@ QList<KXToken> tokensOf(const QMimeData &data)
     for (const QVariant &map : PropertyList::read(data.data(tokenType)).toList()) {
         KXToken token = fromMap(map.toMap());
         token.title = token.title.simplified();
+        if (token.label < 0 || token.label > KXFinderLabel::count)
+            token.label = 0;
         if (!token.title.isEmpty())
             tokens.append(token);
     }
@@ -73,7 +87,8 @@ KXTokenField::KXTokenField(QWidget *parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     viewport()->setAutoFillBackground(false);
-    document()->setDocumentMargin(3);
+    document()->setDocumentMargin(4);
+    clearText();
     document()->documentLayout()->registerHandler(tokenObject, this);
     connect(document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
         [this] { updateGeometry(); });
@@ -89,10 +104,30 @@ void KXTokenField::setTokens(const QList<KXToken> &tokens)
     m_known = tokens;
     if (tokens == this->tokens())
         return;
-    clear();
+    clearText();
     QTextCursor cursor(document());
     for (const KXToken &token : tokens)
         insert(cursor, token);
+    document()->clearUndoRedoStacks();
+}
+
+void KXTokenField::clearText()
+{
+    clear();
+    formatLines();
+}
+
+void KXTokenField::formatLines()
+{
+    QTextBlockFormat format;
+    // Lines are as high with tokens as with text.
+    format.setLineHeight(fontMetrics().height() + lineDistance, QTextBlockFormat::FixedHeight);
+    QTextCursor(document()).setBlockFormat(format);
+    // Such a line has more room above its letters than below.
+    QTextFrameFormat margins = document()->rootFrame()->frameFormat();
+    margins.setTopMargin(2);
+    margins.setBottomMargin(6);
+    document()->rootFrame()->setFrameFormat(margins);
     document()->clearUndoRedoStacks();
 }
 
@@ -116,13 +151,13 @@ QSize KXTokenField::minimumSizeHint() const
     return {60, sizeHint().height()};
 }
 
+// The letters of a title stand on the baseline of the text beside it.
 QSizeF KXTokenField::intrinsicSize(QTextDocument *, int, const QTextFormat &format)
 {
     const int around = 2 * (padding + gap);
     const int room = viewport()->width() - 2 * int(document()->documentMargin());
     const int width = titleWidth(tokenOf(format)) + around;
-    return QSizeF(
-        std::clamp(width, around, std::max(room, around)), fontMetrics().height() + 2 * (inset + 1));
+    return QSizeF(std::clamp(width, around, std::max(room, around)), fontMetrics().ascent());
 }
 
 int KXTokenField::titleWidth(const KXToken &token) const
@@ -134,20 +169,27 @@ void KXTokenField::drawObject(
     QPainter *painter, const QRectF &rect, QTextDocument *, int, const QTextFormat &format)
 {
     const KXToken token = tokenOf(format);
-    QColor fill = palette().color(QPalette::Highlight);
-    fill.setAlphaF(0.35F);
     if (token.label)
         draw(*painter, rect, token, KXFinderLabel::colorForLabel(token.label),
             lightPalette().color(QPalette::Text));
     else
-        draw(*painter, rect, token, fill, palette().color(QPalette::Text));
+        draw(*painter, rect, token,
+            mixed(palette().color(QPalette::Base), palette().color(QPalette::Highlight)),
+            palette().color(QPalette::Text));
+}
+
+QRectF KXTokenField::pillAround(const QRectF &letters) const
+{
+    return letters.adjusted(gap, -overhang, -gap, fontMetrics().descent() + overhang);
 }
 
 void KXTokenField::draw(QPainter &painter, const QRectF &rect, const KXToken &token, const QColor &fill,
     const QColor &title) const
 {
-    const QRectF pill = rect.adjusted(gap, inset, -gap, -inset);
+    const QRectF pill = pillAround(rect);
     painter.save();
+    // While text is selected, the base clips to the letters.
+    painter.setClipping(false);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     painter.setBrush(fill);
@@ -179,8 +221,12 @@ bool KXTokenField::event(QEvent *event)
 {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
         update();
-    if (event->type() != QEvent::Paint)
-        return QTextEdit::event(event);
+    if (event->type() != QEvent::Paint) {
+        const bool isTaken = QTextEdit::event(event);
+        if (event->type() == QEvent::FontChange)
+            formatLines();
+        return isTaken;
+    }
     QStyleOptionFrame frame;
     frame.initFrom(this);
     frame.lineWidth = frameWidth();
@@ -204,10 +250,12 @@ void KXTokenField::keyPressEvent(QKeyEvent *event)
 void KXTokenField::mousePressEvent(QMouseEvent *event)
 {
     m_pressedAt = event->position().toPoint();
-    m_pressed = event->button() == Qt::LeftButton ? tokenUnder(m_pressedAt) : std::nullopt;
-    if (m_pressed) {
-        if (!isInSelection(*m_pressed))
-            setTextCursor(selection(*m_pressed, *m_pressed + 1));
+    m_pressed.reset();
+    const auto position = event->button() == Qt::LeftButton ? tokenUnder(m_pressedAt) : std::nullopt;
+    if (position) {
+        m_pressed = selection(*position, *position + 1);
+        if (!isInSelection(*position))
+            setTextCursor(*m_pressed);
         m_hold.start(holdTime, this);
     }
     QTextEdit::mousePressEvent(event);
@@ -227,7 +275,7 @@ void KXTokenField::mouseReleaseEvent(QMouseEvent *event)
     m_hold.stop();
     QTextEdit::mouseReleaseEvent(event);
     if (const auto pressed = std::exchange(m_pressed, std::nullopt))
-        setTextCursor(selection(*pressed, *pressed + 1));
+        setTextCursor(*pressed);
 }
 
 void KXTokenField::mouseDoubleClickEvent(QMouseEvent *event)
@@ -239,7 +287,8 @@ void KXTokenField::mouseDoubleClickEvent(QMouseEvent *event)
     QTextCharFormat format;
     format.setProperty(labelProperty, token.label);
     selection(*position, *position + 1).insertText(token.title, format);
-    setTextCursor(selection(*position, *position + int(token.title.size())));
+    m_pressed = selection(*position, *position + int(token.title.size()));
+    setTextCursor(*m_pressed);
 }
 
 void KXTokenField::contextMenuEvent(QContextMenuEvent *event)
@@ -255,7 +304,7 @@ void KXTokenField::timerEvent(QTimerEvent *event)
         return QTextEdit::timerEvent(event);
     m_hold.stop();
     if (m_pressed)
-        openMenu(*m_pressed);
+        openMenu(m_pressed->selectionStart());
 }
 
 void KXTokenField::focusOutEvent(QFocusEvent *event)
@@ -317,19 +366,21 @@ std::optional<int> KXTokenField::tokenUnder(const QPoint &point) const
 {
     const int nearest = cursorForPosition(point).position();
     for (const int position : {nearest - 1, nearest}) {
-        if (position >= 0 && tokenAt(position) && tokenRect(position).contains(point))
+        if (position >= 0 && tokenAt(position) && pillAround(tokenRect(position)).contains(point))
             return position;
     }
     return std::nullopt;
 }
 
-QRect KXTokenField::tokenRect(int position) const
+QRectF KXTokenField::tokenRect(int position) const
 {
-    const QTextCursor token = selection(position, position + 1);
-    const QTextCursor start = selection(position, position);
-    const int width =
-        std::min(titleWidth(tokenOf(token.charFormat())) + 2 * (padding + gap), viewport()->width());
-    return {cursorRect(start).topLeft(), QSize(width, fontMetrics().height() + 2 * (inset + 1))};
+    const QTextBlock block = document()->findBlock(position);
+    const int place = position - block.position();
+    const QTextLine line = block.layout()->lineForTextPosition(place);
+    const double start = line.cursorToX(place);
+    const QPointF baseline = block.layout()->position() + QPointF(start, line.y() + line.ascent());
+    const int ascent = fontMetrics().ascent();
+    return {baseline.x(), baseline.y() - ascent, line.cursorToX(place + 1) - start, double(ascent)};
 }
 
 QList<KXToken> KXTokenField::tokensBetween(int start, int end) const
@@ -380,7 +431,6 @@ void KXTokenField::insert(QTextCursor &cursor, const KXToken &token)
         return;
     }
     format.setObjectType(tokenObject);
-    format.setVerticalAlignment(QTextCharFormat::AlignBaseline);
     format.setProperty(tokenProperty, toMap(token));
     cursor.insertText(QString(QChar::ObjectReplacementCharacter), format);
 }
@@ -422,6 +472,6 @@ bool KXTokenField::openMenu(int position)
             insert(cursor, token);
             finishEditing();
         });
-    menu->popup(viewport()->mapToGlobal(tokenRect(position).bottomLeft()));
+    menu->popup(viewport()->mapToGlobal(pillAround(tokenRect(position)).bottomLeft().toPoint()));
     return true;
 }

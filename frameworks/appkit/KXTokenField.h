@@ -57,6 +57,7 @@ private:
         const QTextFormat &format) override;
 
     int titleWidth(const KXToken &token) const;
+    QRectF pillAround(const QRectF &letters) const;
     void draw(QPainter &painter, const QRectF &rect, const KXToken &token, const QColor &fill,
         const QColor &title) const;
 
@@ -76,17 +77,19 @@ private:
 
     std::optional<KXToken> tokenAt(int position) const;
     std::optional<int> tokenUnder(const QPoint &point) const;
-    QRect tokenRect(int position) const;
+    QRectF tokenRect(int position) const;
     QList<KXToken> tokensBetween(int start, int end) const;
     QList<KXToken> tokensOfText(const QString &text) const;
     bool isInSelection(int position) const;
     QTextCursor selection(int start, int end) const;
     void insert(QTextCursor &cursor, const KXToken &token);
+    void clearText();
+    void formatLines();
     void makeTokens();
     bool openMenu(int position);
 
     QList<KXToken> m_known; // what the owner knows of
-    std::optional<int> m_pressed; // the position of a token
+    std::optional<QTextCursor> m_pressed; // what a click selects
     QPoint m_pressedAt;
     QBasicTimer m_hold;
 };

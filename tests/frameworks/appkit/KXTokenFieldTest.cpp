@@ -115,7 +115,10 @@ TEST_F(KXTokenFieldTest, OpensTheMenuOfATokenThatIsHeld)
 TEST_F(KXTokenFieldTest, LetsATokenBeRenamedAndKeepItsColor)
 {
     m_field.setTokens({sea, {"Trip", 4}});
-    QTest::mouseDClick(m_field.viewport(), Qt::LeftButton, {}, middleOf(1));
+    const QPoint trip = middleOf(1);
+    QTest::mouseClick(m_field.viewport(), Qt::LeftButton, {}, trip);
+    QTest::mouseDClick(m_field.viewport(), Qt::LeftButton, {}, trip);
+    EXPECT_EQ(m_field.textCursor().selectedText(), "Trip");
     QTest::keyClicks(&m_field, "Journey");
     m_field.finishEditing();
     EXPECT_THAT(m_field.tokens(), ElementsAre(sea, KXToken{"Journey", 4}));
