@@ -7,6 +7,7 @@
 #include "ImagePane.h"
 #include "KXProgressIndicator.h"
 #include "KXView.h"
+#include "ListThumbnailView.h"
 #include "ThumbnailManager.h"
 #include "text.h"
 #include "theme.h"
@@ -21,7 +22,15 @@ namespace {
 constexpr double thumbnailStep = 25; // of the slider
 
 // Sizes of the panes are kept under these names.
-constexpr const char *splitNames[] = {"BrowserMain", "BrowserMainSV"};
+constexpr const char *splitNames[] = {"BrowserMain", "BrowserMainSV", "BrowserMainLV"};
+
+ThumbnailView *makeThumbnails(BrowserMainView::Mode mode)
+{
+    if (mode == BrowserMainView::List)
+        return new ListThumbnailView;
+    return new IconThumbnailView(
+        mode == BrowserMainView::Strip ? IconLayout::HorizontalStrip : IconLayout::Grid);
+}
 
 } // namespace
 
@@ -29,7 +38,7 @@ BrowserMainView::BrowserMainView(
     IVObjectsController &images, std::function<void(ThumbnailView &)> prepareThumbnails)
     : m_images(images)
     , m_prepareThumbnails(std::move(prepareThumbnails))
-    , m_mode(BrowserPrefs::sharedPrefs().thumbnailViewNumber() == Strip ? Strip : Icons)
+    , m_mode(Mode(std::min<int>(BrowserPrefs::sharedPrefs().thumbnailViewNumber(), List)))
     , m_imagePane(new ImagePane(this))
 {
     auto *column = new QVBoxLayout(this);
@@ -42,8 +51,8 @@ BrowserMainView::BrowserMainView(
     connect(&images, &IVObjectsController::imagesChanged, this, &BrowserMainView::imagesChanged);
     connect(&images, &IVObjectsController::orderChanged, this, &BrowserMainView::imagesChanged);
     connect(&images, &IVObjectsController::scanStateChanged, this, &BrowserMainView::imagesChanged);
-    connect(&ThumbnailManager::shared(), &ThumbnailManager::busyChanged, this,
-        &BrowserMainView::updateStatusBar);
+    connect(
+        &ThumbnailManager::shared(), &ThumbnailManager::busyChanged, this, &BrowserMainView::updateStatusBar);
     connect(&images, &IVObjectsController::selectionDidChange, this, [this] {
         updateStatusBar();
         updateImagePane();
@@ -69,16 +78,15 @@ void BrowserMainView::setMode(Mode mode)
 void BrowserMainView::showThumbnails()
 {
     const bool isStrip = m_mode == Strip;
-    auto *view = new IconThumbnailView(isStrip ? IconLayout::HorizontalStrip : IconLayout::Grid);
-    m_thumbnails = view;
-    m_prepareThumbnails(*view);
+    m_thumbnails = makeThumbnails(m_mode);
+    m_prepareThumbnails(*m_thumbnails);
 
     m_message = new QLabel;
     m_message->setAttribute(Qt::WA_TransparentForMouseEvents);
     auto *host = new QWidget;
     auto *layers = new QGridLayout(host);
     layers->setContentsMargins({});
-    layers->addWidget(view, 0, 0);
+    layers->addWidget(m_thumbnails->widget(), 0, 0);
     layers->addWidget(m_message, 0, 0, Qt::AlignCenter);
 
     // A strip keeps its height in a taller window, a grid gives its room to the image only when asked.
@@ -96,9 +104,9 @@ void BrowserMainView::showThumbnails()
         updateSlider();
     });
 
-    view->setObjectsController(&m_images);
-    view->setThumbnailSize(BrowserPrefs::sharedPrefs().thumbnailSize());
-    view->scrollSelectedImagesToVisible();
+    m_thumbnails->setObjectsController(&m_images);
+    m_thumbnails->setThumbnailSize(sizeSetting()());
+    m_thumbnails->scrollSelectedImagesToVisible();
     imagesChanged();
     updateImagePane();
     updateSlider();
@@ -116,6 +124,7 @@ void BrowserMainView::addCommands()
     };
     addMode("selectIconView", Icons);
     addMode("selectStripView", Strip);
+    addMode("selectListView", List);
 
     addCommand(
         "switchBrowserImageViewer", [this] { m_splitView->setCollapsed("viewer", isViewerShown()); },
@@ -151,6 +160,7 @@ QWidget *BrowserMainView::makeStatusBar()
     m_statusField->setFont(smallFont());
     m_progressIndicator = new KXProgressIndicator;
     m_progressIndicator->setFixedSize(14, 14);
+    m_progressIndicator->startAnimation(); // while it is visible
     m_slider = new QSlider(Qt::Horizontal);
     m_slider->setRange(0, 100);
     m_slider->setFixedWidth(130);
@@ -179,10 +189,7 @@ void BrowserMainView::updateStatusBar()
     m_statusField->setText(text("%1 files, %2 selected",
         {QString::number(m_images.numberOfVisibleImages()),
             QString::number(m_images.selectedImages().size())}));
-    if (isReading() || ThumbnailManager::shared().isBusy())
-        m_progressIndicator->startAnimation();
-    else
-        m_progressIndicator->stopAnimation();
+    m_progressIndicator->setVisible(isReading() || ThumbnailManager::shared().isBusy());
 }
 
 bool BrowserMainView::isReading() const
@@ -217,8 +224,7 @@ QString BrowserMainView::message() const
 void BrowserMainView::updateSlider()
 {
     const QSignalBlocker blocker(m_slider);
-    m_slider->setValue(int(m_mode == Strip ? m_imagePane->zoomController().zoomValue()
-                                           : BrowserPrefs::sharedPrefs().thumbnailSize()));
+    m_slider->setValue(int(m_mode == Strip ? m_imagePane->zoomController().zoomValue() : sizeSetting()()));
 }
 
 void BrowserMainView::sliderMoved(int value)
@@ -226,12 +232,18 @@ void BrowserMainView::sliderMoved(int value)
     if (m_mode == Strip)
         m_imagePane->zoomController().setZoomValue(value);
     else
-        zoomThumbnails(value - BrowserPrefs::sharedPrefs().thumbnailSize());
+        zoomThumbnails(value - sizeSetting()());
+}
+
+Setting<double> &BrowserMainView::sizeSetting() const
+{
+    BrowserPrefs &prefs = BrowserPrefs::sharedPrefs();
+    return m_mode == List ? prefs.thumbnailListViewSize : prefs.thumbnailSize;
 }
 
 void BrowserMainView::zoomThumbnails(double difference)
 {
-    Setting<double> &size = BrowserPrefs::sharedPrefs().thumbnailSize;
+    Setting<double> &size = sizeSetting();
     size.set(std::clamp(size() + difference, 0.0, 100.0));
     m_thumbnails->setThumbnailSize(size());
     updateSlider();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KXViewController.h"
+#include "Setting.h"
 #include "ThumbnailView.h"
 
 class ImagePane;
@@ -14,7 +15,7 @@ class QSlider;
 class BrowserMainView : public KXViewController {
     Q_OBJECT
 public:
-    enum Mode { Icons, Strip }; // as the settings have them
+    enum Mode { Icons, Strip, List }; // as the settings have them
 
     // Every view of thumbnails is given to the owner, who says what it opens and takes.
     BrowserMainView(IVObjectsController &images, std::function<void(ThumbnailView &)> prepareThumbnails);
@@ -36,6 +37,7 @@ private:
 
     void updateSlider();
     void sliderMoved(int value);
+    Setting<double> &sizeSetting() const;
     void zoomThumbnails(double difference);
 
     IVObjectsController &m_images;

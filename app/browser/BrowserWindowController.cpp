@@ -7,6 +7,7 @@
 #include "CommandMenu.h"
 #include "DTCPathView.h"
 #include "DisplayPrefs.h"
+#include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "ImageSorting.h"
 #include "ImageWindowController.h"
@@ -27,6 +28,25 @@ constexpr size_t historyLimit = 100;
 
 constexpr QSize firstSize{1200, 780};
 
+ToolbarDefinition toolbarDefinition(QWidget *searchField)
+{
+    return {"Browser toolbar",
+        {
+            {"Navigator", text("Back and Forward"),
+                {{"goBack", "tb_back", text("Back")}, {"goForward", "tb_forward", text("Forward")}}},
+            {"Layout", text("View"),
+                {{"selectIconView", "tb_iconview", text("Icons")},
+                    {"selectStripView", "tb_stripview", text("Strip")},
+                    {"selectListView", "tb_listview", text("List")}}},
+            {"ToolsExt", text("Rotate"),
+                {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
+                    {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
+            {"Space", text("Space")},
+            {"Search", text("Search"), {}, [=] { return searchField; }},
+        },
+        {"Navigator", "Layout", "ToolsExt", "Space", "Search"}};
+}
+
 } // namespace
 
 BrowserWindowController::BrowserWindowController(const DirectoryList &directories)
@@ -45,6 +65,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     addCommands();
     addSelectionCommands();
     addToolbar();
+    addInspector();
     ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
 
     connect(m_sidebar, &BrowserOutlineView::directoriesSelected, this,
@@ -68,7 +89,8 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
         resize(firstSize);
         setWindowState(Qt::WindowMaximized);
     }
-    m_splitView->setAutosaveName("Browser");
+    if (!m_splitView->setAutosaveName("Browser"))
+        m_splitView->setCollapsed("inspector", true);
     showDirectories(directories);
     m_mainView->thumbnailView().widget()->setFocus();
 }
@@ -230,22 +252,25 @@ void BrowserWindowController::addToolbar()
     m_searchField = new SearchField(this);
     connect(m_searchField, &SearchField::searchChanged, this,
         [this] { m_images->setSearchEngine(m_searchField->searchEngine()); });
-    addToolBar(new ToolbarController(
-        {"Browser toolbar",
-            {
-                {"Navigator", text("Back and Forward"),
-                    {{"goBack", "tb_back", text("Back")}, {"goForward", "tb_forward", text("Forward")}}},
-                {"Layout", text("View"),
-                    {{"selectIconView", "tb_iconview", text("Icons")},
-                        {"selectStripView", "tb_stripview", text("Strip")}}},
-                {"ToolsExt", text("Rotate"),
-                    {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
-                        {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
-                {"Space", text("Space")},
-                {"Search", text("Search"), {}, [this] { return m_searchField; }},
-            },
-            {"Navigator", "Layout", "ToolsExt", "Space", "Search"}},
-        this));
+    addToolBar(new ToolbarController(toolbarDefinition(m_searchField), this));
+}
+
+void BrowserWindowController::addInspector()
+{
+    if (IVSidebarViewController::panels.empty())
+        return;
+    m_inspector = new IVSidebarViewController("browser");
+    m_splitView->addItem(
+        {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 500, .preferred = 320});
+    connect(m_images, &IVObjectsController::selectionDidChange, m_inspector,
+        [this] { m_inspector->selectionDidChange(m_images->selectedImages(), m_images->selectedImage()); });
+    connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
+        &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
+
+    const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_inspector); };
+    addCommand("switchInspector", [=, this] {
+        m_splitView->setCollapsed("inspector", !isCollapsed());
+    }).title = [=] { return isCollapsed() ? text("Show Inspector") : text("Hide Inspector"); };
 }
 
 // ---- The window

@@ -8,6 +8,7 @@
 
 class BrowserMainView;
 class BrowserOutlineView;
+class IVSidebarViewController;
 class IVSplitView;
 class SearchField;
 class ThumbnailView;
@@ -33,6 +34,7 @@ private:
     void addCommands();
     void addSelectionCommands();
     void addToolbar();
+    void addInspector();
     void prepareThumbnails(ThumbnailView &thumbnails);
 
     void showDirectories(const DirectoryList &directories);
@@ -51,6 +53,7 @@ private:
     IVSplitView *const m_splitView;
     BrowserOutlineView *const m_sidebar;
     BrowserMainView *const m_mainView;
+    IVSidebarViewController *m_inspector = nullptr; // none while there are no panels
     SearchField *m_searchField = nullptr;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known
     std::vector<DirectoryList> m_back; // the folders shown before

@@ -87,9 +87,12 @@ std::vector<Entry> mainMenu()
                 {
                     {"Icons", "selectIconView", {Qt::CTRL | Qt::Key_1}},
                     {"Strip", "selectStripView", {Qt::CTRL | Qt::Key_2}},
+                    {"List", "selectListView", {Qt::CTRL | Qt::Key_3}},
+                    separator,
                     sortMenu(),
                     separator,
                     {"Show Sidebar", "switchSidebar", {Qt::CTRL | Qt::ALT | Qt::Key_S}},
+                    {"Show Inspector", "switchInspector", {Qt::CTRL | Qt::ALT | Qt::Key_I}},
                     {"Show Viewer", "switchBrowserImageViewer", {Qt::CTRL | Qt::ALT | Qt::Key_V}},
                     separator,
                     {"Zoom In", "zoomIn", {QKeySequence::ZoomIn, Qt::CTRL | Qt::Key_Equal}},
