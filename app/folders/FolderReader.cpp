@@ -77,18 +77,27 @@ struct FolderReader::Entry {
     FolderContents::Version version;
     mode_t mode = 0;
 
-    static std::optional<Entry> at(std::string path)
+    // None when nothing is there. Another error says nothing about that.
+    static std::optional<Entry> at(std::string path, std::error_code &error)
     {
+        error.clear();
         constexpr int wanted = STATX_BASIC_STATS | STATX_BTIME;
         struct statx status;
         if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &status))
-            return std::nullopt;
+            return failed(error);
         const FileIdentity identity = FileIdentity::of(status);
         if (S_ISLNK(status.stx_mode) && statx(AT_FDCWD, path.c_str(), 0, wanted, &status))
-            return std::nullopt;
+            return failed(error);
         return Entry{std::move(path),
             {identity, status.stx_size, nanoseconds(status.stx_mtime), nanoseconds(status.stx_ctime)},
             status.stx_mode};
+    }
+
+    static std::optional<Entry> failed(std::error_code &error)
+    {
+        if (errno != ENOENT && errno != ENOTDIR)
+            error = lastError();
+        return std::nullopt;
     }
 
     // One kind of package is a picture.
@@ -123,7 +132,8 @@ FolderState FolderReader::read()
 bool FolderReader::onlyFilesChanged() const
 {
     return !m_task.changed.empty() && std::ranges::none_of(m_task.changed, [&](const std::string &path) {
-        const auto entry = Entry::at(path);
+        std::error_code error;
+        const auto entry = Entry::at(path, error);
         return m_contents.folders.contains(path) || (entry && entry->isFolder());
     });
 }
@@ -134,9 +144,10 @@ void FolderReader::readChanged()
         return;
     QuarvQueue::Names deleted;
     for (const std::string &path : m_task.changed) {
-        if (const auto entry = Entry::at(path))
+        std::error_code error;
+        if (const auto entry = Entry::at(path, error))
             takeFile(*entry);
-        else
+        else if (!error)
             deleted.insert(path);
     }
     if (!deleted.empty())
@@ -200,7 +211,7 @@ FolderState FolderReader::readAll()
         if (level == 0 && error)
             return FolderState::Unreadable;
         if (error && !isMissing(error))
-            m_failed.push_back(inFolder(folder, ""));
+            m_failed.insert(folder);
     }
     removeMissing();
     return FolderState::Complete;
@@ -228,8 +239,12 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
         const bool isUseless = next->d_type == DT_REG && !m_task.wantsImages;
         if (name == "." || name == ".." || isUseless)
             continue;
-        const auto entry = Entry::at(inFolder(folder, name));
-        if (entry && entry->isFolder())
+        std::error_code error;
+        const std::string path = inFolder(folder, name);
+        const auto entry = Entry::at(path, error);
+        if (error)
+            m_failed.insert(path);
+        else if (entry && entry->isFolder())
             takeFolder(*entry, level);
         else if (entry)
             takeFile(*entry);
@@ -312,13 +327,22 @@ void FolderReader::removeMissing()
 {
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
-        const bool isUnknown = std::ranges::any_of(
-            m_failed, [&](const std::string &folder) { return item.path.starts_with(folder); });
-        if (item.reading == m_contents.reading || isUnknown)
+        if (item.reading == m_contents.reading || hasFailed(item.path))
             return false;
         remove(item);
         return true;
     });
+}
+
+// The file or a folder above it, so that nothing is known of it.
+bool FolderReader::hasFailed(std::string path) const
+{
+    while (!m_failed.empty() && path.size() > m_path.size()) {
+        if (m_failed.contains(path))
+            return true;
+        path.erase(path.rfind('/'));
+    }
+    return false;
 }
 
 void FolderReader::remove(const FolderContents::Item &item)

@@ -101,6 +101,7 @@ private:
     void takeFolder(const Entry &entry, int level);
     void takeFile(const Entry &entry);
     void removeMissing();
+    bool hasFailed(std::string path) const;
     void remove(const FolderContents::Item &item);
     FolderState loseAll();
     bool wasRenamed();
@@ -118,6 +119,6 @@ private:
     Clock::time_point m_nextDelivery;
     std::deque<std::pair<std::string, int>> m_waiting; // folders with their levels
     std::set<std::pair<dev_t, ino_t>> m_visited;
-    std::vector<std::string> m_failed; // folders that could not be read
+    std::set<std::string> m_failed; // what could not be read
     std::vector<KXFSRef> m_folders;
 };

@@ -93,9 +93,6 @@ IVDirectoryRoot &IVDirectoryRoot::sharedRoot()
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryAtPath(const fs::path &path)
 {
-    const auto known = m_directories.find(path);
-    if (known != m_directories.end() && known->second->state() != FolderState::Gone)
-        return known->second;
     const KXFSRef folder = folderAtPath(path);
     return folder ? directoryOf(folder) : nullptr;
 }
@@ -114,8 +111,8 @@ KXFSRef IVDirectoryRoot::folderAtPath(const fs::path &path)
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryOf(const KXFSRef &folder)
 {
-    std::shared_ptr<IVDirectory> &directory = m_directories[folder.path()];
-    if (!directory || directory->fsRef() != folder)
+    std::shared_ptr<IVDirectory> &directory = m_directories[folder];
+    if (!directory)
         directory = std::make_shared<IVDirectory>(*this, folder);
     return directory;
 }
@@ -197,27 +194,23 @@ void IVDirectoryRoot::volumesChanged()
 
 void IVDirectoryRoot::refreshAll()
 {
-    for (const auto &[path, directory] : std::map(m_directories))
+    for (const auto &directory : m_directories.values())
         directory->refresh();
 }
 
 // A folder takes all that it holds along.
 void IVDirectoryRoot::moved(const fs::path &from, const fs::path &to)
 {
-    std::map<fs::path, std::shared_ptr<IVDirectory>> moved;
-    auto next = m_directories.lower_bound(from);
-    while (next != m_directories.end() && isInside(next->first, from))
-        moved.insert(m_directories.extract(next++));
-    for (const auto &[path, directory] : moved)
-        m_directories[directory->path()] = directory;
-    for (const auto &[path, directory] : moved) {
-        Q_EMIT directory->renamed(path);
-        directory->refresh();
-    }
-    for (const fs::path &path : {from, to}) {
-        const auto above = m_directories.find(path.parent_path());
-        if (above != m_directories.end())
-            above->second->refresh({path});
+    for (const auto &directory : m_directories.values()) {
+        const fs::path path = directory->path();
+        if (isInside(path, to)) {
+            Q_EMIT directory->renamed(from.native() + path.native().substr(to.native().size()));
+            directory->refresh();
+        }
+        for (const fs::path &changed : {from, to}) {
+            if (path == changed.parent_path())
+                directory->refresh({changed});
+        }
     }
 }
 

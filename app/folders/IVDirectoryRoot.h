@@ -3,8 +3,6 @@
 #include "IVSpecialDirectory.h"
 #include "RAOperationQueue.h"
 
-#include <map>
-
 // Owns the folders that the program knows, one object a path, and the roots of the sidebar. Made after
 // VolumeTable, BrowserPrefs, IVEditingManager and ImageManager.
 class IVDirectoryRoot : public QObject {
@@ -53,7 +51,7 @@ private:
 
     std::unique_ptr<QuarvQueue> m_watcher;
     std::unique_ptr<RAOperationQueue> m_queue;
-    std::map<std::filesystem::path, std::shared_ptr<IVDirectory>> m_directories;
+    QHash<KXFSRef, std::shared_ptr<IVDirectory>> m_directories;
     std::shared_ptr<IVSpecialDirectory> m_places;
     std::shared_ptr<IVSpecialDirectory> m_volumes;
     QSet<KXFSRef> m_failed;

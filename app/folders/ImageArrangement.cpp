@@ -21,10 +21,9 @@ ImageList take(ImageList &images, qsizetype count)
     return taken;
 }
 
-void removeFrom(std::vector<PlacedImage> &placed, const QSet<std::shared_ptr<IVImage>> &images)
+void removeFrom(PlacedImages &placed, const QSet<std::shared_ptr<IVImage>> &images)
 {
-    if (!images.isEmpty())
-        std::erase_if(placed, [&](const PlacedImage &known) { return images.contains(known.image); });
+    std::erase_if(placed, [&](const auto &known) { return images.contains(known->image); });
 }
 
 QSet<std::shared_ptr<IVImage>> setOf(const ImageList &images)
@@ -43,9 +42,11 @@ struct ImageArrangement::Work {
     QHash<KXFSRef, double> numbers;
     bool isEstimate = false;
     bool isNewOrder = false;
+    bool isOutdated = false; // some of the images are gone
+    bool isRepeated = false; // some of the images have a place already
     std::atomic<bool> isWithdrawn = false;
 
-    std::vector<PlacedImage> placed;
+    PlacedImages placed;
 
     FileCost cost() const { return std::max(order.cost(), filter.cost()); }
     void run();
@@ -58,7 +59,8 @@ void ImageArrangement::Work::run()
     for (const auto &image : std::as_const(images)) {
         if (isWithdrawn)
             return;
-        PlacedImage &last = placed.emplace_back(image, order, isEstimate);
+        placed.push_back(std::make_unique<PlacedImage>(image, order, isEstimate));
+        PlacedImage &last = *placed.back();
         last.isMatch = isMatch(*image);
         if (!numbers.isEmpty())
             last.number = numbers.value(image->fsRef());
@@ -87,7 +89,7 @@ ImageArrangement::~ImageArrangement()
 
 void ImageArrangement::setDirectories(const DirectoryList &directories)
 {
-    ImageList removed = m_directories.isEmpty() ? m_images.values() : ImageList();
+    ImageList removed = m_directories.isEmpty() ? m_images.keys() : ImageList();
     ImageList added;
     QList<std::shared_ptr<IVDirectory::Scan>> scans;
     for (const auto &directory : std::as_const(m_directories)) {
@@ -131,12 +133,14 @@ void ImageArrangement::change(const ImageList &added, const ImageList &updated, 
     for (const auto &image : removed)
         m_images.remove(image);
     for (const auto &image : added)
-        m_images.insert(image);
+        m_images.insert(image, false);
     for (const auto &image : updated)
         m_updated.insert(image);
     m_waiting += added + updated;
     if (!removed.isEmpty()) {
         removeFrom(m_placed, setOf(removed));
+        if (m_work)
+            m_work->isOutdated = true;
         show();
     }
     arrangeNext();
@@ -150,8 +154,8 @@ void ImageArrangement::setOrder(const SortOrder &order)
     m_order = order;
     m_numbers.clear();
     if (order.key == SortKey::Manual) {
-        for (const PlacedImage &placed : m_placed)
-            m_numbers.insert(placed.image->fsRef(), double(m_numbers.size()));
+        for (const auto &placed : m_placed)
+            m_numbers.insert(placed->image->fsRef(), double(m_numbers.size()));
     }
     startOver();
 }
@@ -186,16 +190,16 @@ void ImageArrangement::moveImages(const ImageList &images, int index)
         return;
 
     // Those that are not shown follow as they are.
-    for (const PlacedImage &placed : m_placed) {
-        if (indexOf(placed.image) < 0)
-            list.append(placed.image);
+    for (const auto &placed : m_placed) {
+        if (indexOf(placed->image) < 0)
+            list.append(placed->image);
     }
     m_order = {SortKey::Manual};
     m_numbers.clear();
     for (const auto &image : std::as_const(list))
         m_numbers.insert(image->fsRef(), double(m_numbers.size()));
-    for (PlacedImage &placed : m_placed)
-        placed.number = m_numbers.value(placed.image->fsRef());
+    for (const auto &placed : m_placed)
+        placed->number = m_numbers.value(placed->image->fsRef());
     std::ranges::sort(m_placed, ComesBefore());
     withdrawWork();
     show({}, true);
@@ -205,7 +209,7 @@ void ImageArrangement::moveImages(const ImageList &images, int index)
 void ImageArrangement::startOver()
 {
     withdrawWork();
-    m_waiting = m_images.values();
+    m_waiting = m_images.keys();
     m_estimated.clear();
     m_isNewOrder = true;
     arrangeNext();
@@ -251,7 +255,12 @@ std::shared_ptr<ImageArrangement::Work> ImageArrangement::nextWork()
         return nullptr;
     const auto work = std::make_shared<Work>();
     work->images = isEstimate ? std::exchange(m_waiting, {}) : take(m_estimated, metadataCount);
-    work->images.removeIf([this](const auto &image) { return !m_images.contains(image); });
+    work->images.removeIf([&](const auto &image) {
+        const auto known = m_images.find(image);
+        if (known != m_images.end())
+            work->isRepeated |= std::exchange(*known, true);
+        return known == m_images.end();
+    });
     work->isEstimate = isEstimate;
     work->isNewOrder = std::exchange(m_isNewOrder, false);
     work->order = m_order;
@@ -276,51 +285,53 @@ void ImageArrangement::giveNumbers(const ImageList &images)
 
 void ImageArrangement::place(Work &work)
 {
-    removeFrom(m_placed, setOf(work.images));
-    std::erase_if(
-        work.placed, [this](const PlacedImage &placed) { return !m_images.contains(placed.image); });
-    const auto middle = ptrdiff_t(m_placed.size());
-    std::ranges::move(work.placed, std::back_inserter(m_placed));
-    std::ranges::inplace_merge(m_placed, m_placed.begin() + middle, ComesBefore{m_order.ascending});
+    if (work.isOutdated)
+        std::erase_if(work.placed, [this](const auto &placed) { return !m_images.contains(placed->image); });
+    if (work.placed.size() == size_t(m_images.size())) {
+        m_placed.swap(work.placed);
+    } else {
+        if (work.isRepeated)
+            removeFrom(m_placed, setOf(work.images));
+        const auto middle = ptrdiff_t(m_placed.size());
+        std::ranges::move(work.placed, std::back_inserter(m_placed));
+        std::ranges::inplace_merge(m_placed, m_placed.begin() + middle, ComesBefore{m_order.ascending});
+    }
     if (work.isEstimate && work.cost() == FileCost::Metadata)
         m_estimated += work.images;
 
     ImageList updated;
-    for (const auto &image : std::as_const(work.images)) {
-        if (m_updated.remove(image))
-            updated.append(image);
+    if (!m_updated.isEmpty()) {
+        std::ranges::copy_if(work.images, std::back_inserter(updated),
+            [this](const auto &image) { return m_updated.remove(image); });
     }
     show(updated, work.isNewOrder);
-}
-
-bool ImageArrangement::isShown(const PlacedImage &placed) const
-{
-    const bool isHidden = BrowserPrefs::sharedPrefs().hideUnknownImages()
-        && IVDirectoryRoot::sharedRoot().hasFailed(placed.image->fsRef());
-    return placed.isMatch && !isHidden;
 }
 
 void ImageArrangement::show(const ImageList &updated, bool isNewOrder)
 {
     const ImageList before = std::exchange(m_visible, {});
     const QHash<KXFSRef, int> indexesBefore = std::exchange(m_indexes, {});
+    const bool hidesFailed = BrowserPrefs::sharedPrefs().hideUnknownImages();
+    const IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
     ImageList added;
     m_visible.reserve(m_placed.size());
     m_indexes.reserve(m_placed.size());
-    for (const PlacedImage &placed : m_placed) {
-        const KXFSRef &file = placed.image->fsRef();
-        // Folders may overlap, when subfolders are shown with them.
-        if (!isShown(placed) || m_indexes.contains(file))
+    for (const auto &placed : m_placed) {
+        const KXFSRef &file = placed->image->fsRef();
+        if (!placed->isMatch || (hidesFailed && root.hasFailed(file)))
             continue;
-        m_indexes.insert(file, int(m_visible.size()));
-        m_visible.append(placed.image);
+        int &index = m_indexes[file];
+        if (m_indexes.size() == m_visible.size())
+            continue; // folders may overlap, when subfolders are shown with them
+        index = int(m_visible.size());
+        m_visible.append(placed->image);
         if (!indexesBefore.contains(file))
-            added.append(placed.image);
+            added.append(placed->image);
     }
     ImageList removed;
-    for (const auto &image : before) {
-        if (!m_indexes.contains(image->fsRef()))
-            removed.append(image);
+    if (before.size() + added.size() > m_visible.size()) {
+        std::ranges::copy_if(before, std::back_inserter(removed),
+            [this](const auto &image) { return !m_indexes.contains(image->fsRef()); });
     }
 
     const bool isSameSet = added.isEmpty() && removed.isEmpty();

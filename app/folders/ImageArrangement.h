@@ -52,7 +52,6 @@ private:
     void giveNumbers(const ImageList &images);
     void place(Work &work);
     void show(const ImageList &updated = {}, bool isNewOrder = false);
-    bool isShown(const PlacedImage &placed) const;
 
     DirectoryList m_directories;
     QList<std::shared_ptr<IVDirectory::Scan>> m_scans;
@@ -62,8 +61,8 @@ private:
     QSet<KXFSRef> m_chosen; // for the filter
     QHash<KXFSRef, double> m_numbers; // for the manual order and the random one
 
-    QSet<std::shared_ptr<IVImage>> m_images; // all, shown or not
-    std::vector<PlacedImage> m_placed; // in order
+    QHash<std::shared_ptr<IVImage>, bool> m_images; // all; true for those that have a place or get one now
+    PlacedImages m_placed; // in order
     ImageList m_visible;
     QHash<KXFSRef, int> m_indexes; // of the visible ones
 

@@ -113,10 +113,11 @@ PlacedImage::PlacedImage(const std::shared_ptr<IVImage> &image, const SortOrder 
         number = seconds(image->fileDate()); // mostly the same
 }
 
-bool ComesBefore::operator()(const PlacedImage &a, const PlacedImage &b) const
+bool ComesBefore::operator()(
+    const std::unique_ptr<PlacedImage> &a, const std::unique_ptr<PlacedImage> &b) const
 {
     const auto place = [](const PlacedImage &placed) {
         return std::tie(placed.number, placed.text, placed.name, placed.image);
     };
-    return ascending ? place(a) < place(b) : place(b) < place(a);
+    return ascending ? place(*a) < place(*b) : place(*b) < place(*a);
 }

@@ -49,9 +49,10 @@ struct PlacedImage {
     FileNameKey name;
     bool isMatch = true; // the filter lets it through
 };
+using PlacedImages = std::vector<std::unique_ptr<PlacedImage>>; // quick to sort and merge
 
 // The strict order of placed images. Equal ones follow each other by name.
 struct ComesBefore {
     bool ascending = true;
-    bool operator()(const PlacedImage &a, const PlacedImage &b) const;
+    bool operator()(const std::unique_ptr<PlacedImage> &a, const std::unique_ptr<PlacedImage> &b) const;
 };
