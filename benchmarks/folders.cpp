@@ -13,7 +13,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QTemporaryDir>
 
@@ -21,6 +20,11 @@ namespace {
 
 constexpr int count = 50'000;
 using Clock = std::chrono::steady_clock;
+
+double milliseconds(Clock::duration duration)
+{
+    return std::chrono::duration<double, std::milli>(duration).count();
+}
 
 const std::filesystem::path &folder()
 {
@@ -34,24 +38,20 @@ const std::filesystem::path &folder()
     return path;
 }
 
-// How long the event loop was busy at a time.
-class LongestTurn {
+// Knows how long the main thread was busy at a time.
+class TimedApplication : public QApplication {
 public:
-    LongestTurn()
+    using QApplication::QApplication;
+
+    bool notify(QObject *receiver, QEvent *event) override
     {
-        const auto loop = QAbstractEventDispatcher::instance();
-        QObject::connect(
-            loop, &QAbstractEventDispatcher::awake, &m_context, [this] { m_start = Clock::now(); });
-        QObject::connect(loop, &QAbstractEventDispatcher::aboutToBlock, &m_context,
-            [this] { m_longest = std::max(m_longest, Clock::now() - m_start); });
+        const auto start = Clock::now();
+        const bool result = QApplication::notify(receiver, event);
+        longest = std::max(longest, milliseconds(Clock::now() - start));
+        return result;
     }
 
-    double milliseconds() const { return std::chrono::duration<double, std::milli>(m_longest).count(); }
-
-private:
-    QObject m_context;
-    Clock::time_point m_start = Clock::now();
-    Clock::duration m_longest{};
+    static inline double longest = 0; // milliseconds
 };
 
 void runUntil(const auto &condition)
@@ -64,13 +64,18 @@ void listing(benchmark::State &state)
 {
     folder();
     IVDirectoryRoot root;
-    const LongestTurn longest;
+    double leaving = 0;
+    TimedApplication::longest = 0;
     for (auto _ : state) {
         IVObjectsController list;
         list.setDirectories({root.directoryAtPath(folder())});
         runUntil([&] { return list.numberOfVisibleImages() == count; });
+        const auto start = Clock::now();
+        list.setDirectories({});
+        leaving = std::max(leaving, milliseconds(Clock::now() - start));
     }
-    state.counters["longest turn in ms"] = longest.milliseconds();
+    state.counters["leaving in ms"] = leaving;
+    state.counters["longest event in ms"] = TimedApplication::longest;
 }
 BENCHMARK(listing)->Unit(benchmark::kMillisecond)->UseRealTime();
 
@@ -82,13 +87,13 @@ void sorting(benchmark::State &state)
     runUntil([&] { return list.numberOfVisibleImages() == count; });
     bool isSorted = false;
     QObject::connect(&list, &IVObjectsController::orderChanged, &list, [&] { isSorted = true; });
-    const LongestTurn longest;
+    TimedApplication::longest = 0;
     for (auto _ : state) {
         isSorted = false;
         list.setSortOrder({SortKey::Name, !list.sortOrder().ascending});
         runUntil([&] { return isSorted; });
     }
-    state.counters["longest turn in ms"] = longest.milliseconds();
+    state.counters["longest event in ms"] = TimedApplication::longest;
 }
 BENCHMARK(sorting)->Unit(benchmark::kMillisecond)->UseRealTime();
 
@@ -97,7 +102,7 @@ BENCHMARK(sorting)->Unit(benchmark::kMillisecond)->UseRealTime();
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
+    const TimedApplication application(argc, argv);
     benchmark::Initialize(&argc, argv);
     Settings settings("");
     const BrowserPrefs browserPrefs;

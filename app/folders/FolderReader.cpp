@@ -123,7 +123,7 @@ FolderState FolderReader::read()
         readChanged();
     else
         state = readAll();
-    if (m_task.stop.stop_requested())
+    if (isStopped())
         return FolderState::Reading;
     deliver();
     return state;
@@ -145,7 +145,10 @@ void FolderReader::readChanged()
     QuarvQueue::Names deleted;
     for (const std::string &path : m_task.changed) {
         std::error_code error;
-        if (const auto entry = Entry::at(path, error))
+        const auto entry = Entry::at(path, error);
+        if (isStopped())
+            return;
+        if (entry)
             takeFile(*entry);
         else if (!error)
             deleted.insert(path);
@@ -204,7 +207,7 @@ FolderState FolderReader::readAll()
     for (m_waiting.emplace_back(m_path, 0); !m_waiting.empty(); m_waiting.pop_front()) {
         const auto [folder, level] = m_waiting.front();
         const std::error_code error = readFolder(folder, level);
-        if (m_task.stop.stop_requested())
+        if (isStopped())
             return FolderState::Reading;
         if (level == 0 && isMissing(error))
             return wasRenamed() ? FolderState::Reading : loseAll();
@@ -221,6 +224,8 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
 {
     watch(folder); // first, so that no change is missed
     const std::unique_ptr<DIR, CloseDirectory> directory(opendir(folder.c_str()));
+    if (isStopped())
+        return {};
     if (!directory)
         return lastError();
     if (isVisited(dirfd(directory.get())))
@@ -229,8 +234,6 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
     for (;;) {
         errno = 0;
         const dirent *next = readdir(directory.get());
-        if (m_task.stop.stop_requested())
-            return {};
         if (!next && errno)
             return lastError();
         if (!next)
@@ -242,6 +245,8 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
         std::error_code error;
         const std::string path = inFolder(folder, name);
         const auto entry = Entry::at(path, error);
+        if (isStopped())
+            return {};
         if (error)
             m_failed.insert(path);
         else if (entry && entry->isFolder())
@@ -271,6 +276,8 @@ void FolderReader::watch(const std::string &folder)
                 paths.insert(inFolder(folder, name));
             tell(paths);
         });
+    if (isStopped())
+        return;
     // What other computers do there, the system doesn't see.
     const auto volume = VolumeTable::shared().volumeOf(folder);
     m_contents.isWatched &= watch && volume && volume->kind != Volume::Kind::Network;
@@ -371,7 +378,7 @@ bool FolderReader::wasRenamed()
     std::error_code error;
     const fs::path above = fs::path(m_path).parent_path();
     for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
-        if (!identity.birthTime || FileIdentity::of(entry->path()) != identity)
+        if (!identity.birthTime || FileIdentity::of(entry->path()) != identity || isStopped())
             continue;
         KXFSRef::moved(m_path, entry->path());
         return true;

@@ -89,6 +89,9 @@ private:
     struct Entry;
     using Clock = std::chrono::steady_clock;
 
+    // To be asked after each wait for a disk: one that was dead may answer when the program has ended.
+    bool isStopped() const { return m_task.stop.stop_requested(); }
+
     bool onlyFilesChanged() const;
     void readChanged();
     void forgetDeleted(const QuarvQueue::Names &paths);

@@ -103,8 +103,8 @@ void IVDirectory::endScan()
     if (m_reading)
         m_reading->request_stop();
     m_reading.reset();
-    m_contents.reset();
-    m_images.clear();
+    m_root.discard(std::exchange(m_contents, {}));
+    m_root.discard(std::exchange(m_images, {}));
     m_state = State::Unread;
     refresh(); // the subfolders may still be wanted
 }

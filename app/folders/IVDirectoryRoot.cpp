@@ -80,8 +80,8 @@ IVDirectoryRoot::~IVDirectoryRoot()
     if (m_queue->waitUntilDone(patience))
         return;
     // A dead disk holds a reader. Only the end of the process frees it, so what it uses stays.
-    m_queue.release();
-    m_watcher.release();
+    static auto &abandoned = *new std::vector<std::pair<RAOperationQueue *, QuarvQueue *>>;
+    abandoned.emplace_back(m_queue.release(), m_watcher.release());
 }
 
 IVDirectoryRoot &IVDirectoryRoot::sharedRoot()

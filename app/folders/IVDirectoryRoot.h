@@ -29,6 +29,11 @@ public:
 
     // For work that waits for disks: nobody waits for its end when the program quits.
     RAOperationQueue &readers() { return *m_queue; }
+    // Frees on a worker what would hold up the main thread.
+    template <typename T> void discard(T &&old)
+    {
+        m_queue->addOperation([old = std::make_shared<T>(std::move(old))](std::stop_token) {});
+    }
 
 Q_SIGNALS:
     void rootChanged(); // places or volumes

@@ -130,15 +130,20 @@ int ImageArrangement::indexOf(const std::shared_ptr<IVImage> &image) const
 
 void ImageArrangement::change(const ImageList &added, const ImageList &updated, const ImageList &removed)
 {
-    for (const auto &image : removed)
+    for (const auto &image : removed) {
         m_images.remove(image);
+        m_updated.remove(image);
+    }
     for (const auto &image : added)
         m_images.insert(image, false);
     for (const auto &image : updated)
         m_updated.insert(image);
     m_waiting += added + updated;
     if (!removed.isEmpty()) {
-        removeFrom(m_placed, setOf(removed));
+        if (m_images.size() == added.size())
+            IVDirectoryRoot::sharedRoot().discard(std::exchange(m_placed, {}));
+        else
+            removeFrom(m_placed, setOf(removed));
         if (m_work)
             m_work->isOutdated = true;
         show();
@@ -289,6 +294,7 @@ void ImageArrangement::place(Work &work)
         std::erase_if(work.placed, [this](const auto &placed) { return !m_images.contains(placed->image); });
     if (work.placed.size() == size_t(m_images.size())) {
         m_placed.swap(work.placed);
+        IVDirectoryRoot::sharedRoot().discard(std::exchange(work.placed, {}));
     } else {
         if (work.isRepeated)
             removeFrom(m_placed, setOf(work.images));

@@ -38,7 +38,7 @@ MemoryCard::MemoryCard()
 MemoryCard::~MemoryCard()
 {
     if (m_isMounted)
-        output("fusermount -u " + (m_folder / "card").string());
+        output("fusermount -uz " + (m_folder / "card").string());
 }
 
 bool waitFor(const std::function<bool()> &condition)

@@ -152,6 +152,25 @@ TEST_F(IVDirectoryTest, tellsWhatBecameOfAVolume)
     EXPECT_FALSE(root.volumes()->directories().contains(directory));
 }
 
+TEST_F(IVDirectoryTest, endsWhileADiskNeverAnswers)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "no memory card can be mounted here";
+    const fs::path path = (card / "").parent_path();
+    auto other = std::make_unique<IVDirectoryRoot>();
+    const auto directory = other->directoryAtPath(path);
+    auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    const std::string driver = "$(pgrep -f " + quoted("[f]usefat.* " + path.string()) + ")";
+    run("kill -STOP " + driver);
+    directory->refresh();
+    EXPECT_FALSE(other->directoryAtPath(path / "folder"));
+    scan.reset();
+    other.reset();
+    run("kill -CONT " + driver);
+}
+
 TEST_F(IVDirectoryTest, comesBackWithItsFolder)
 {
     makeFiles({"sub/a.jpg"});
