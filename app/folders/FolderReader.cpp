@@ -210,12 +210,15 @@ FolderState FolderReader::readAll()
         if (isStopped())
             return FolderState::Reading;
         if (level == 0 && isMissing(error))
-            return wasRenamed() ? FolderState::Reading : loseAll();
-        if (level == 0 && error)
+            return m_contents.isThere && wasRenamed() ? FolderState::Reading : loseAll();
+        if (level == 0 && error) {
+            m_contents.isWatched = false; // nobody tells when it can be read again
             return FolderState::Unreadable;
+        }
         if (error && !isMissing(error))
             m_failed.insert(folder);
     }
+    m_contents.isThere = true;
     removeMissing();
     return FolderState::Complete;
 }
@@ -366,6 +369,7 @@ FolderState FolderReader::loseAll()
     for (const FolderContents::Item &item : m_contents.items)
         m_news.removed.append(item.image);
     m_contents.items.clear();
+    m_contents.isThere = false;
     m_news.folders.emplace();
     return FolderState::Gone;
 }

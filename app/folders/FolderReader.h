@@ -62,6 +62,7 @@ struct FolderContents {
     std::set<std::string> folders; // paths of all subfolders seen
     std::vector<std::shared_ptr<QuarvQueue::Watch>> watches;
     bool isWatched = false; // every change will be told
+    bool isThere = false; // it was, when it was read last
     std::filesystem::path volume; // where the folder's volume was mounted
     int reading = 0;
 };

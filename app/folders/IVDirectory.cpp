@@ -140,7 +140,7 @@ void IVDirectory::read()
     m_poll.stop();
     if (!m_contents)
         m_contents = std::make_shared<FolderContents>();
-    if (m_state != State::Complete)
+    if (m_state == State::Unread)
         setState(State::Reading);
 
     // Only the main thread may hold a folder; what a reading tells after its end is of no interest.
