@@ -264,7 +264,8 @@ void ImageViewCanvas::scrollTo(QPointF position)
 void ImageViewCanvas::wheelEvent(QWheelEvent *event)
 {
     if (event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) {
-        m_zoom.zoomBy(m_wheel.add(*event), event->position());
+        // The event's own position is rounded to whole points.
+        m_zoom.zoomBy(m_wheel.add(*event), viewport()->mapFromGlobal(event->globalPosition()));
         return;
     }
     if (!m_geometry.canScroll()) {

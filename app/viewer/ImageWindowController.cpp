@@ -26,12 +26,13 @@ namespace {
 
 // A picture that takes longer is shown as far as it has arrived.
 constexpr auto patience = 1500ms;
-// The same while there is nothing else to look at.
-constexpr auto firstPatience = 200ms;
+// The same for the window itself, when nobody knows how large it shall be.
+constexpr auto firstPatience = 400ms;
 // One turn of the wheel is one image; only who goes on turning moves on.
 constexpr qint64 wheelPause = 400; // milliseconds
 
 constexpr QSize smallestWindow(300, 300);
+constexpr QSize usualCanvas(800, 600); // for what has no size
 
 ToolbarDefinition toolbarDefinition()
 {
@@ -181,7 +182,7 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image)
         imageFailed(image);
         break;
     default:
-        m_patience.start(this->image() ? patience : firstPatience);
+        m_patience.start(isVisible() ? patience : firstPatience);
     }
 }
 
@@ -212,17 +213,20 @@ void ImageWindowController::imageFailed(const std::shared_ptr<IVImage> &image)
 
 void ImageWindowController::startProgressiveDisplay()
 {
-    m_loadingView->show();
-    showWhatArrived(m_scheduledImage);
-    if (!isVisible())
+    if (isVisible()) {
+        m_loadingView->show();
+    } else {
         firstShow();
+        m_patience.start(patience);
+    }
+    showWhatArrived(m_scheduledImage);
 }
 
 void ImageWindowController::showWhatArrived(const std::shared_ptr<IVImage> &image)
 {
+    const bool isDue = image == m_scheduledImage && (m_loadingView->isVisible() || !this->image());
     const auto picture = image->picture();
-    const bool isDue = image == m_scheduledImage && !m_patience.isActive();
-    if (isDue && image != this->image() && picture && picture->numberOfFrames() > 0)
+    if (isDue && isVisible() && image != this->image() && picture && picture->numberOfFrames() > 0)
         m_canvas->setImage(image);
 }
 
@@ -449,6 +453,11 @@ void ImageWindowController::fitWindowToImage()
 {
     const QSize picture = pictureSize();
     const QSize room = availableSpace().size() - barSize();
+    if (picture.isEmpty()) {
+        if (!isVisible())
+            fitWindow(usualCanvas);
+        return;
+    }
     if (m_zoom.mode() == Mode::Scale)
         fitWindow(m_canvas->sizeWithBars(picture * m_zoom.scaleFactor(), room));
     else if (m_zoom.mode() == Mode::FillScreen)
