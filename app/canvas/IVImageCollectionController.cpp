@@ -55,30 +55,44 @@ void IVImageCollectionController::arrange()
 {
     const CollectionGrid grid(size(), int(m_images.size()));
     const ImageList shown = isShown(this) ? shownImages(grid.numberOfCells()) : ImageList();
-    std::vector<Cell> cells;
-    for (const auto &image : shown) {
-        cells.push_back(takeCell(image));
-        cells.back().canvas->setGeometry(grid.cell(int(cells.size()) - 1));
-        cells.back().canvas->show();
+    std::vector<Cell> before = std::exchange(m_cells, {});
+    for (const auto &image : shown)
+        m_cells.push_back(takeCell(before, image));
+    for (Cell &cell : m_cells) {
+        if (!cell.canvas)
+            fillCell(before, cell);
+        cell.canvas->setGeometry(grid.cell(int(&cell - m_cells.data())));
+        cell.canvas->show();
     }
-    m_cells.swap(cells);
-    for (const Cell &cell : cells)
+    for (const Cell &cell : before)
         delete cell.canvas;
     for (const Cell &cell : m_cells) {
-        if (!cell.canvas->image())
+        if (cell.canvas->image() != cell.image)
             showWhatArrived(cell.image);
     }
 }
 
-IVImageCollectionController::Cell IVImageCollectionController::takeCell(const std::shared_ptr<IVImage> &image)
+IVImageCollectionController::Cell IVImageCollectionController::takeCell(
+    std::vector<Cell> &cells, const std::shared_ptr<IVImage> &image)
 {
-    const auto known = std::ranges::find(m_cells, image, &Cell::image);
-    if (known != m_cells.end()) {
-        const Cell cell = *known;
-        m_cells.erase(known);
-        return cell;
+    const auto known = std::ranges::find(cells, image, &Cell::image);
+    if (known == cells.end())
+        return {image};
+    const Cell cell = *known;
+    cells.erase(known);
+    return cell;
+}
+
+// The canvas of an image that is gone goes on showing it until the new one is loaded.
+void IVImageCollectionController::fillCell(std::vector<Cell> &others, Cell &cell)
+{
+    cell.request = ImageManager::shared().loadImage(cell.image);
+    if (others.empty()) {
+        cell.canvas = new ImageViewCanvas(m_zoom, this);
+        return;
     }
-    return {image, ImageManager::shared().loadImage(image), new ImageViewCanvas(m_zoom, this)};
+    cell.canvas = others.back().canvas;
+    others.pop_back();
 }
 
 const IVImageCollectionController::Cell *IVImageCollectionController::cellOf(

@@ -35,13 +35,14 @@ Q_SIGNALS:
 private:
     struct Cell {
         std::shared_ptr<IVImage> image;
-        ImageManager::RequestPtr request;
-        ImageViewCanvas *canvas;
+        ImageManager::RequestPtr request = nullptr;
+        ImageViewCanvas *canvas = nullptr;
     };
 
     ImageList shownImages(int count) const;
     void arrange();
-    Cell takeCell(const std::shared_ptr<IVImage> &image);
+    static Cell takeCell(std::vector<Cell> &cells, const std::shared_ptr<IVImage> &image);
+    void fillCell(std::vector<Cell> &others, Cell &cell);
     void showWhatArrived(const std::shared_ptr<IVImage> &image);
     const Cell *cellOf(const std::shared_ptr<IVImage> &image) const;
 

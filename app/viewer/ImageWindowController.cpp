@@ -29,7 +29,7 @@ constexpr auto patience = 1500ms;
 // The same for the window itself, when nobody knows how large it shall be.
 constexpr auto firstPatience = 400ms;
 // One turn of the wheel is one image; only who goes on turning moves on.
-constexpr qint64 wheelPause = 400; // milliseconds
+constexpr quint64 wheelPause = 400; // milliseconds
 
 constexpr QSize smallestWindow(300, 300);
 constexpr QSize usualCanvas(800, 600); // for what has no size
@@ -173,7 +173,8 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
 void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image)
 {
     m_scheduledImage = image;
-    m_list->setCurrentImage(image); // loads it, and its neighbours after it
+    m_request = ImageManager::shared().loadImage(image);
+    m_list->setCurrentImage(image); // loads its neighbours after it
     switch (image->state()) {
     case IVImage::State::Loaded:
         imageLoaded(image);
@@ -252,8 +253,13 @@ void ImageWindowController::updateWindowTitle()
 // The browser chose another image, or the neighbour takes the place of one that is gone.
 void ImageWindowController::selectionDidChange()
 {
-    const auto selected = m_list->selectedImage();
     const auto current = m_list->currentImage();
+    auto selected = m_list->selectedImage();
+    // A damaged picture that the list has hidden is passed in the direction of the last step.
+    if (current && current->state() == IVImage::State::Failed && m_list->indexOfImage(current) < 0) {
+        if (const auto next = m_list->neighbourOf(current, m_direction))
+            selected = next;
+    }
     if (selected && current && !selected->isEqualToLinkedImage(*current))
         viewImage(selected);
 }
@@ -360,12 +366,13 @@ void ImageWindowController::wheelEvent(QWheelEvent *event)
     const int steps = m_wheel.add(*event);
     if (steps == 0)
         return;
-    const bool isFirst = !m_lastTurn.isValid() || m_lastTurn.hasExpired(wheelPause);
-    if (!isFirst && !m_firstTurn.hasExpired(wheelPause))
-        return;
+    const quint64 time = event->timestamp();
+    const bool isFirst = time - m_lastTurn > wheelPause;
     if (isFirst)
-        m_firstTurn.start();
-    m_lastTurn.start();
+        m_firstTurn = time;
+    else if (time - m_firstTurn < wheelPause)
+        return;
+    m_lastTurn = time;
     step(steps > 0 ? -1 : 1);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ImageManager.h"
 #include "ImageViewCanvas.h"
 #include "KXViewerWindowController.h"
 #include "Setting.h"
@@ -84,11 +85,12 @@ private:
     ToolbarController *m_toolbar = nullptr;
     IVObjectsController *m_list = nullptr;
     std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
+    ImageManager::RequestPtr m_request;
     int m_direction = 1; // of the last step
     QTimer m_patience;
     WheelSteps m_wheel;
-    QElapsedTimer m_lastTurn; // of the wheel, to another image
-    QElapsedTimer m_firstTurn; // of those that followed each other closely
+    quint64 m_lastTurn = 0; // of the wheel, to another image; milliseconds
+    quint64 m_firstTurn = 0; // of those that followed each other closely
     QMargins m_margins; // of the window's frame, known once it is shown
     Setting<QByteArray> m_savedFrame{"ImageViewer"};
 };

@@ -1,0 +1,176 @@
+#include "ImageWindowController.h"
+
+#include "ActionRouter.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVObjectsController.h"
+#include "IVUndoManager.h"
+#include "ImageIOInitialize.h"
+#include "ImageManager.h"
+#include "VolumeTable.h"
+#include "support.h"
+
+#include <QApplication>
+#include <QNativeGestureEvent>
+#include <QPointer>
+#include <QPointingDevice>
+#include <QTest>
+#include <QWheelEvent>
+
+namespace fs = std::filesystem;
+
+class ImageWindowControllerTest : public testing::Test {
+protected:
+    ImageWindowControllerTest()
+    {
+        KXImageIO::ImageIOInitialize();
+        int width = 10;
+        for (const char *name : {"a.png", "b.png", "c.png", "d.png"})
+            makePicture(name, {width += 10, 20});
+    }
+    ~ImageWindowControllerTest() override { delete viewer; }
+
+    void makePicture(const char *name, QSize size) const
+    {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        picture.save((folder / name).c_str());
+    }
+
+    void open(const char *name)
+    {
+        viewer = ImageWindowController::viewerWithPath(folder / name);
+        ASSERT_TRUE(viewer);
+        ASSERT_TRUE(shows(name));
+        ASSERT_TRUE(waitFor([&] { return viewer->imageController()->numberOfVisibleImages() >= 4; }));
+    }
+    bool shows(const char *name) const
+    {
+        return waitFor([&] { return viewer && viewer->image() && viewer->image()->name() == name; });
+    }
+    void press(int key) const { QTest::keyClick(viewer, Qt::Key(key)); }
+
+    TempFolder folder;
+    Settings settings{""};
+    BrowserPrefs browserPrefs;
+    DisplayPrefs displayPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    ActionRouter actions;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    IVDirectoryRoot root;
+    IVUndoManager undo;
+    QPointer<ImageWindowController> viewer;
+};
+
+TEST_F(ImageWindowControllerTest, StepsThroughTheFolder)
+{
+    open("b.png");
+    press(Qt::Key_Right);
+    EXPECT_TRUE(shows("c.png"));
+    press(Qt::Key_PageDown);
+    press(Qt::Key_Down);
+    EXPECT_TRUE(shows("d.png"));
+    press(Qt::Key_Right); // there is none
+    press(Qt::Key_Left);
+    EXPECT_TRUE(shows("c.png"));
+    displayPrefs.loopImages.set(true);
+    press(Qt::Key_Right);
+    press(Qt::Key_Right);
+    EXPECT_TRUE(shows("a.png"));
+
+    // One window serves all.
+    EXPECT_EQ(ImageWindowController::viewerWithPath(folder / "d.png"), viewer);
+    EXPECT_TRUE(shows("d.png"));
+    EXPECT_EQ(ImageWindowController::viewerWithPath(folder / "none.png"), nullptr);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(waitFor([&] { return !viewer; }));
+}
+
+TEST_F(ImageWindowControllerTest, ShowsOrPassesDamagedPictures)
+{
+    writeFile(folder / "b.png", "no picture");
+    open("c.png");
+    press(Qt::Key_Left);
+    EXPECT_TRUE(shows("b.png"));
+    EXPECT_FALSE(viewer->grab().isNull());
+    press(Qt::Key_Right);
+    EXPECT_TRUE(shows("c.png"));
+
+    browserPrefs.hideUnknownImages.set(true);
+    press(Qt::Key_Left);
+    EXPECT_TRUE(shows("a.png"));
+    press(Qt::Key_Right);
+    EXPECT_TRUE(shows("c.png"));
+}
+
+TEST_F(ImageWindowControllerTest, FollowsTheFolder)
+{
+    open("c.png");
+    fs::remove(folder / "c.png");
+    EXPECT_TRUE(shows("d.png"));
+    makePicture("d.png", {300, 10});
+    EXPECT_TRUE(waitFor(
+        [&] { return viewer->findChild<ImageViewCanvas *>()->drawable()->size() == QSize(300, 10); }));
+    for (const char *name : {"a.png", "b.png", "d.png"})
+        fs::remove(folder / name);
+    EXPECT_TRUE(waitFor([&] { return !viewer; }));
+}
+
+// The next one is on its way, but the user sees the last one.
+TEST_F(ImageWindowControllerTest, EditsTheImageOnScreen)
+{
+    open("a.png");
+    const auto seen = viewer->image();
+    displayPrefs.loopImages.set(true);
+    press(Qt::Key_PageDown);
+    ASSERT_EQ(viewer->image(), seen);
+    actions.run("setRating4");
+    EXPECT_EQ(seen->edits().rating, 4);
+    EXPECT_EQ(viewer->imageController()->currentImage()->edits().rating, 0);
+}
+
+TEST_F(ImageWindowControllerTest, TurnsOneImageForEachTurnOfTheWheel)
+{
+    open("a.png");
+    const auto turn = [&](quint64 time, int delta) {
+        const QPointF middle = viewer->rect().center();
+        QWheelEvent event(middle, viewer->mapToGlobal(middle), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
+            Qt::NoScrollPhase, false);
+        event.setTimestamp(time);
+        QApplication::sendEvent(viewer, &event);
+        return viewer->imageController()->currentImage()->name().front().toLatin1();
+    };
+    EXPECT_EQ(turn(1000, -120), 'b');
+    EXPECT_EQ(turn(1200, -120), 'b');
+    EXPECT_EQ(turn(1500, -120), 'c');
+    EXPECT_EQ(turn(1600, -120), 'c');
+    EXPECT_EQ(turn(1900, -120), 'd'); // who goes on turning moves on
+    EXPECT_EQ(turn(2500, 60), 'd');
+    EXPECT_EQ(turn(2510, 60), 'c');
+}
+
+TEST_F(ImageWindowControllerTest, TurnsPicturesByGestures)
+{
+    open("a.png");
+    const auto gesture = [&](Qt::NativeGestureType type, double value) {
+        const QPointF middle = viewer->rect().center();
+        QNativeGestureEvent event(
+            type, QPointingDevice::primaryPointingDevice(), 2, middle, middle, middle, value, {});
+        QApplication::sendEvent(viewer, &event);
+    };
+    const auto rotate = [&](double degrees) {
+        gesture(Qt::BeginNativeGesture, 0);
+        for (int i = 0; i < 10; ++i)
+            gesture(Qt::RotateNativeGesture, degrees / 10);
+        gesture(Qt::EndNativeGesture, 0);
+        return viewer->image()->edits().frame(0).orientation.value_or(1);
+    };
+    EXPECT_EQ(rotate(40), 1);
+    EXPECT_EQ(rotate(60), 6);
+    EXPECT_EQ(rotate(-100), 1);
+}
