@@ -2,9 +2,9 @@
 
 #include "BrowserPrefs.h"
 #include "FontsAndColorsPrefs.h"
+#include "IVImageCollectionController.h"
 #include "IVSplitView.h"
 #include "IconThumbnailView.h"
-#include "ImagePane.h"
 #include "KXProgressIndicator.h"
 #include "KXView.h"
 #include "ListThumbnailView.h"
@@ -39,7 +39,7 @@ BrowserMainView::BrowserMainView(
     : m_images(images)
     , m_prepareThumbnails(std::move(prepareThumbnails))
     , m_mode(Mode(std::min<int>(BrowserPrefs::sharedPrefs().thumbnailViewNumber(), List)))
-    , m_imagePane(new ImagePane(this))
+    , m_imagePane(new IVImageCollectionController(this))
 {
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
@@ -57,6 +57,8 @@ BrowserMainView::BrowserMainView(
         updateStatusBar();
         updateImagePane();
     });
+    connect(m_imagePane, &IVImageCollectionController::didSelectImage, this,
+        [&images](const std::shared_ptr<IVImage> &image) { images.selectImages({image}, false); });
     connect(&m_imagePane->zoomController(), &ZoomController::currentScaleFactorChanged, this,
         &BrowserMainView::updateSlider);
 }
@@ -146,7 +148,8 @@ void BrowserMainView::addCommands()
 
 void BrowserMainView::updateImagePane()
 {
-    m_imagePane->setImage(isViewerShown() ? m_images.selectedImage() : nullptr);
+    m_imagePane->setImages(isViewerShown() ? m_images.selectedImages() : ImageList());
+    m_imagePane->selectImage(m_images.selectedImage());
 }
 
 // ---- Status line

@@ -4,7 +4,7 @@
 #include "Setting.h"
 #include "ThumbnailView.h"
 
-class ImagePane;
+class IVImageCollectionController;
 class IVSplitView;
 class KXProgressIndicator;
 class QLabel;
@@ -45,7 +45,7 @@ private:
     Mode m_mode;
     IVSplitView *m_splitView = nullptr;
     ThumbnailView *m_thumbnails = nullptr;
-    ImagePane *const m_imagePane;
+    IVImageCollectionController *const m_imagePane;
     QLabel *m_message = nullptr; // in place of thumbnails
 
     KXProgressIndicator *m_progressIndicator = nullptr;

@@ -5,6 +5,7 @@
 #include "ImageViewCanvas.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -58,7 +59,8 @@ void IVImageCollectionController::arrange()
     std::vector<Cell> before = std::exchange(m_cells, {});
     for (const auto &image : shown)
         m_cells.push_back(takeCell(before, image));
-    for (Cell &cell : m_cells) {
+    // What is asked for last is loaded first.
+    for (Cell &cell : m_cells | std::views::reverse) {
         if (!cell.canvas)
             fillCell(before, cell);
         cell.canvas->setGeometry(grid.cell(int(&cell - m_cells.data())));

@@ -6,6 +6,8 @@
 #include "IVDirectoryRoot.h"
 #include "IVLoadingView.h"
 #include "IVObjectsController.h"
+#include "IVSidebarViewController.h"
+#include "IVSplitView.h"
 #include "ImageManager.h"
 #include "ToolbarController.h"
 #include "text.h"
@@ -91,12 +93,15 @@ ImageWindowController &ImageWindowController::viewer()
 ImageWindowController::ImageWindowController()
     : m_canvas(new ImageViewCanvas(m_zoom, this))
     , m_loadingView(new IVLoadingView(m_canvas))
+    , m_splitView(new IVSplitView)
 {
     s_viewers.append(this);
     setAttribute(Qt::WA_DeleteOnClose);
-    setCentralWidget(m_canvas);
+    m_splitView->addItem({.identifier = "main", .view = m_canvas, .minimum = 100, .isMain = true});
+    setCentralWidget(m_splitView);
     m_canvas->setFocus();
     addCommands();
+    addInspector();
     addToolbar();
 
     m_patience.setSingleShot(true);
@@ -139,6 +144,27 @@ void ImageWindowController::addCommands()
     Command &fullScreen = addCommand("toggleFullScreen", [this] { toggleFullScreen(); });
     fullScreen.title = [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };
     m_zoom.addCommands(*this);
+}
+
+void ImageWindowController::addInspector()
+{
+    if (IVSidebarViewController::panels.empty())
+        return;
+    m_inspector = new IVSidebarViewController("viewer");
+    m_splitView->addItem(
+        {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 600, .preferred = 310});
+    if (!m_splitView->setAutosaveName("Viewer"))
+        m_splitView->setCollapsed("inspector", true);
+    connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
+        &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
+
+    const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_inspector); };
+    addCommand("switchInspector", [=, this] {
+        const QSize canvas = m_canvas->size();
+        m_splitView->setCollapsed("inspector", !isCollapsed());
+        fitWindow(canvas);
+        fitWindow(canvas); // with room, the inspector has grown to the size it had before
+    }).title = [=] { return isCollapsed() ? text("Show Inspector") : text("Hide Inspector"); };
 }
 
 void ImageWindowController::addToolbar()
@@ -234,6 +260,8 @@ void ImageWindowController::showWhatArrived(const std::shared_ptr<IVImage> &imag
 void ImageWindowController::imageDisplayed()
 {
     updateWindowTitle();
+    if (m_inspector)
+        m_inspector->selectionDidChange({image()}, image());
     if (!isVisible())
         firstShow();
     else if (DisplayPrefs::sharedPrefs().resizeWindowToImageSize())
@@ -395,6 +423,8 @@ void ImageWindowController::changeEvent(QEvent *event)
     if (event->type() == QEvent::WindowStateChange) {
         m_toolbar->setVisible(!isFullScreen());
         menuBar()->setVisible(!isFullScreen());
+        if (m_inspector)
+            m_inspector->setVisible(!isFullScreen());
         m_canvas->setFullscreen(isFullScreen());
     }
     KXViewerWindowController::changeEvent(event);
@@ -492,7 +522,10 @@ void ImageWindowController::fitWindow(QSize canvas)
         return;
     const QRect space = availableSpace();
     QRect frame(pos() + QPoint(m_margins.left(), m_margins.top()),
-        (canvas + barSize()).expandedTo(smallestWindow).boundedTo(space.size()));
+        (canvas + barSize())
+            .expandedTo(smallestWindow)
+            .expandedTo({m_toolbar->sizeHint().width(), 0}) // with all its buttons
+            .boundedTo(space.size()));
     if (DisplayPrefs::sharedPrefs().centerWindowFrame())
         frame.moveCenter(space.center());
     frame.moveLeft(std::clamp(frame.left(), space.left(), space.right() + 1 - frame.width()));

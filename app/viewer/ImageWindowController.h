@@ -9,6 +9,8 @@
 #include <filesystem>
 
 class IVLoadingView;
+class IVSidebarViewController;
+class IVSplitView;
 class ToolbarController;
 
 // A viewer window: shows one image of a list, in a window of its size or in full screen, and steps through
@@ -38,6 +40,7 @@ private:
     void viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list);
     void viewImage(const std::shared_ptr<IVImage> &image);
     void addCommands();
+    void addInspector();
     void addToolbar();
 
     // Loading
@@ -82,6 +85,8 @@ private:
     ZoomController m_zoom;
     ImageViewCanvas *const m_canvas;
     IVLoadingView *const m_loadingView;
+    IVSplitView *const m_splitView;
+    IVSidebarViewController *m_inspector = nullptr; // none while there are no panels
     ToolbarController *m_toolbar = nullptr;
     IVObjectsController *m_list = nullptr;
     std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet

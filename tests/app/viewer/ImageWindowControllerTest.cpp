@@ -4,9 +4,11 @@
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "IVObjectsController.h"
+#include "IVSidebarViewController.h"
 #include "IVUndoManager.h"
 #include "ImageIOInitialize.h"
 #include "ImageManager.h"
@@ -55,6 +57,7 @@ protected:
 
     TempFolder folder;
     Settings settings{""};
+    GeneralPrefs generalPrefs;
     BrowserPrefs browserPrefs;
     DisplayPrefs displayPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
@@ -119,6 +122,26 @@ TEST_F(ImageWindowControllerTest, FollowsTheFolder)
     for (const char *name : {"a.png", "b.png", "d.png"})
         fs::remove(folder / name);
     EXPECT_TRUE(waitFor([&] { return !viewer; }));
+}
+
+TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
+{
+    std::shared_ptr<IVImage> told;
+    IVSidebarViewController::panels = {{"Test", "sb_info", "Test", [&](const QString &) {
+                                            return IVSidebarViewController::Panel{new QWidget,
+                                                [&](const ImageList &, const auto &image) { told = image; }};
+                                        }}};
+    open("a.png");
+    const auto *canvas = viewer->findChild<ImageViewCanvas *>();
+    const QSize size = canvas->size();
+    const int width = viewer->width();
+    actions.run("switchInspector");
+    EXPECT_TRUE(waitFor([&] { return told == viewer->image(); }));
+    EXPECT_EQ(canvas->size(), size);
+    EXPECT_GE(viewer->width(), width + 295);
+    actions.run("switchInspector");
+    EXPECT_EQ(viewer->width(), width);
+    IVSidebarViewController::panels.clear();
 }
 
 // The next one is on its way, but the user sees the last one.
