@@ -47,14 +47,36 @@ int64_t volumeKey(SQLiteDatabase &database, const DBVolume &volume)
     return added.integer(0);
 }
 
-// A statement that fails may have ended the transaction.
-void rollBack(SQLiteDatabase &database)
-{
-    try {
-        database.execute("rollback");
-    } catch (const SQLiteError &) {
+// Rolled back unless it was committed.
+class Transaction {
+public:
+    explicit Transaction(SQLiteDatabase &database)
+        : m_database(database)
+    {
+        m_database.execute("begin immediate");
     }
-}
+    ~Transaction()
+    {
+        if (m_isCommitted)
+            return;
+        try {
+            m_database.execute("rollback");
+        } catch (const SQLiteError &) { // the failure has ended it
+        }
+    }
+    Transaction(const Transaction &) = delete;
+    Transaction &operator=(const Transaction &) = delete;
+
+    void commit()
+    {
+        m_database.execute("commit");
+        m_isCommitted = true;
+    }
+
+private:
+    SQLiteDatabase &m_database;
+    bool m_isCommitted = false;
+};
 
 } // namespace
 
@@ -64,6 +86,12 @@ struct IVEditingContext::Place {
     std::string folder; // on the volume; empty for its root
     std::string name;
 
+    std::optional<int64_t> key(SQLiteDatabase &database, int64_t volumeKey) const
+    {
+        auto rows = database.query(
+            "select pk from Thumbnail where path = ? and name = ? and volumeid = ?", folder, name, volumeKey);
+        return rows.next() ? std::optional(rows.integer(0)) : std::nullopt;
+    }
     void remove(SQLiteDatabase &database, int64_t volumeKey) const
     {
         database.execute(
@@ -101,9 +129,9 @@ void IVEditingContext::open()
         auto database = std::make_unique<SQLiteDatabase>(m_file);
         database->execute("pragma journal_mode = wal");
         database->execute("pragma synchronous = normal");
-        database->execute("begin immediate");
+        Transaction transaction(*database);
         createSchema(*database);
-        database->execute("commit");
+        transaction.commit();
         m_writer = std::move(database);
     } catch (const SQLiteError &error) {
         tell(error);
@@ -120,15 +148,17 @@ void IVEditingContext::removeFile() const
 
 void IVEditingContext::tell(const SQLiteError &error) const
 {
-    qWarning("The thumbnail database fails: %s", error.what());
+    if (m_toldFailure.exchange(error.code()) != error.code()) // a full disk fails every time
+        qWarning("The thumbnail database fails: %s", error.what());
     if (error.isDamage())
         m_isDamaged = true; // it is not asked any more, and goes at the end
 }
 
 IVEditingContext::Place IVEditingContext::placeOf(const fs::path &file) const
 {
-    const DBVolume volume = m_volumes.volumeOf(file);
-    const std::string folder = volume.relative(file.parent_path());
+    const fs::path parent = file.parent_path(); // single files can be mounted too
+    const DBVolume volume = m_volumes.volumeOf(parent);
+    const std::string folder = volume.relative(parent);
     return {volume, folder == "/" ? "" : folder, file.filename()};
 }
 
@@ -192,19 +222,20 @@ void IVEditingContext::moved(const fs::path &from, const fs::path &to)
         const Place after = placeOf(to);
         const int64_t volume = volumeKey(database, before.volume);
         const int64_t newVolume = volumeKey(database, after.volume);
-        after.remove(database, newVolume);
-        database.execute(
-            "update Thumbnail set volumeid = ?, path = ?, name = ? where volumeid = ? and path = "
-            "? and name = ?",
-            newVolume, after.folder, after.name, volume, before.folder, before.name);
+        // Some moves are told twice.
+        if (const auto key = before.key(database, volume)) {
+            after.remove(database, newVolume);
+            database.execute("update Thumbnail set volumeid = ?, path = ?, name = ? where pk = ?", newVolume,
+                after.folder, after.name, *key);
+        }
 
         // In case it is a folder: "0" follows "/", so all that lies inside stands between the two.
-        const std::string folder = before.volume.relative(from);
+        const std::string folder = before.folder + '/' + before.name;
         database.execute(
             "update Thumbnail set volumeid = ?, path = ? || cast(substr(cast(path as blob), ?) as "
             "text) where volumeid = ? and (path = ? or (path > ? and path < ?))",
-            newVolume, after.volume.relative(to), int64_t(folder.size() + 1), volume, folder, folder + '/',
-            folder + '0');
+            newVolume, after.folder + '/' + after.name, int64_t(folder.size() + 1), volume, folder,
+            folder + '/', folder + '0');
     });
 }
 
@@ -249,12 +280,11 @@ void IVEditingContext::writeChanges()
         changes.swap(m_changes);
     }
     try {
-        m_writer->execute("begin immediate");
+        Transaction transaction(*m_writer);
         for (const Change &change : changes)
             change(*m_writer);
-        m_writer->execute("commit");
+        transaction.commit();
     } catch (const SQLiteError &error) {
         tell(error);
-        rollBack(*m_writer);
     }
 }

@@ -53,6 +53,7 @@ private:
     const std::filesystem::path m_file;
     DBVolumes m_volumes;
     mutable std::atomic<bool> m_isDamaged = false;
+    mutable std::atomic<int> m_toldFailure = 0;
 
     mutable std::mutex m_mutex; // guards the two lists
     mutable std::vector<Connection> m_readers; // idle ones; each reading thread takes one

@@ -19,6 +19,7 @@ public:
     {
     }
 
+    int code() const { return m_code; }
     bool isDamage() const; // the file is no database, or not a whole one
 
 private:

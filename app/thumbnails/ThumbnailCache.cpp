@@ -48,9 +48,9 @@ int orientationOf(const Metadata &metadata)
 }
 
 // With all that is needed to draw the copy in the picture's place.
-QByteArray encodedMetadata(const Picture &picture)
+QByteArray encodedMetadata(const IVImage &image, const Picture &picture)
 {
-    Metadata metadata = picture.kxImage() ? picture.kxImage()->metadata() : Metadata();
+    Metadata metadata = picture.kxImage() ? picture.kxImage()->metadata() : *image.metadata();
     const QSize size = picture.frameSize(0);
     metadata.addTag(Metadata::ImageIO, Tag::buildTag32(Metadata::Width, uint32_t(size.width()), true));
     metadata.addTag(Metadata::ImageIO, Tag::buildTag32(Metadata::Height, uint32_t(size.height()), true));
@@ -126,7 +126,7 @@ std::shared_ptr<const Picture> ThumbnailCache::load(IVImage &image, QSize box, c
     const QImage copy = copyOf(*picture, sizeToDraw(*picture, image.edits(), box), stop);
     if (copy.isNull())
         return picture;
-    m_database.save(image.path(), {encoded(copy), encodedMetadata(*picture), date});
+    m_database.save(image.path(), {encoded(copy), encodedMetadata(image, *picture), date});
     return std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
 }
 

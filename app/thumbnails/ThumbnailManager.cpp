@@ -144,12 +144,12 @@ void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage 
     if (known == m_jobs.end() || known->second != job)
         return; // nobody wants it any more
     m_jobs.erase(known);
-    if (!image.isNull())
-        keep(job->image->fsRef(), {job->box, QPixmap::fromImage(image)});
-    if (image.isNull())
+    if (image.isNull()) {
         Q_EMIT failed(job->image);
-    else
+    } else {
+        keep(job->image->fsRef(), {job->box, QPixmap::fromImage(image)});
         Q_EMIT available(job->image);
+    }
     if (m_jobs.empty() && std::exchange(m_isBusy, false))
         Q_EMIT busyChanged(false);
 }

@@ -65,7 +65,8 @@ TEST_F(IVEditingContextTest, FollowsFilesAndFolders)
 {
     for (const char *name : {"a/1.jpg", "a/2.jpg", "a/b/3.jpg", "ab/4.jpg", "c/1.jpg"})
         context->save(folder / name, {"x", "", double(name[name[1] == '/' && name[2] == 'b' ? 4 : 2])});
-    context->moved(folder / "a/1.jpg", folder / "c/1.jpg"); // over another
+    for (int told = 0; told < 2; ++told)
+        context->moved(folder / "a/1.jpg", folder / "c/1.jpg"); // over another
     context->moved(folder / "a", folder / "\xc3\xa4");
     context->keepOnly(folder / "ab", names("5.jpg"));
     context->keepOnly(folder / "\xc3\xa4", names("2.jpg"));
