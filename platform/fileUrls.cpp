@@ -1,50 +1,61 @@
 #include "fileUrls.h"
 
+#include <algorithm>
+
 #include <QMimeData>
+#include <QStringList>
+#include <QUrl>
+
+namespace fs = std::filesystem;
 
 namespace {
 
-const QString copiedFiles = QStringLiteral("x-special/gnome-copied-files");
+// File managers tell each other in these two ways what was cut.
+const QString gnomeFiles = QStringLiteral("x-special/gnome-copied-files");
+const QString kdeCut = QStringLiteral("application/x-kde-cutselection");
 
 } // namespace
 
-QList<QUrl> fileUrls::from(const std::vector<std::filesystem::path> &files)
+QUrl urlOf(const fs::path &file)
 {
-    QList<QUrl> urls;
-    for (const std::filesystem::path &file : files) {
-        const QByteArray bytes = QByteArray::fromStdString(file.native());
-        urls.append(QUrl::fromEncoded("file://" + bytes.toPercentEncoding("/")));
-    }
-    return urls;
+    const QByteArray bytes = QByteArray::fromStdString(file.native());
+    return QUrl::fromEncoded("file://" + bytes.toPercentEncoding("/"));
 }
 
-std::vector<std::filesystem::path> fileUrls::read(const QList<QUrl> &urls)
+QMimeData *dataOfFiles(const std::vector<fs::path> &files, FileIntent intent)
 {
-    std::vector<std::filesystem::path> files;
-    for (const QUrl &url : urls) {
-        const QByteArray path = url.path(QUrl::FullyEncoded).toLatin1();
-        if (url.isLocalFile())
-            files.emplace_back(QByteArray::fromPercentEncoding(path).toStdString());
+    QList<QUrl> urls;
+    QStringList names;
+    QByteArray gnome = intent == FileIntent::Cut ? "cut" : "copy";
+    for (const fs::path &file : files) {
+        urls.append(urlOf(file));
+        names.append(QString::fromStdString(file.filename()));
+        gnome += '\n' + urls.last().toEncoded();
+    }
+    auto *data = new QMimeData;
+    data->setUrls(urls);
+    data->setText(names.join(QLatin1Char('\n')));
+    data->setData(gnomeFiles, gnome);
+    data->setData(kdeCut, intent == FileIntent::Cut ? "1" : "0");
+    return data;
+}
+
+std::vector<fs::path> filesOf(const QMimeData &data)
+{
+    std::vector<fs::path> files;
+    for (const QUrl &url : data.urls()) {
+        if (!url.isLocalFile())
+            continue;
+        const fs::path file =
+            QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString();
+        if (std::ranges::find(files, file) == files.end())
+            files.push_back(file);
     }
     return files;
 }
 
-QMimeData *fileUrls::clipboardData(const std::vector<std::filesystem::path> &files, bool isCut)
+FileIntent intentOf(const QMimeData &data)
 {
-    auto *data = new QMimeData;
-    QByteArray list = isCut ? "cut" : "copy";
-    QStringList names;
-    for (const QUrl &url : from(files))
-        list += '\n' + url.toEncoded();
-    for (const std::filesystem::path &file : files)
-        names.append(QString::fromStdString(file.filename()));
-    data->setUrls(from(files));
-    data->setData(copiedFiles, list);
-    data->setText(names.join(QLatin1Char('\n')));
-    return data;
-}
-
-bool fileUrls::isCut(const QMimeData &data)
-{
-    return data.data(copiedFiles).startsWith("cut");
+    const bool isCut = data.data(gnomeFiles).startsWith("cut") || data.data(kdeCut).startsWith('1');
+    return isCut ? FileIntent::Cut : FileIntent::Copy;
 }

@@ -3,20 +3,18 @@
 #include <filesystem>
 #include <vector>
 
-#include <QList>
-#include <QUrl>
-
 class QMimeData;
+class QUrl;
 
-// Files as other programs hand them over: by drags and by the clipboard. Names are bytes, and not all of them
-// are text.
-namespace fileUrls {
+// Files as other programs take them, on the clipboard and in drags.
 
-QList<QUrl> from(const std::vector<std::filesystem::path> &files);
-std::vector<std::filesystem::path> read(const QList<QUrl> &urls); // only those of this computer
+// Names are bytes, and not all of them are text.
+QUrl urlOf(const std::filesystem::path &file);
 
-// What "cut" and "copy" put on the clipboard, as file managers know it.
-QMimeData *clipboardData(const std::vector<std::filesystem::path> &files, bool isCut);
-bool isCut(const QMimeData &data);
+// Whoever pastes files that were cut moves them.
+enum class FileIntent { Copy, Cut };
+QMimeData *dataOfFiles(const std::vector<std::filesystem::path> &files, FileIntent intent = FileIntent::Copy);
 
-} // namespace fileUrls
+// The files among the data, each once; what lies elsewhere is left out.
+std::vector<std::filesystem::path> filesOf(const QMimeData &data);
+FileIntent intentOf(const QMimeData &data);

@@ -233,9 +233,7 @@ QMimeData *SidebarModel::mimeData(const QModelIndexList &indexes) const
     std::vector<fs::path> folders;
     for (const QModelIndex &index : indexes)
         folders.push_back(directory(index)->path());
-    auto *data = new QMimeData;
-    data->setUrls(fileUrls::from(folders));
-    return data;
+    return dataOfFiles(folders);
 }
 
 // Folders become places between the rows of that heading and on it. Everything else goes into a folder.
@@ -244,7 +242,7 @@ bool SidebarModel::canDropMimeData(
 {
     if (!parent.isValid() || !QAbstractItemModel::canDropMimeData(data, action, row, column, parent))
         return false;
-    const std::vector<fs::path> files = fileUrls::read(data->urls());
+    const std::vector<fs::path> files = filesOf(*data);
     const BrowserItem &target = itemAt(parent);
     if (isPlaces(target))
         return std::ranges::all_of(files, [](const fs::path &path) {
@@ -259,7 +257,7 @@ bool SidebarModel::canDropMimeData(
 bool SidebarModel::dropMimeData(
     const QMimeData *data, Qt::DropAction action, int row, int, const QModelIndex &parent)
 {
-    const std::vector<fs::path> files = fileUrls::read(data->urls());
+    const std::vector<fs::path> files = filesOf(*data);
     if (isPlaces(itemAt(parent)))
         addPlaces(files, row);
     else if (dropFiles)

@@ -4,6 +4,7 @@
 
 #include "AppleDouble.h"
 #include "ImageNews.h"
+#include "failureReason.h"
 #include "freeNames.h"
 #include "onMainThread.h"
 
@@ -27,12 +28,6 @@ void fetchLeftBehind(const fs::path &from, const fs::path &to)
     const fs::path attributes = AppleDouble::pathFor(from);
     if (isTaken(attributes) && !isTaken(from) && isTaken(to))
         renameToFree(attributes, AppleDouble::pathFor(to));
-}
-
-QString reasonOf(const std::exception &error)
-{
-    const auto *systemError = dynamic_cast<const std::system_error *>(&error);
-    return QString::fromStdString(systemError ? systemError->code().message() : error.what());
 }
 
 } // namespace
@@ -144,7 +139,7 @@ bool IVEditingManager::saveChanges()
                 continue;
             news.append(object->fsRef());
             if (reason.isEmpty())
-                reason = reasonOf(error);
+                reason = failureReason(error);
         }
     }
     m_failed = failed;

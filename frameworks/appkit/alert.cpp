@@ -1,5 +1,6 @@
 #include "alert.h"
 
+#include <QCheckBox>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
@@ -8,20 +9,32 @@
 
 int alert(QWidget *parent, const QString &message, const QString &information, QStringList buttons)
 {
-    if (buttons.isEmpty())
-        buttons.append(text("Ok"));
-    QMessageBox box(QMessageBox::Warning, {}, message, QMessageBox::NoButton, parent);
-    box.setInformativeText(information);
+    return runAlert(parent, {.message = message, .information = information, .buttons = buttons}).button;
+}
+
+AlertAnswer runAlert(QWidget *parent, Alert alert)
+{
+    if (alert.buttons.isEmpty())
+        alert.buttons.append(text("Ok"));
+    if (alert.escapeButton < 0)
+        alert.escapeButton = int(alert.buttons.size()) - 1;
+    QMessageBox box(QMessageBox::Warning, {}, alert.message, QMessageBox::NoButton, parent);
+    box.setInformativeText(alert.information);
     // Names of files are no markup.
     for (QLabel *label : box.findChildren<QLabel *>())
         label->setTextFormat(Qt::PlainText);
+    if (!alert.checkBox.isEmpty())
+        box.setCheckBox(new QCheckBox(alert.checkBox));
 
-    QList<QAbstractButton *> choices;
-    for (const QString &title : buttons)
-        choices.append(
-            box.addButton(title, choices.isEmpty() ? QMessageBox::AcceptRole : QMessageBox::RejectRole));
-    box.setDefaultButton(static_cast<QPushButton *>(choices.first()));
-    box.setEscapeButton(choices.last());
+    QList<QPushButton *> choices;
+    for (const QString &title : alert.buttons) {
+        const bool isEscape = choices.size() == alert.escapeButton;
+        choices.append(box.addButton(title, isEscape ? QMessageBox::RejectRole : QMessageBox::AcceptRole));
+    }
+    box.setDefaultButton(choices.first());
+    box.setEscapeButton(choices[alert.escapeButton]);
     box.exec();
-    return int(choices.indexOf(box.clickedButton()));
+    // No button was clicked when the program quits.
+    const int button = int(choices.indexOf(box.clickedButton()));
+    return {button < 0 ? alert.escapeButton : button, box.checkBox() && box.checkBox()->isChecked()};
 }

@@ -32,17 +32,6 @@ bool isSame(const fs::path &a, const fs::path &b)
         && first.st_ino == second.st_ino;
 }
 
-// A folder can't go into itself, and replacing the folder that an item comes from would take the item along.
-void refuseNesting(const fs::path &from, const fs::path &to)
-{
-    const fs::path a = fs::canonical(from.parent_path()) / from.filename();
-    const fs::path b = fs::canonical(to.parent_path()) / to.filename();
-    const auto [endOfA, endOfB] = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
-    if (endOfA == a.end() || endOfB == b.end())
-        throw fs::filesystem_error(
-            "One holds the other", from, to, make_error_code(std::errc::invalid_argument));
-}
-
 void exchange(const fs::path &a, const fs::path &b)
 {
     if (!renameat2(AT_FDCWD, a.c_str(), AT_FDCWD, b.c_str(), RENAME_EXCHANGE))
@@ -144,8 +133,11 @@ void transferItem(const fs::path &from, const fs::path &to, const Options &optio
         throw fs::filesystem_error("The name is taken", to, make_error_code(std::errc::file_exists));
     if (isSame(from, to))
         return;
-    if (isFolder(from) || isFolder(to))
-        refuseNesting(from, to);
+    // A folder can't go into itself, and replacing the folder that an item comes from would take the item
+    // along.
+    if ((isFolder(from) || isFolder(to)) && files::areNested(from, to))
+        throw fs::filesystem_error(
+            "One holds the other", from, to, make_error_code(std::errc::invalid_argument));
     // A sidecar without a picture is not there to be replaced.
     const Existing sidecar = isTaken(to) ? options.existing : Existing::Keep;
     transfer(from, to, options);
@@ -164,11 +156,12 @@ bool isOtherSpelling(const fs::path &from, const fs::path &to)
 
 void respell(const fs::path &from, const fs::path &to)
 {
-    const std::pair<fs::path, fs::path> names[] = {
-        {from, to}, {AppleDouble::pathFor(from), AppleDouble::pathFor(to)}, {sidecarOf(from), sidecarOf(to)}};
-    for (const auto &[old, now] : names) {
-        if (isTaken(old))
-            fs::rename(old, now);
+    fs::rename(from, to);
+    const auto old = files::companions(from);
+    const auto now = files::companions(to);
+    for (size_t i = 0; i < old.size(); ++i) {
+        if (isTaken(old[i]))
+            fs::rename(old[i], now[i]);
     }
 }
 
@@ -194,4 +187,32 @@ void files::move(const fs::path &from, const fs::path &to, const Options &option
         respell(old, now);
     else
         transferItem(old, now, options, moveOne);
+}
+
+void files::remove(const fs::path &path)
+{
+    const fs::path item = complete(path);
+    const fs::path sidecar = sidecarOf(item);
+    const bool hasSidecar =
+        !isFolder(item) && sidecar != item && isTaken(sidecar) && !isShared(sidecar, item);
+    if (!fs::remove(item))
+        throw fs::filesystem_error(
+            "Can't delete", item, make_error_code(std::errc::no_such_file_or_directory));
+    fs::remove(AppleDouble::pathFor(item));
+    if (hasSidecar)
+        fs::remove(sidecar);
+}
+
+std::array<fs::path, 2> files::companions(const fs::path &file)
+{
+    return {AppleDouble::pathFor(file), sidecarOf(file)};
+}
+
+bool files::areNested(const fs::path &a, const fs::path &b)
+{
+    const fs::path first = fs::canonical(a.parent_path()) / a.filename();
+    const fs::path second = fs::canonical(b.parent_path()) / b.filename();
+    const auto [endOfFirst, endOfSecond] =
+        std::mismatch(first.begin(), first.end(), second.begin(), second.end());
+    return endOfFirst == first.end() || endOfSecond == second.end();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <filesystem>
 #include <functional>
 #include <stop_token>
@@ -24,5 +25,12 @@ struct Options {
 void copy(const std::filesystem::path &from, const std::filesystem::path &to, const Options &options = {});
 // Also renames. To another device it copies, compares every byte, and only then removes.
 void move(const std::filesystem::path &from, const std::filesystem::path &to, const Options &options = {});
+// Deletes a file or an empty folder for good.
+void remove(const std::filesystem::path &path);
+
+// The names beside a file that belong to it: "._name" and "name.xmp". Nothing may be there.
+std::array<std::filesystem::path, 2> companions(const std::filesystem::path &file);
+// Whether one is the other, or holds it. Both may be missing, but not the folders that they are in.
+bool areNested(const std::filesystem::path &a, const std::filesystem::path &b);
 
 } // namespace files

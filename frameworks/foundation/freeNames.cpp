@@ -45,6 +45,18 @@ fs::path hiddenSibling(const fs::path &file)
     }
 }
 
+fs::path checkForAvailablePath(const fs::path &path)
+{
+    fs::path free = path;
+    for (int number = 1; isTaken(free); ++number) {
+        if (number > 99)
+            return {};
+        free = path.parent_path() / (path.stem().string() + ' ' + std::to_string(number));
+        free += path.extension();
+    }
+    return free;
+}
+
 fs::path tempFilenameFromHashesTemplate(const fs::path &pattern)
 {
     const std::string marker = "######";

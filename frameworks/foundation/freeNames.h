@@ -12,6 +12,10 @@ bool isTaken(const std::filesystem::path &path);
 // A hidden name beside a file that nothing else uses.
 std::filesystem::path hiddenSibling(const std::filesystem::path &file);
 
+// The path itself, or the first free one of "name 1.jpg", "name 2.jpg" … "name 99.jpg"; empty when all are
+// taken. Nothing keeps the name, so whoever uses it must still not overwrite.
+std::filesystem::path checkForAvailablePath(const std::filesystem::path &path);
+
 // A free name made from a template such as "name######.jpg": in its last part, the run "######" becomes 1, 2,
 // 3 … Nothing keeps the name, so whoever uses it must still not overwrite.
 std::filesystem::path tempFilenameFromHashesTemplate(const std::filesystem::path &pattern);

@@ -7,8 +7,10 @@
 #include <sstream>
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QElapsedTimer>
 #include <QLocale>
+#include <QMessageBox>
 
 namespace fs = std::filesystem;
 
@@ -39,6 +41,29 @@ MemoryCard::~MemoryCard()
 {
     if (m_isMounted)
         output("fusermount -uz " + (m_folder / "card").string());
+}
+
+NextAlert::NextAlert(const QString &button, bool checks)
+{
+    QObject::connect(&m_timer, &QTimer::timeout, [=, this] { answer(button, checks); });
+    m_timer.start(1);
+}
+
+void NextAlert::answer(const QString &button, bool checks)
+{
+    auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+    if (!box)
+        return;
+    m_timer.stop();
+    m_text = box->text() + '\n' + box->informativeText();
+    if (checks)
+        box->checkBox()->click();
+    for (QAbstractButton *choice : box->buttons()) {
+        if (choice->text() == button)
+            return choice->click();
+    }
+    ADD_FAILURE() << "No button " << button.toStdString() << " in: " << m_text.toStdString();
+    box->reject();
 }
 
 bool waitFor(const std::function<bool()> &condition)

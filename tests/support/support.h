@@ -8,6 +8,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QString>
+#include <QTimer>
+
 // A folder that lives as long as the object.
 class TempFolder {
 public:
@@ -41,6 +44,21 @@ public:
 private:
     TempFolder m_folder;
     bool m_isMounted = false;
+};
+
+// Answers the next alert by a click on this button, and on its check box if wanted.
+class NextAlert {
+public:
+    explicit NextAlert(const QString &button, bool checks = false);
+
+    bool wasShown() const { return !m_text.isEmpty(); }
+    const QString &text() const { return m_text; } // message and information, a line each
+
+private:
+    void answer(const QString &button, bool checks);
+
+    QString m_text;
+    QTimer m_timer;
 };
 
 // Runs the event loop until the condition holds. False when it doesn't within ten seconds.

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "IVImage.h"
+
+class QWidget;
+
+// What menus, keys and drops do with files. Failures are shown on the window.
+namespace fileCommands {
+
+using Paths = std::vector<std::filesystem::path>;
+Paths pathsOf(const ImageList &images);
+
+// To the clipboard, for this program and others.
+void copy(const Paths &files);
+void cut(const Paths &files);
+bool canPaste();
+void paste(const std::filesystem::path &folder);
+
+// False when that failed. A "/" becomes ":".
+bool rename(const std::filesystem::path &file, const QString &name, QWidget *window);
+// Answers its path; empty when that failed.
+std::filesystem::path createUntitledFolder(const std::filesystem::path &folder, QWidget *window);
+
+// Asks the user first, unless they don't want to be asked any more. What has no trash can be deleted. False
+// when the user changes their mind before anything has happened. Undo brings back what is in the trash.
+bool moveToTrash(const Paths &files, QWidget *window);
+
+} // namespace fileCommands

@@ -1,0 +1,147 @@
+#include "fileCommands.h"
+
+#include <QUndoCommand>
+
+#include "IVUndoManager.h"
+#include "Notifier.h"
+#include "Setting.h"
+#include "Trash.h"
+#include "alert.h"
+#include "failureReason.h"
+#include "files.h"
+#include "freeNames.h"
+#include "text.h"
+
+namespace fs = std::filesystem;
+using fileCommands::Paths;
+
+namespace {
+
+struct TrashedItem {
+    fs::path place; // in the trash
+    KXFSRef folder; // where it was, wherever that is by now
+    fs::path name;
+};
+
+QString nameOf(const fs::path &path)
+{
+    return QString::fromStdString(path.filename());
+}
+
+QString failure(const fs::path &file, const std::exception &error)
+{
+    return text("%1: %2", {nameOf(file), failureReason(error)});
+}
+
+void restore(const TrashedItem &item)
+{
+    const fs::path path = checkForAvailablePath(item.folder.path() / item.name);
+    if (path.empty())
+        throw fs::filesystem_error("No free name", item.name, make_error_code(std::errc::file_exists));
+    Trash::restore(item.place, path);
+}
+
+void restoreAll(const std::vector<TrashedItem> &items)
+{
+    QStringList failures;
+    for (const TrashedItem &item : items) {
+        try {
+            restore(item);
+        } catch (const fs::filesystem_error &error) {
+            failures.append(failure(item.name, error));
+        }
+    }
+    if (!failures.isEmpty())
+        Notifier::warn(text("Some files are still in the Trash."), failures.join('\n'));
+}
+
+class TrashStep : public QUndoCommand {
+public:
+    explicit TrashStep(std::vector<TrashedItem> items)
+        : QUndoCommand(::text("Move To Trash"))
+        , m_items(std::move(items))
+    {
+    }
+
+    void undo() override
+    {
+        restoreAll(m_items);
+        setObsolete(true); // by the time of a redo, other files may have the names
+    }
+
+private:
+    const std::vector<TrashedItem> m_items;
+};
+
+bool mayMoveToTrash(QWidget *window)
+{
+    Setting<bool> isSuppressed{"MoveToTrashAlertSuppress"};
+    if (isSuppressed())
+        return true;
+    const auto [button, isChecked] = runAlert(window,
+        {.message = text("Do you want to move the selected files to the Trash?"),
+            .information = text("You can bring them back with Undo, or from the Trash."),
+            .buttons = {text("Proceed"), text("Cancel")},
+            .checkBox = text("Don't ask again")});
+    if (button == 0 && isChecked)
+        isSuppressed.set(true);
+    return button == 0;
+}
+
+// Answers what the trash refused.
+Paths trash(const Paths &files)
+{
+    std::vector<TrashedItem> trashed;
+    Paths refused;
+    for (const fs::path &file : files) {
+        const KXFSRef folder = KXFSRef::fsRefForPath(file.parent_path());
+        try {
+            trashed.push_back({Trash::moveToTrash(file), folder, file.filename()});
+        } catch (const fs::filesystem_error &) {
+            refused.push_back(file);
+        }
+    }
+    if (!trashed.empty())
+        IVUndoManager::sharedUndoManager().undoManager().push(new TrashStep(std::move(trashed)));
+    return refused;
+}
+
+bool mayDelete(const Paths &files, QWidget *window)
+{
+    const bool isOne = files.size() == 1;
+    const Alert alert{.message = isOne
+            ? text("“%1” can't be moved to the Trash. Do you want to delete it?", {nameOf(files.front())})
+            : text("Some files can't be moved to the Trash. Do you want to delete them?"),
+        .information = isOne ? text("It will be gone for good.")
+                             : text("%1 files will be gone for good.", {QString::number(files.size())}),
+        .buttons = {text("Cancel"), text("Delete")},
+        .escapeButton = 0};
+    return runAlert(window, alert).button == 1;
+}
+
+void deleteForGood(const Paths &files, QWidget *window)
+{
+    QStringList failures;
+    for (const fs::path &file : files) {
+        try {
+            files::remove(file);
+            KXFSRef::removed(file);
+        } catch (const fs::filesystem_error &error) {
+            failures.append(failure(file, error));
+        }
+    }
+    if (!failures.isEmpty())
+        alert(window, text("Some files can't be deleted."), failures.join('\n'));
+}
+
+} // namespace
+
+bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
+{
+    if (files.empty() || !mayMoveToTrash(window))
+        return false;
+    const Paths refused = trash(files);
+    if (!refused.empty() && mayDelete(refused, window))
+        deleteForGood(refused, window);
+    return true;
+}

@@ -1,0 +1,107 @@
+#include "KXFileOperation.h"
+
+#include <QCoreApplication>
+
+#include "CopyTask.h"
+#include "FileActivityWindow.h"
+#include "alert.h"
+#include "onMainThread.h"
+#include "text.h"
+
+namespace {
+
+KXFileOperation *first = nullptr;
+
+} // namespace
+
+KXFileOperation::KXFileOperation()
+{
+    if (!first)
+        first = this;
+}
+
+KXFileOperation::~KXFileOperation()
+{
+    m_queue.cancelAllOperations();
+    // A task may be waiting for the main thread.
+    while (!m_queue.waitUntilDone(std::chrono::milliseconds(10)))
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    delete m_window;
+    if (first == this)
+        first = nullptr;
+}
+
+KXFileOperation &KXFileOperation::sharedFileOperation()
+{
+    if (!first)
+        qFatal("Nobody copies files yet: make a KXFileOperation first.");
+    return *first;
+}
+
+void KXFileOperation::copy(const Paths &items, const std::filesystem::path &folder)
+{
+    if (!items.empty() && !folder.empty())
+        addFileOperation(std::make_shared<CopyTask>(CopyTask::Kind::Copy, items, folder));
+}
+
+void KXFileOperation::move(const Paths &items, const std::filesystem::path &folder)
+{
+    if (!items.empty() && !folder.empty())
+        addFileOperation(std::make_shared<CopyTask>(CopyTask::Kind::Move, items, folder));
+}
+
+void KXFileOperation::addFileOperation(const TaskPtr &task)
+{
+    const std::stop_source stop = m_queue.addOperation([this, task](const std::stop_token &stop) {
+        task->run(stop);
+        onMainThread(this, [this, task] { remove(task); });
+    });
+    m_tasks.append({task, stop});
+    Q_EMIT tasksChanged();
+}
+
+QList<KXFileOperation::TaskPtr> KXFileOperation::tasks() const
+{
+    QList<TaskPtr> tasks;
+    for (const Entry &entry : m_tasks)
+        tasks.append(entry.task);
+    return tasks;
+}
+
+void KXFileOperation::remove(const TaskPtr &task)
+{
+    if (m_tasks.removeIf([&](const Entry &entry) { return entry.task == task; }))
+        Q_EMIT tasksChanged();
+}
+
+void KXFileOperation::stopTask(const TaskPtr &task)
+{
+    for (const Entry &entry : QList(m_tasks)) {
+        if (entry.task == task && m_queue.cancelOperation(entry.stop))
+            remove(task);
+    }
+}
+
+bool KXFileOperation::canStopAllTasks(QWidget *window)
+{
+    return m_tasks.isEmpty()
+        || alert(window, text("Files are still being copied or moved."),
+               text("If you go on, what isn't finished stays where it is now."),
+               {text("Proceed Anyway"), text("Cancel")})
+        == 0;
+}
+
+void KXFileOperation::stopAllTasks()
+{
+    for (const TaskPtr &task : tasks())
+        stopTask(task);
+}
+
+void KXFileOperation::showWindow()
+{
+    if (!m_window)
+        m_window = new FileActivityWindow(*this);
+    m_window->show();
+    m_window->raise();
+    m_window->activateWindow();
+}

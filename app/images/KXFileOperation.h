@@ -1,0 +1,57 @@
+#pragma once
+
+#include "FileTask.h"
+#include "RAOperationQueue.h"
+
+#include <memory>
+#include <vector>
+
+#include <QList>
+#include <QObject>
+#include <QPointer>
+
+// Runs tasks with files in the background, one at a time. Made after IVEditingManager, used and destroyed on
+// the main thread.
+class KXFileOperation : public QObject {
+    Q_OBJECT
+public:
+    using Paths = std::vector<std::filesystem::path>;
+    using TaskPtr = std::shared_ptr<FileTask>;
+
+    KXFileOperation();
+    // Stops all tasks and waits until they have cleaned up.
+    ~KXFileOperation() override;
+    // The first one made, for as long as it lives.
+    static KXFileOperation &sharedFileOperation();
+
+    // Names that are taken are asked about; each task reports its end.
+    void copy(const Paths &items, const std::filesystem::path &folder);
+    void move(const Paths &items, const std::filesystem::path &folder);
+    void addFileOperation(const TaskPtr &task);
+
+    QList<TaskPtr> tasks() const; // waiting and running, in the order added
+    int numberOfTasks() const { return int(m_tasks.size()); }
+    void stopTask(const TaskPtr &task);
+
+    // Asks the user when there are any.
+    bool canStopAllTasks(QWidget *window);
+    void stopAllTasks();
+
+    // The window with the progress of all tasks.
+    void showWindow();
+
+Q_SIGNALS:
+    void tasksChanged();
+
+private:
+    struct Entry {
+        TaskPtr task;
+        std::stop_source stop;
+    };
+
+    void remove(const TaskPtr &task);
+
+    QList<Entry> m_tasks;
+    QPointer<QWidget> m_window;
+    RAOperationQueue m_queue{1};
+};

@@ -1,0 +1,146 @@
+#include "Workspace.h"
+
+#include <algorithm>
+#include <memory>
+#include <stdexcept>
+#include <sys/stat.h>
+
+#include <QUrl>
+
+#include <gio/gdesktopappinfo.h>
+#include <gio/gio.h>
+
+#include "alert.h"
+#include "callDesktop.h"
+#include "fileUrls.h"
+
+namespace fs = std::filesystem;
+using Workspace::Application;
+
+namespace {
+
+struct Unref {
+    void operator()(gpointer object) const { g_object_unref(object); }
+};
+template <typename T> using ObjectPtr = std::unique_ptr<T, Unref>;
+
+void check(const GError *error)
+{
+    if (!error)
+        return;
+    const std::string message = error->message;
+    g_error_free(const_cast<GError *>(error));
+    throw std::runtime_error(message);
+}
+
+// Empty when the file can't be read.
+std::string typeOf(const fs::path &path)
+{
+    const ObjectPtr<GFile> file(g_file_new_for_path(path.c_str()));
+    const ObjectPtr<GFileInfo> info(g_file_query_info(
+        file.get(), G_FILE_ATTRIBUTE_STANDARD_CONTENT_TYPE, G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
+    const char *type = info ? g_file_info_get_content_type(info.get()) : nullptr;
+    return type ? type : "";
+}
+
+QIcon iconOf(GAppInfo *application)
+{
+    GIcon *icon = g_app_info_get_icon(application);
+    const std::unique_ptr<char, decltype(&g_free)> name(icon ? g_icon_to_string(icon) : nullptr, g_free);
+    const QString text = QString::fromUtf8(name.get());
+    return text.startsWith(QLatin1Char('/')) ? QIcon(text) : QIcon::fromTheme(text);
+}
+
+Application describe(GAppInfo *application)
+{
+    const char *path = g_desktop_app_info_get_filename(G_DESKTOP_APP_INFO(application));
+    return {
+        QString::fromUtf8(g_app_info_get_display_name(application)), iconOf(application), path ? path : ""};
+}
+
+void launch(GAppInfo *application, const Workspace::Paths &files)
+{
+    std::vector<QByteArray> uris;
+    for (const fs::path &file : files)
+        uris.push_back(urlOf(file).toEncoded());
+    GList *list = nullptr;
+    for (auto uri = uris.rbegin(); uri != uris.rend(); ++uri)
+        list = g_list_prepend(list, uri->data());
+    GError *error = nullptr;
+    g_app_info_launch_uris(application, list, nullptr, &error);
+    g_list_free(list);
+    check(error);
+}
+
+// For desktops whose file manager can't select files for others.
+void openFolderOf(const fs::path &file)
+{
+    try {
+        Workspace::open({file.parent_path()});
+    } catch (const std::runtime_error &error) {
+        alert(nullptr, QString::fromUtf8(error.what()));
+    }
+}
+
+} // namespace
+
+QList<Application> Workspace::applicationsFor(const fs::path &file)
+{
+    QList<Application> applications;
+    GList *found = g_app_info_get_all_for_type(typeOf(file).c_str());
+    for (GList *next = found; next; next = next->next)
+        applications.append(describe(G_APP_INFO(next->data)));
+    g_list_free_full(found, g_object_unref);
+    std::ranges::sort(applications, [](const Application &a, const Application &b) {
+        return a.name.compare(b.name, Qt::CaseInsensitive) < 0;
+    });
+    return applications;
+}
+
+Application Workspace::applicationAt(const fs::path &path)
+{
+    const ObjectPtr<GDesktopAppInfo> application(g_desktop_app_info_new_from_filename(path.c_str()));
+    return application ? describe(G_APP_INFO(application.get())) : Application();
+}
+
+void Workspace::open(const Paths &files, const fs::path &application)
+{
+    const ObjectPtr<GDesktopAppInfo> info(g_desktop_app_info_new_from_filename(application.c_str()));
+    if (!info)
+        throw std::runtime_error("There is no application at " + application.string());
+    launch(G_APP_INFO(info.get()), files);
+}
+
+void Workspace::open(const Paths &files)
+{
+    for (const fs::path &file : files) {
+        GError *error = nullptr;
+        const ObjectPtr<GFile> object(g_file_new_for_path(file.c_str()));
+        const ObjectPtr<GAppInfo> application(g_file_query_default_handler(object.get(), nullptr, &error));
+        check(error);
+        launch(application.get(), {file});
+    }
+}
+
+void Workspace::reveal(const Paths &files)
+{
+    if (files.empty())
+        return;
+    QStringList uris;
+    for (const fs::path &file : files)
+        uris.append(QString::fromLatin1(urlOf(file).toEncoded()));
+    callDesktop("org.freedesktop.FileManager1", "ShowItems", {uris, QString()},
+        [file = files.front()](const QDBusMessage &answer) {
+            if (answer.type() == QDBusMessage::ErrorMessage)
+                openFolderOf(file);
+        });
+}
+
+bool Workspace::onSameVolume(const Paths &files, const fs::path &folder)
+{
+    struct stat place;
+    return !stat(folder.c_str(), &place) && std::ranges::all_of(files, [&](const fs::path &file) {
+        struct stat status;
+        return !lstat(file.c_str(), &status) && status.st_dev == place.st_dev;
+    });
+}

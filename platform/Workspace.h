@@ -1,0 +1,32 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include <QIcon>
+#include <QList>
+#include <QString>
+
+// What other programs of the desktop do with files. What can't be opened throws std::runtime_error.
+namespace Workspace {
+
+using Paths = std::vector<std::filesystem::path>;
+
+struct Application {
+    QString name;
+    QIcon icon;
+    std::filesystem::path path; // its desktop file
+};
+// Those that open the file, by name.
+QList<Application> applicationsFor(const std::filesystem::path &file);
+// Without a name when it is gone.
+Application applicationAt(const std::filesystem::path &path);
+
+void open(const Paths &files, const std::filesystem::path &application); // all together
+void open(const Paths &files); // each in the program that the user prefers for it
+void reveal(const Paths &files); // selected in the file manager
+
+// False when something is missing.
+bool onSameVolume(const Paths &files, const std::filesystem::path &folder);
+
+} // namespace Workspace

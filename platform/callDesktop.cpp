@@ -1,0 +1,23 @@
+#include "callDesktop.h"
+
+#include <QCoreApplication>
+#include <QDBusConnection>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+
+void callDesktop(const QString &service, const QString &method, const QVariantList &arguments,
+    const std::function<void(const QDBusMessage &)> &answered)
+{
+    const QString path = QLatin1Char('/') + QString(service).replace(QLatin1Char('.'), QLatin1Char('/'));
+    QDBusMessage message = QDBusMessage::createMethodCall(service, path, service, method);
+    message.setArguments(arguments);
+    const QDBusPendingCall call = QDBusConnection::sessionBus().asyncCall(message);
+    // Without a bus nothing ever arrives.
+    if (call.isFinished())
+        return answered(call.reply());
+    auto *watcher = new QDBusPendingCallWatcher(call, QCoreApplication::instance());
+    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, watcher, [=] {
+        watcher->deleteLater();
+        answered(watcher->reply());
+    });
+}

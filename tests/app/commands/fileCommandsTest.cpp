@@ -1,0 +1,90 @@
+#include "fileCommands.h"
+
+#include "IVEditingManager.h"
+#include "IVUndoManager.h"
+#include "KXFileOperation.h"
+#include "Setting.h"
+#include "support.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class FileCommandsTest : public testing::Test {
+protected:
+    FileCommandsTest()
+    {
+        for (const char *name : {"a.jpg", "b.jpg"})
+            writeFile(folder / name, name);
+    }
+
+    void paste(const fs::path &target)
+    {
+        fileCommands::paste(target);
+        EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0; }));
+    }
+
+    Settings settings;
+    TempFolder folder;
+    IVEditingManager edits;
+    KXFileOperation operations;
+    IVUndoManager undo;
+};
+
+} // namespace
+
+TEST_F(FileCommandsTest, CopyPasteAndCut)
+{
+    fs::create_directory(folder / "copies");
+    fileCommands::copy({folder / "a.jpg"});
+    paste(folder / "copies");
+    EXPECT_EQ(readFile(folder / "copies/a.jpg"), "a.jpg");
+    fileCommands::cut({folder / "b.jpg"});
+    paste(folder / "copies");
+    EXPECT_EQ(readFile(folder / "copies/b.jpg"), "b.jpg");
+    EXPECT_FALSE(fs::exists(folder / "b.jpg"));
+    EXPECT_FALSE(fileCommands::canPaste());
+}
+
+TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)
+{
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    image->editingObject().change([](Edits &edits) { edits.rating = 4; });
+    {
+        const NextAlert question("Cancel", true);
+        EXPECT_FALSE(fileCommands::moveToTrash({folder / "a.jpg"}, nullptr));
+        EXPECT_TRUE(question.wasShown());
+    }
+    {
+        const NextAlert question("Proceed", true);
+        EXPECT_TRUE(fileCommands::moveToTrash({folder / "a.jpg"}, nullptr));
+        EXPECT_TRUE(question.wasShown());
+    }
+    EXPECT_TRUE(fileCommands::moveToTrash({folder / "b.jpg"}, nullptr)); // asks no more
+    EXPECT_TRUE(fs::is_empty(folder.path()));
+    image->editingObject().change([](Edits &edits) { edits.flagged = true; });
+
+    writeFile(folder / "b.jpg", "another");
+    EXPECT_EQ(undo.undoManager().undoText(), "Move To Trash");
+    undo.undoManager().undo();
+    EXPECT_EQ(readFile(folder / "b.jpg"), "another");
+    EXPECT_EQ(readFile(folder / "b 1.jpg"), "b.jpg");
+    undo.undoManager().undo();
+    EXPECT_EQ(image->path(), folder / "a.jpg");
+    edits.saveChanges();
+    const Edits stored = IVImage(KXFSRef::fsRefForPath(folder / "a.jpg")).edits();
+    EXPECT_TRUE(stored.rating == 4 && stored.flagged);
+    EXPECT_FALSE(undo.undoManager().canRedo());
+}
+
+TEST_F(FileCommandsTest, TellsWhyAFileKeepsItsName)
+{
+    const NextAlert alert("Ok");
+    EXPECT_FALSE(fileCommands::rename(folder / "a.jpg", "b.jpg", nullptr));
+    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("already taken"));
+    EXPECT_TRUE(fileCommands::rename(folder / "a.jpg", "../c.jpg", nullptr));
+    EXPECT_EQ(readFile(folder / "..:c.jpg"), "a.jpg");
+
+    EXPECT_EQ(fileCommands::createUntitledFolder(folder.path(), nullptr), folder / "untitled folder");
+    EXPECT_EQ(fileCommands::createUntitledFolder(folder.path(), nullptr), folder / "untitled folder 1");
+}

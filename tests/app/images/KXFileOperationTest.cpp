@@ -1,0 +1,136 @@
+#include "KXFileOperation.h"
+
+#include "ExtendedAttributes.h"
+#include "IVEditingManager.h"
+#include "IVImage.h"
+#include "onMainThread.h"
+#include "support.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class KXFileOperationTest : public testing::Test {
+protected:
+    KXFileOperationTest()
+    {
+        for (const char *name : {"a.jpg", "b.jpg", "c.jpg"})
+            writeFile(from / name, std::string("new ") + name);
+        fs::create_directory(from / "folder");
+        writeFile(from / "folder/d.jpg", "d");
+        writeFile(to / "b.jpg", "old");
+        ExtendedAttributes(to / "b.jpg").setValue(AttributeNames::rating, 3.0);
+    }
+
+    void copy(const KXFileOperation::Paths &items, const fs::path &folder)
+    {
+        operations.copy(items, folder);
+        finish();
+    }
+
+    void move(const KXFileOperation::Paths &items, const fs::path &folder)
+    {
+        operations.move(items, folder);
+        finish();
+    }
+
+    void finish()
+    {
+        EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0; }));
+    }
+
+    std::string contents(const fs::path &folder)
+    {
+        return output(
+            "cd " + folder.string() + " && find . -type f | sort | xargs -d '\n' grep -H '' | tr '\n' ' '");
+    }
+
+    TempFolder from;
+    TempFolder to;
+    IVEditingManager edits;
+    KXFileOperation operations;
+};
+
+} // namespace
+
+TEST_F(KXFileOperationTest, AsksOnceForAllNamesThatAreTaken)
+{
+    const KXFileOperation::Paths items{from / "a.jpg", from / "b.jpg", from / "c.jpg"};
+    const std::string before = contents(from.path());
+    struct Case {
+        const char *answer;
+        std::string expected;
+    };
+    const Case cases[] = {
+        {"Stop", "./a.jpg:new a.jpg ./b.jpg:old "},
+        {"Skip", "./a.jpg:new a.jpg ./b.jpg:old ./c.jpg:new c.jpg "},
+        {"Rename",
+            "./a 1.jpg:new a.jpg ./a.jpg:new a.jpg ./b 1.jpg:new b.jpg ./b.jpg:old ./c 1.jpg:new c.jpg "
+            "./c.jpg:new c.jpg "},
+    };
+    for (const auto &[answer, expected] : cases) {
+        NextAlert alert(answer, true);
+        copy(items, to.path());
+        EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr(".jpg” already exists"));
+        EXPECT_EQ(contents(to.path()), expected) << answer;
+    }
+    EXPECT_EQ(contents(from.path()), before);
+}
+
+TEST_F(KXFileOperationTest, ReplacesAPictureWithItsEdits)
+{
+    const auto old = IVImage::imageWithPath(to / "b.jpg");
+    old->editingObject().change([](Edits &edits) { edits.frames[0].angle = 5; });
+    const auto source = IVImage::imageWithPath(from / "b.jpg");
+    source->editingObject().change([](Edits &edits) { edits.frames[0].angle = 7; });
+    const NextAlert alert("Replace");
+    copy({from / "b.jpg"}, to.path());
+    edits.saveChanges();
+    const Edits now = IVImage::imageWithPath(to / "b.jpg")->edits();
+    EXPECT_EQ(now.frame(0).angle, 7);
+    EXPECT_EQ(now.rating, 0);
+    EXPECT_EQ(readFile(to / "b.jpg"), "new b.jpg");
+}
+
+TEST_F(KXFileOperationTest, LosesNothingToItself)
+{
+    copy({from / "a.jpg"}, from.path());
+    EXPECT_EQ(readFile(from / "a 1.jpg"), "new a.jpg");
+    move({from / "a.jpg"}, from.path());
+    EXPECT_EQ(readFile(from / "a.jpg"), "new a.jpg");
+
+    const std::string before = contents(from.path());
+    fs::create_directory(from / "folder/folder");
+    const NextAlert failure("Ok");
+    copy({from / "folder"}, from / "folder/folder");
+    EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
+    EXPECT_EQ(contents(from.path()), before);
+}
+
+TEST_F(KXFileOperationTest, ReportsWhatFailedAndGoesOn)
+{
+    const auto image = IVImage::imageWithPath(from / "c.jpg");
+    const NextAlert alert("Ok");
+    move({from / "missing.jpg", from / "a.jpg", from / "c.jpg"}, to.path());
+    EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
+    EXPECT_EQ(alert.text(),
+        "Move failed\nmissing.jpg: No such file or directory\n2 files successfully moved to "
+            + QString::fromStdString(to.path()));
+    EXPECT_EQ(contents(to.path()), "./a.jpg:new a.jpg ./b.jpg:old ./c.jpg:new c.jpg ");
+    EXPECT_EQ(image->path(), to / "c.jpg");
+}
+
+TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
+{
+    output("truncate -s 3G " + (from / "large").string() + " && echo end >> " + (from / "large").string());
+    // To another device, where blocks can't be shared.
+    const TempFolder elsewhere("/dev/shm");
+    {
+        KXFileOperation others;
+        others.copy({from / "large"}, elsewhere.path());
+        others.copy({from / "a.jpg"}, elsewhere.path());
+        EXPECT_TRUE(waitFor([&] { return !fs::is_empty(elsewhere.path()); }));
+    }
+    EXPECT_FALSE(fs::exists(elsewhere / "large"));
+    EXPECT_LE(std::distance(fs::directory_iterator(elsewhere.path()), {}), 1); // a.jpg may have been first
+}

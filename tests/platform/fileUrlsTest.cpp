@@ -1,0 +1,24 @@
+#include "fileUrls.h"
+
+#include "support.h"
+
+#include <QMimeData>
+#include <QUrl>
+
+namespace fs = std::filesystem;
+
+TEST(fileUrls, KeepEveryName)
+{
+    const std::vector<fs::path> files{"/tmp/a#b?c%20.jpg", "/tmp/latin \xe4.jpg", "/tmp/ü/"};
+    for (const FileIntent intent : {FileIntent::Copy, FileIntent::Cut}) {
+        const std::unique_ptr<QMimeData> data(dataOfFiles(files, intent));
+        EXPECT_EQ(filesOf(*data), files);
+        EXPECT_EQ(intentOf(*data), intent);
+    }
+    const std::unique_ptr<QMimeData> data(dataOfFiles(files, FileIntent::Cut));
+    EXPECT_EQ(data->data("x-special/gnome-copied-files"),
+        "cut\nfile:///tmp/a%23b%3Fc%2520.jpg\nfile:///tmp/latin%20%E4.jpg\nfile:///tmp/%C3%BC/");
+
+    data->setUrls({QUrl("https://example.org/a.jpg"), QUrl("file:///b"), QUrl("file:///b")});
+    EXPECT_THAT(filesOf(*data), testing::ElementsAre("/b"));
+}
