@@ -170,7 +170,7 @@ CanvasGeometry::View ImageViewCanvas::view() const
 {
     const double ratio = devicePixelRatioF();
     return {
-        .size = (QSizeF(maximumViewportSize()) * ratio).toSize(),
+        .size = (QSizeF(size()) * ratio).toSize(),
         .barWidth = m_isFullscreen ? 0 : int(std::round(verticalScrollBar()->sizeHint().width() * ratio)),
         .actualSize = DisplayPrefs::sharedPrefs().usingDisplayResolution() ? 1 : ratio,
     };

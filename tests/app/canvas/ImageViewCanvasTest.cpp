@@ -60,6 +60,12 @@ TEST_F(ImageViewCanvasTest, ShowsAndPicksThePixelsUnderThePointer)
         EXPECT_EQ(colorAt(point), QColor(pixel->x(), pixel->y(), 0));
     }
 
+    // It reaches the scroll bars.
+    const QPoint corner = canvas.viewport()->rect().bottomRight();
+    EXPECT_EQ(canvas.pixelAt(corner), *canvas.pixelAt({0, 0}) + corner);
+    EXPECT_EQ(colorAt(corner).blue(), 0);
+    EXPECT_NE(colorAt(corner), QColor(Qt::black));
+
     // The hand takes the picture along.
     const auto held = canvas.pixelAt({30, 40});
     QTest::mousePress(canvas.viewport(), Qt::LeftButton, {}, {30, 40});
