@@ -58,6 +58,7 @@ std::vector<Entry> mainMenu()
                     {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
                     separator,
                     {"Open Image", "openImage", {Qt::CTRL | Qt::Key_Down}},
+                    {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
                     separator,
                     {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},
                     {"Quit", "quit", {Qt::CTRL | Qt::Key_Q}},

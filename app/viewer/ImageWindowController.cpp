@@ -2,6 +2,7 @@
 
 #include "ActionRouter.h"
 #include "BrowserPrefs.h"
+#include "CommandMenu.h"
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "IVLoadingView.h"
@@ -10,6 +11,7 @@
 #include "IVSplitView.h"
 #include "ImageManager.h"
 #include "ToolbarController.h"
+#include "fileCommands.h"
 #include "text.h"
 
 #include <algorithm>
@@ -117,6 +119,12 @@ ImageWindowController::ImageWindowController()
         else
             close();
     });
+    m_canvas->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_canvas, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
+        CommandMenu menu;
+        fillImageMenu(menu);
+        menu.exec(m_canvas->mapToGlobal(point));
+    });
     connect(&m_zoom, &ZoomController::changed, this, &ImageWindowController::fitWindowToZoom);
     connect(&DisplayPrefs::sharedPrefs().loopImages, &SettingBase::changed, this,
         [this] { m_list->setLoop(DisplayPrefs::sharedPrefs().loopImages()); });
@@ -140,6 +148,10 @@ void ImageWindowController::addCommands()
     addCommand("prevFrame", [this] { stepFrame(-1); });
     addCommand("nextFrame", [this] { stepFrame(1); });
     addCommand("startStopAnimation", [this] { startStopAnimation(); });
+    // The list turns to the neighbour once the file has gone.
+    addCommand(
+        "moveToTrash", [this] { fileCommands::moveToTrash(fileCommands::pathsOf(commandImages()), this); },
+        [this] { return image() != nullptr; });
     addCommand("closeWindow", [this] { closeWindow(); });
     Command &fullScreen = addCommand("toggleFullScreen", [this] { toggleFullScreen(); });
     fullScreen.title = [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };

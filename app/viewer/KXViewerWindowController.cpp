@@ -1,8 +1,12 @@
 #include "KXViewerWindowController.h"
 
+#include "CommandMenu.h"
 #include "IVObjectsController.h"
+#include "KXColorMenuView.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
+#include "openWith.h"
+#include "text.h"
 
 #include <cmath>
 
@@ -26,6 +30,27 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
 ImageList KXViewerWindowController::commandImages() const
 {
     return imageController()->selectedImages();
+}
+
+void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
+{
+    const ImageList images = commandImages();
+    if (images.isEmpty())
+        return;
+    addOpenWithEntries(menu, [images] { return images; });
+    menu.addSeparator();
+    CommandMenu *ratings = menu.addSubmenu(text("Rating"));
+    for (int rating = 5; rating >= 0; --rating)
+        ratings->addCommand("setRating" + QString::number(rating));
+    menu.addCommand("switchFlag");
+    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
+    labels->setColorTags(images.last()->edits().tags);
+    connect(
+        labels, &KXColorMenuView::chosen, labels, [images](int label, KXFinderLabel::Operation operation) {
+            imageEdits::changeFinderLabel(images, label, operation);
+        });
+    menu.addSeparator();
+    menu.addCommand("moveToTrash");
 }
 
 bool KXViewerWindowController::event(QEvent *event)

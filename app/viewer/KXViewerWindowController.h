@@ -3,6 +3,7 @@
 #include "IVImage.h"
 #include "KXWindowController.h"
 
+class CommandMenu;
 class IVObjectsController;
 class QNativeGestureEvent;
 
@@ -18,6 +19,8 @@ public:
     virtual ImageList commandImages() const;
 
 protected:
+    // What can be done to the command images, for a menu beside the pointer.
+    void fillImageMenu(CommandMenu &menu) const;
     bool event(QEvent *event) override;
     // By a gesture at a point of the screen.
     virtual void zoomBy(int steps, QPointF point) = 0;

@@ -124,6 +124,17 @@ TEST_F(ImageWindowControllerTest, FollowsTheFolder)
     EXPECT_TRUE(waitFor([&] { return !viewer; }));
 }
 
+TEST_F(ImageWindowControllerTest, TrashesTheImageOnScreen)
+{
+    settings.set("MoveToTrashAlertSuppress", true);
+    open("b.png");
+    actions.run("moveToTrash");
+    EXPECT_FALSE(fs::exists(folder / "b.png"));
+    EXPECT_TRUE(shows("c.png"));
+    undo.undoManager().undo();
+    EXPECT_TRUE(fs::exists(folder / "b.png"));
+}
+
 TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
 {
     std::shared_ptr<IVImage> told;
