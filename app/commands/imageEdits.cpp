@@ -82,6 +82,34 @@ void imageEdits::switchFlag(const ImageList &images)
     change("Flagging", images, [=](Edits &edits) { edits.flagged = flag; });
 }
 
+void imageEdits::changeKeywords(const ImageList &images, const QStringList &before, const QStringList &after)
+{
+    // Keywords that only the file has can be removed once they are known.
+    const auto isKept = [&](const QString &keyword) { return after.contains(keyword); };
+    if (!std::ranges::all_of(before, isKept)) {
+        for (const auto &image : images)
+            image->metadata();
+    }
+    Edits from;
+    Edits to;
+    from.keywords = before;
+    to.keywords = after;
+    change("Keywords", images, [=](Edits &edits) { edits = edits.withChange(from, to); });
+}
+
+void imageEdits::addKeyword(const ImageList &images, const QString &keyword)
+{
+    changeKeywords(images, {}, {keyword});
+}
+
+void imageEdits::removeKeyword(const ImageList &images, const QString &keyword)
+{
+    change("Keywords", images, [=](Edits &edits) {
+        edits.keywords.removeIf(
+            [&](const QString &other) { return other.compare(keyword, Qt::CaseInsensitive) == 0; });
+    });
+}
+
 void imageEdits::changeFinderLabel(const ImageList &images, int label, KXFinderLabel::Operation operation)
 {
     change("Color Tags", images,

@@ -21,6 +21,11 @@ void changeRating(const ImageList &images, int stars); // so many more, or fewer
 void switchFlag(const ImageList &images);
 bool isAnyFlagged(const ImageList &images);
 
+// Adds and removes what the second list has more or less than the first. Other keywords stay.
+void changeKeywords(const ImageList &images, const QStringList &before, const QStringList &after);
+void addKeyword(const ImageList &images, const QString &keyword);
+void removeKeyword(const ImageList &images, const QString &keyword); // however it is written
+
 void changeFinderLabel(const ImageList &images, int label, KXFinderLabel::Operation operation);
 
 } // namespace imageEdits

@@ -1,5 +1,7 @@
 #include "Program.h"
 
+#include "IVMetadataSidebarViewController.h"
+#include "IVSidebarViewController.h"
 #include "ImageNews.h"
 #include "ImageWindowController.h"
 #include "PreferenceWindowController.h"
@@ -27,6 +29,7 @@ Program::Program()
     followAppearance();
     addCommands();
     addUndo();
+    addPanels();
     sorting.addCommands(actions);
     makeMainMenu(actions);
     ImageWindowController::openBrowser = opening::showInBrowser;
@@ -73,6 +76,15 @@ void Program::addUndo()
             "redo", [&stack] { stack.redo(); }, [&stack] { return stack.canRedo(); })
         .title = [&stack] { return text("Redo %1", {stack.redoText()}).trimmed(); };
     QObject::connect(&stack, &QUndoStack::indexChanged, &actions, &ActionRouter::update);
+}
+
+void Program::addPanels()
+{
+    const auto makeMetadata = [](const QString &prefix) -> IVSidebarViewController::Panel {
+        auto *panel = new IVMetadataSidebarViewController(prefix);
+        return {panel, std::bind_front(&IVMetadataSidebarViewController::selectionDidChange, panel)};
+    };
+    IVSidebarViewController::panels = {{"Metadata", "sb_info", text("Info"), makeMetadata}};
 }
 
 void Program::showPreferences()

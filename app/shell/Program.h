@@ -10,6 +10,7 @@
 #include "IVUndoManager.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
+#include "MapsPrefs.h"
 #include "SlideshowPrefs.h"
 #include "ThumbnailManager.h"
 #include "VolumeTable.h"
@@ -29,6 +30,7 @@ struct Program {
     GeneralPrefs generalPrefs;
     BrowserPrefs browserPrefs;
     DisplayPrefs displayPrefs;
+    MapsPrefs mapsPrefs;
     SlideshowPrefs slideshowPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ImageSorting sorting;
@@ -45,6 +47,7 @@ private:
     void followAppearance();
     void addCommands();
     void addUndo();
+    static void addPanels();
     void showPreferences();
 
     QPointer<PreferenceWindowController> m_preferences;

@@ -15,11 +15,18 @@ namespace {
 
 ActionRouter *living = nullptr;
 
+// A text without changes of its own leaves undoing to its window, but not to one behind a dialog.
+bool leavesToWindow(const QWidget *widget, const QString &name)
+{
+    return (name == "undo" || name == "redo") && !widget->window()->isModal();
+}
+
 std::optional<Command> commandOf(QWidget *widget, const QString &name)
 {
     if (!isShown(widget))
         return std::nullopt;
-    if (auto command = textCommand(widget, name))
+    if (auto command = textCommand(widget, name);
+        command && (command->canRun() || !leavesToWindow(widget, name)))
         return command;
     const auto *target = dynamic_cast<CommandTarget *>(widget);
     const Command *command = target ? target->command(name) : nullptr;
@@ -132,13 +139,13 @@ void ActionRouter::update()
 bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
 {
     switch (event->type()) {
-    case QEvent::ShortcutOverride:
-        if (watched->isWidgetType()
-            && keepsKey(static_cast<QWidget *>(watched), *static_cast<QKeyEvent *>(event))) {
-            event->accept();
-            return true;
-        }
-        return false;
+    case QEvent::ShortcutOverride: {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        const bool isKept = watched->isWidgetType() && keepsKey(static_cast<QWidget *>(watched), key);
+        event->setAccepted(isKept);
+        // Texts would take these keys even when they have nothing to undo.
+        return isKept || key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
+    }
     case QEvent::KeyRelease:
     case QEvent::MouseButtonRelease:
         update();

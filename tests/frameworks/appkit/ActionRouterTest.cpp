@@ -125,18 +125,18 @@ TEST_F(Commands, LeaveTypingToTextFields)
 
 TEST_F(Commands, EditTheTextThatHasTheFocus)
 {
+    router.addAction("undo", "Undo", {QKeySequence::Undo});
     window.addCommand("undo", [this] { ran.push_back("undo"); });
     field->setText("red");
     field->setFocus();
-    EXPECT_FALSE(router.canRun("undo"));
     router.run("selectAll");
     router.run("cut");
     EXPECT_EQ(field->text(), "");
-    router.run("undo");
+    press(field, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(field->text(), "red");
     EXPECT_TRUE(ran.empty());
-    window.setFocus();
-    router.run("undo");
+    // The text is as it was, so that the next undo is about something else.
+    press(field, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_THAT(ran, ElementsAre("undo"));
 }
 

@@ -1,0 +1,61 @@
+#include "ExifDatePicker.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+const QDateTime noDate(QDate(1800, 1, 1), QTime(0, 0), Qt::UTC);
+
+} // namespace
+
+ExifDatePicker::ExifDatePicker(bool hasTime)
+{
+    setTimeSpec(Qt::UTC);
+    setDisplayFormat(hasTime ? "yyyy-MM-dd HH:mm:ss" : "yyyy-MM-dd");
+    setMinimumDateTime(noDate);
+    setSpecialValueText(" ");
+    setButtonSymbols(NoButtons);
+    setMinimumWidth(0);
+    setMoment({});
+}
+
+QDateTime ExifDatePicker::moment() const
+{
+    return dateTime() == noDate || dateTime() == m_proposal ? QDateTime() : dateTime();
+}
+
+void ExifDatePicker::setMoment(const QDateTime &moment)
+{
+    m_proposal = {};
+    setDateTime(moment.isValid() ? moment : noDate);
+}
+
+void ExifDatePicker::focusInEvent(QFocusEvent *event)
+{
+    if (dateTime() == noDate) {
+        const QDateTime now = QDateTime::currentDateTime();
+        m_proposal = QDateTime(now.date(), QTime(now.time().hour(), now.time().minute()), Qt::UTC);
+        setDateTime(m_proposal);
+    }
+    QDateTimeEdit::focusInEvent(event);
+}
+
+void ExifDatePicker::focusOutEvent(QFocusEvent *event)
+{
+    if (m_proposal.isValid() && dateTime() == m_proposal)
+        setMoment({});
+    QDateTimeEdit::focusOutEvent(event);
+}
+
+void ExifDatePicker::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        m_proposal = {};
+    QDateTimeEdit::keyPressEvent(event);
+}
+
+// Panels scroll under the pointer, and a date must not change by that.
+void ExifDatePicker::wheelEvent(QWheelEvent *event)
+{
+    event->ignore();
+}

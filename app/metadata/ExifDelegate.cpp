@@ -1,0 +1,206 @@
+#include "ExifDelegate.h"
+
+#include "BrowserPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVEditingManager.h"
+#include "IVUndoManager.h"
+#include "ImageManager.h"
+#include "ImageNews.h"
+#include "MapsPrefs.h"
+#include "fileCommands.h"
+#include "imageEdits.h"
+#include "onMainThread.h"
+
+#include <chrono>
+
+#include <QApplication>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Most images answer sooner, and the panel goes from one to the next without a blink.
+constexpr auto patience = 80ms;
+constexpr auto savingCheckInterval = 2s;
+
+// "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.
+QString timeKeyOf(const QString &dateKey)
+{
+    return QString(dateKey).replace("Date", "Time");
+}
+
+// With the time zone that holds here on that day, as IPTC wants it.
+QString iptcTime(const QDateTime &wallClock)
+{
+    const int minutes = QDateTime(wallClock.date(), wallClock.time()).offsetFromUtc() / 60;
+    return QString("%1%2%3%4")
+        .arg(wallClock.time().toString("HHmmss"), minutes < 0 ? "-" : "+")
+        .arg(std::abs(minutes) / 60, 2, 10, QChar('0'))
+        .arg(std::abs(minutes) % 60, 2, 10, QChar('0'));
+}
+
+// Tags that the user added or removed, and no others, change in all images.
+auto changeOfTags(const QVariant &before, const QVariant &after)
+{
+    Edits from;
+    Edits to;
+    from.tags = before.value<QList<KXColorTag>>();
+    to.tags = after.value<QList<KXColorTag>>();
+    return [=](Edits &edits) { edits = edits.withChange(from, to); };
+}
+
+} // namespace
+
+ExifDelegate::ExifDelegate(QObject *parent)
+    : QObject(parent)
+    , m_blocks(tagBlocks(nullptr))
+{
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(patience);
+    connect(&m_patience, &QTimer::timeout, this, [this] { show({}, tagBlocks(nullptr)); });
+    m_savingCheck.setInterval(savingCheckInterval);
+    connect(&m_savingCheck, &QTimer::timeout, this, &ExifDelegate::checkSaving);
+    observe();
+}
+
+// ---- What is shown
+
+void ExifDelegate::observe()
+{
+    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &ExifDelegate::reloadIfShown);
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ExifDelegate::reloadIfShown);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &ExifDelegate::reload);
+    // Only the picture itself tells its colour space.
+    connect(&ImageManager::shared(), &ImageManager::loaded, this,
+        [this](const auto &image) { reloadIfShown({image->fsRef()}); });
+    connect(&BrowserPrefs::sharedPrefs().enable24Hours, &SettingBase::changed, this, &ExifDelegate::reload);
+    connect(&MapsPrefs::sharedPrefs().displayGPSInDecimalDegrees, &SettingBase::changed, this,
+        &ExifDelegate::reload);
+    connect(&ImageNews::shared(), &ImageNews::savingFailed, this,
+        [this](const QList<KXFSRef> &files, const QString &reason) {
+            for (const KXFSRef &file : files)
+                m_unsaved[file] = reason;
+            m_savingCheck.start();
+            Q_EMIT savingChanged();
+        });
+}
+
+void ExifDelegate::selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
+{
+    const Selection selection{images, masterImage};
+    if (selection == m_wanted)
+        return;
+    const bool isSameImage = masterImage == m_wanted.masterImage;
+    m_wanted = selection;
+    if (!isSameImage)
+        m_patience.start();
+    reload();
+}
+
+void ExifDelegate::reloadIfShown(const QSet<KXFSRef> &files)
+{
+    if (m_wanted.masterImage && files.contains(m_wanted.masterImage->fsRef()))
+        reload();
+}
+
+void ExifDelegate::reload()
+{
+    m_queue.cancelAllOperations();
+    const int request = ++m_request;
+    if (!m_wanted.masterImage)
+        return show(m_wanted, tagBlocks(nullptr));
+    m_queue.addOperation([=, this, selection = m_wanted](std::stop_token) {
+        auto blocks = tagBlocks(selection.masterImage.get());
+        onMainThread(this, [=, this] {
+            if (request == m_request)
+                show(selection, blocks);
+        });
+    });
+}
+
+void ExifDelegate::show(const Selection &selection, std::vector<TagBlock> blocks)
+{
+    m_patience.stop();
+    if (selection != m_shown)
+        Q_EMIT imagesWillChange();
+    m_shown = selection;
+    m_blocks = std::move(blocks);
+    Q_EMIT blocksChanged();
+    Q_EMIT savingChanged();
+}
+
+// ---- Edits
+
+void ExifDelegate::edit(const TagItem &item, const QVariant &value)
+{
+    if (!m_shown.masterImage)
+        return;
+    switch (item.kind) {
+    case TagItem::Fact:
+        return;
+    case TagItem::Rating:
+        return imageEdits::setRating(editedImages(), value.toInt());
+    case TagItem::FileName:
+        return rename(value.toString());
+    case TagItem::Keywords:
+        return imageEdits::changeKeywords(editedImages(), item.value.toStringList(), value.toStringList());
+    case TagItem::Tags:
+        return change("Tags", changeOfTags(item.value, value));
+    case TagItem::Text:
+    case TagItem::Date:
+    case TagItem::DateAndTime:
+        return changeText(item, value);
+    }
+}
+
+ImageList ExifDelegate::editedImages() const
+{
+    return GeneralPrefs::sharedPrefs().autoSyncMetadata() && m_shown.images.size() > 1
+        ? m_shown.images
+        : ImageList{m_shown.masterImage};
+}
+
+void ExifDelegate::change(const QString &name, const std::function<void(Edits &)> &change)
+{
+    IVUndoManager::sharedUndoManager().change(name, editedImages(), change);
+}
+
+void ExifDelegate::changeText(const TagItem &item, const QVariant &value)
+{
+    const QString &key = item.key;
+    QVariantMap texts;
+    if (value.typeId() != QMetaType::QDateTime) {
+        texts[key == "Exif.Exif.UserComment" ? "UserComment" : key] = value;
+    } else if (const QDateTime date = value.toDateTime(); key.startsWith("Exif.IPTC.")) {
+        texts[key] = date.toString("yyyyMMdd");
+        if (item.kind == TagItem::DateAndTime)
+            texts[timeKeyOf(key)] = iptcTime(date);
+    } else {
+        texts[key] = QDateTime(date.date(), date.time());
+    }
+    change("Keywords", [=](Edits &edits) { edits.iptc.insert(texts); });
+}
+
+// ---- Files
+
+void ExifDelegate::rename(const QString &name)
+{
+    fileCommands::rename(m_shown.masterImage->path(), name, QApplication::activeWindow());
+    reload(); // the old name comes back when the new one can't be
+}
+
+// What could not be written is tried again every few seconds.
+void ExifDelegate::checkSaving()
+{
+    m_unsaved.removeIf([](const auto &entry) {
+        return !IVEditingManager::defaultEditingManager().editingObjectForFSRef(entry.key())->hasChanges();
+    });
+    if (m_unsaved.isEmpty())
+        m_savingCheck.stop();
+    Q_EMIT savingChanged();
+}
+
+QString ExifDelegate::reasonForUnsaved() const
+{
+    return m_shown.masterImage ? m_unsaved.value(m_shown.masterImage->fsRef()) : QString();
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "IVImage.h"
+#include "RAOperationQueue.h"
+#include "TagBlock.h"
+
+#include <QSet>
+#include <QTimer>
+
+// What the metadata panel shows and changes: the values of one of the selected images. An edit holds for all
+// of them when the user wants that.
+class ExifDelegate : public QObject {
+    Q_OBJECT
+public:
+    explicit ExifDelegate(QObject *parent = nullptr);
+
+    // The master image, one of the others, lends its values. It may be none.
+    void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
+
+    const std::vector<TagBlock> &blocks() const { return m_blocks; }
+    void edit(const TagItem &item, const QVariant &value);
+    // Why the last edits of the image shown are not in its file. Empty when they are.
+    QString reasonForUnsaved() const;
+
+Q_SIGNALS:
+    // Other images are about to be shown: edits still count for those of before.
+    void imagesWillChange();
+    void blocksChanged();
+    void savingChanged();
+
+private:
+    struct Selection {
+        ImageList images;
+        std::shared_ptr<IVImage> masterImage;
+        bool operator==(const Selection &) const = default;
+    };
+
+    void observe();
+    void reload();
+    void reloadIfShown(const QSet<KXFSRef> &files);
+    void show(const Selection &selection, std::vector<TagBlock> blocks);
+    void checkSaving();
+
+    ImageList editedImages() const;
+    void change(const QString &name, const std::function<void(Edits &)> &change);
+    void changeText(const TagItem &item, const QVariant &value);
+    void rename(const QString &name);
+
+    Selection m_wanted;
+    Selection m_shown;
+    std::vector<TagBlock> m_blocks;
+    QHash<KXFSRef, QString> m_unsaved; // files whose edits could not be written, and why
+    QTimer m_savingCheck;
+    QTimer m_patience;
+    int m_request = 0;
+    RAOperationQueue m_queue{1};
+};

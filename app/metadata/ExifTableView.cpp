@@ -1,0 +1,208 @@
+#include "ExifTableView.h"
+
+#include "theme.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+namespace {
+
+// Points.
+constexpr int leastWidth = 100; // of a column
+constexpr int firstTitleWidth = 130;
+constexpr int gap = 8; // between the columns
+constexpr int rowDistance = 1;
+constexpr int textMargin = 4; // above and below
+constexpr int lineReach = 5; // from where it can be dragged
+
+// Only a word that is too long for its line is broken.
+int wrapFlags(const QFontMetrics &metrics, const QString &text, int width)
+{
+    const QRect words = metrics.boundingRect(0, 0, width, QWIDGETSIZE_MAX, Qt::TextWordWrap, text);
+    return words.width() > width ? Qt::TextWrapAnywhere : Qt::TextWordWrap;
+}
+
+} // namespace
+
+ExifTableView::ExifTableView(QWidget *parent)
+    : QWidget(parent)
+    , m_titleWidth(firstTitleWidth)
+{
+    setFont(smallFont());
+    setMouseTracking(true);
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+}
+
+// ---- Items
+
+void ExifTableView::setItems(const std::vector<TagItem> &items)
+{
+    std::map<QString, Editor *> unused;
+    for (auto &[title, editor] : m_editors)
+        unused[title] = &editor;
+    m_rows.clear();
+    QWidget *previous = nullptr;
+    for (const TagItem &item : items) {
+        m_rows.push_back({item});
+        if (item.kind == TagItem::Fact)
+            continue;
+        Editor &editor = editorFor(item);
+        show(editor, item);
+        m_rows.back().editor = &editor;
+        unused.erase(item.title);
+        if (previous)
+            setTabOrder(previous, editor.control.widget);
+        previous = editor.control.widget;
+    }
+    for (const auto &[title, editor] : unused)
+        editor->control.widget->hide();
+    placeRows();
+}
+
+ExifTableView::Editor &ExifTableView::editorFor(const TagItem &item)
+{
+    const auto found = m_editors.find(item.title);
+    if (found != m_editors.end())
+        return found->second;
+    Editor &editor = m_editors[item.title];
+    editor.control = makeValueEditor(item.kind, [this, &editor] { finished(editor); });
+    editor.control.widget->setParent(this);
+    return editor;
+}
+
+void ExifTableView::show(Editor &editor, const TagItem &item)
+{
+    QWidget *widget = editor.control.widget;
+    widget->setEnabled(item.isEditable);
+    widget->show();
+    if (widget->hasFocus() && editor.control.value() != editor.shown)
+        return;
+    editor.item = item;
+    editor.control.show(item.value);
+    editor.shown = editor.control.value();
+}
+
+void ExifTableView::finishEditing()
+{
+    for (auto &[title, editor] : m_editors) {
+        if (editor.control.value() != editor.shown)
+            finished(editor);
+    }
+}
+
+// Leaving a field changes nothing, but the same rating again may be meant for other images.
+void ExifTableView::finished(Editor &editor)
+{
+    const QVariant value = editor.control.value();
+    if (value == editor.shown && editor.item.kind != TagItem::Rating)
+        return;
+    editor.shown = value;
+    Q_EMIT edited(editor.item, value);
+}
+
+// ---- Layout
+
+void ExifTableView::setTitleWidth(int width)
+{
+    m_titleWidth = std::clamp(width, leastWidth, std::max(leastWidth, this->width() - leastWidth));
+    placeRows();
+}
+
+void ExifTableView::placeRows()
+{
+    int top = rowDistance;
+    for (Row &row : m_rows)
+        top += placeRow(row, top) + rowDistance;
+    setFixedHeight(top + rowDistance);
+    update();
+}
+
+// Answers its height.
+int ExifTableView::placeRow(Row &row, int top)
+{
+    const int titleWidth = m_titleWidth - look::spacing;
+    const int valueLeft = m_titleWidth + gap;
+    const int valueWidth = std::max(width() - valueLeft - look::spacing, 1);
+    int height = heightOfText(row.item.title, titleWidth);
+    if (row.editor) {
+        QWidget *field = row.editor->control.widget;
+        const bool isFixed = field->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed;
+        field->resize(isFixed ? field->sizeHint().width() : valueWidth, field->height());
+        // It needs its width to know its height.
+        field->resize(field->width(), std::min(field->sizeHint().height(), field->maximumHeight()));
+        height = std::max(height, field->height());
+        field->move(valueLeft, top);
+    } else {
+        height = std::max(height, heightOfText(row.item.value.toString(), valueWidth));
+    }
+    row.title = {look::spacing, top, titleWidth, height};
+    row.value = {valueLeft, top, valueWidth, height};
+    return height;
+}
+
+int ExifTableView::heightOfText(const QString &text, int width) const
+{
+    const QFontMetrics metrics = fontMetrics();
+    const int flags = wrapFlags(metrics, text, width);
+    return metrics.boundingRect(0, 0, width, QWIDGETSIZE_MAX, flags, text).height() + 2 * textMargin;
+}
+
+bool ExifTableView::event(QEvent *event)
+{
+    // A field needs more lines.
+    if (event->type() == QEvent::LayoutRequest)
+        placeRows();
+    return QWidget::event(event);
+}
+
+void ExifTableView::resizeEvent(QResizeEvent *event)
+{
+    if (event->size().width() != event->oldSize().width())
+        placeRows();
+}
+
+void ExifTableView::paintEvent(QPaintEvent *event)
+{
+    QPainter painter(this);
+    const auto draw = [&](const QRect &rect, int alignment, const QString &text) {
+        painter.drawText(rect.adjusted(0, textMargin, 0, 0),
+            wrapFlags(fontMetrics(), text, rect.width()) | alignment, text);
+    };
+    for (const Row &row : m_rows) {
+        if (!event->rect().intersects(row.title | row.value))
+            continue;
+        painter.setPen(palette().color(QPalette::PlaceholderText));
+        draw(row.title, Qt::AlignRight, row.item.title);
+        painter.setPen(palette().color(QPalette::WindowText));
+        if (!row.editor)
+            draw(row.value, Qt::AlignLeft, row.item.value.toString());
+    }
+}
+
+// ---- The line between the columns
+
+bool ExifTableView::isOverLine(const QPoint &point) const
+{
+    return std::abs(point.x() - m_titleWidth) <= lineReach;
+}
+
+void ExifTableView::mousePressEvent(QMouseEvent *event)
+{
+    m_isLineHeld = event->button() == Qt::LeftButton && isOverLine(event->position().toPoint());
+}
+
+void ExifTableView::mouseMoveEvent(QMouseEvent *event)
+{
+    const QPoint point = event->position().toPoint();
+    if (m_isLineHeld)
+        Q_EMIT titleWidthDragged(point.x());
+    else if (isOverLine(point))
+        setCursor(Qt::SplitHCursor);
+    else
+        unsetCursor();
+}
+
+void ExifTableView::mouseReleaseEvent(QMouseEvent *)
+{
+    m_isLineHeld = false;
+}

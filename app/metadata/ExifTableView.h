@@ -1,0 +1,61 @@
+#pragma once
+
+#include <map>
+
+#include "ValueEditor.h"
+
+#include <QWidget>
+
+// Titles at the left, values at the right. Values that can be changed stand in fields, which are kept from
+// image to image. The line between the columns can be dragged.
+class ExifTableView : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit ExifTableView(QWidget *parent = nullptr);
+
+    // What the user is typing stays.
+    void setItems(const std::vector<TagItem> &items);
+    // As if the user left the field.
+    void finishEditing();
+
+    void setTitleWidth(int width);
+
+Q_SIGNALS:
+    void edited(const TagItem &item, const QVariant &value);
+    void titleWidthDragged(int width);
+
+private:
+    struct Editor {
+        ValueEditor control;
+        TagItem item;
+        QVariant shown; // as the control has it
+    };
+    struct Row {
+        TagItem item;
+        Editor *editor = nullptr; // none for a fact
+        QRect title = {};
+        QRect value = {};
+    };
+
+    Editor &editorFor(const TagItem &item);
+    void show(Editor &editor, const TagItem &item);
+    void finished(Editor &editor);
+
+    void placeRows();
+    int placeRow(Row &row, int top);
+    int heightOfText(const QString &text, int width) const;
+    bool isOverLine(const QPoint &point) const;
+
+    bool event(QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
+    std::vector<Row> m_rows;
+    std::map<QString, Editor> m_editors; // by title
+    int m_titleWidth;
+    bool m_isLineHeld = false;
+};

@@ -1,0 +1,92 @@
+#include "IVMetadataSidebarViewController.h"
+
+#include "ExifTableView.h"
+#include "IVBlockView.h"
+#include "IVSidebarView.h"
+#include "KXViewContainer.h"
+#include "text.h"
+#include "theme.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &prefix, QWidget *parent)
+    : KXViewController(parent)
+    , m_prefix(prefix)
+    , m_notice(new QLabel)
+    , m_blocks(new IVSidebarView)
+{
+    m_notice->setTextFormat(Qt::PlainText);
+    m_notice->setWordWrap(true);
+    m_notice->setMargin(look::spacing);
+    m_notice->setFont(smallFont());
+    m_notice->hide();
+
+    auto *container = new KXViewContainer;
+    container->setDocumentView(m_blocks);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_notice);
+    column->addWidget(container);
+
+    connect(
+        &m_delegate, &ExifDelegate::imagesWillChange, this, &IVMetadataSidebarViewController::finishEditing);
+    connect(&m_delegate, &ExifDelegate::blocksChanged, this, &IVMetadataSidebarViewController::showBlocks);
+    connect(&m_delegate, &ExifDelegate::savingChanged, this, &IVMetadataSidebarViewController::showSaving);
+    showBlocks();
+}
+
+// A window that closes takes no words with it.
+IVMetadataSidebarViewController::~IVMetadataSidebarViewController()
+{
+    finishEditing();
+}
+
+void IVMetadataSidebarViewController::selectionDidChange(
+    const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
+{
+    m_delegate.selectionDidChange(images, masterImage);
+}
+
+void IVMetadataSidebarViewController::showBlocks()
+{
+    const std::vector<TagBlock> &blocks = m_delegate.blocks();
+    while (m_tables.size() < qsizetype(blocks.size()))
+        addBlock();
+    while (m_tables.size() > qsizetype(blocks.size())) {
+        m_tables.removeLast();
+        m_blocks->removeBlockView(m_blocks->blockList().last());
+    }
+    for (qsizetype i = 0; i < m_tables.size(); ++i) {
+        IVBlockView *block = m_blocks->blockList()[i];
+        if (block->title() != blocks[i].title)
+            block->setTitle(blocks[i].title, m_prefix);
+        m_tables[i]->setItems(blocks[i].items);
+    }
+}
+
+void IVMetadataSidebarViewController::addBlock()
+{
+    auto *table = new ExifTableView;
+    m_tables.append(table);
+    m_blocks->addBlockView(new IVBlockView(table));
+    connect(table, &ExifTableView::edited, &m_delegate, &ExifDelegate::edit);
+    connect(table, &ExifTableView::titleWidthDragged, this, [this](int width) {
+        for (ExifTableView *table : m_tables)
+            table->setTitleWidth(width);
+    });
+}
+
+void IVMetadataSidebarViewController::showSaving()
+{
+    const QString reason = m_delegate.reasonForUnsaved();
+    m_notice->setText(text("These changes are not in the file yet: %1", {reason}));
+    m_notice->setVisible(!reason.isEmpty());
+}
+
+void IVMetadataSidebarViewController::finishEditing()
+{
+    for (ExifTableView *table : m_tables)
+        table->finishEditing();
+}

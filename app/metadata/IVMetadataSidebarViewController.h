@@ -1,0 +1,33 @@
+#pragma once
+
+#include "ExifDelegate.h"
+#include "KXViewController.h"
+
+class ExifTableView;
+class IVSidebarView;
+class QLabel;
+
+// The panel that shows what the selected images say of themselves, and changes it.
+class IVMetadataSidebarViewController : public KXViewController {
+    Q_OBJECT
+
+public:
+    // Which blocks are folded is kept under the prefix.
+    explicit IVMetadataSidebarViewController(const QString &prefix, QWidget *parent = nullptr);
+    ~IVMetadataSidebarViewController() override;
+
+    // The image that lends its values is the master image. It may be none.
+    void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
+
+private:
+    void showBlocks();
+    void addBlock();
+    void showSaving();
+    void finishEditing();
+
+    const QString m_prefix;
+    ExifDelegate m_delegate;
+    QLabel *const m_notice;
+    IVSidebarView *const m_blocks;
+    QList<ExifTableView *> m_tables; // one a block
+};

@@ -1,0 +1,192 @@
+#include "TagBlock.h"
+
+#include "BrowserPrefs.h"
+#include "ExifKey.h"
+#include "IVImage.h"
+#include "ImageProperties.h"
+#include "KXSizeFormatter.h"
+#include "MapsPrefs.h"
+#include "TagItemDef.h"
+#include "text.h"
+
+#include <map>
+#include <set>
+#include <unistd.h>
+
+using KXImageIO::ExifKey;
+using KXImageIO::Metadata;
+
+namespace {
+
+// ---- Values
+
+QString displayText(const QVariant &value)
+{
+    return value.typeId() == QMetaType::QDateTime
+        ? BrowserPrefs::sharedPrefs().standardDate(value.toDateTime())
+        : value.toString();
+}
+
+// Dates of IPTC have a time zone of their own. The user sees the clock that the photographer saw.
+QVariant wallClock(const QVariant &value, const QString &key)
+{
+    QDateTime date = value.toDateTime();
+    if (!key.startsWith("Exif.IPTC."))
+        date = date.toLocalTime();
+    return date.isValid() ? QDateTime(date.date(), date.time(), Qt::UTC) : QDateTime();
+}
+
+TagItem fact(const QString &title, const QVariant &value)
+{
+    return {.title = text(title), .value = displayText(value)};
+}
+
+// A value that the image has under a key of the metadata.
+TagItem tagItem(const IVImage *image, const QString &title, TagItem::Kind kind, const QString &key)
+{
+    const QVariant value = image ? image->propertyForName(key) : QVariant();
+    const bool isDate = kind == TagItem::Date || kind == TagItem::DateAndTime;
+    return {.title = text(title),
+        .kind = kind,
+        .key = key,
+        .value = isDate ? wallClock(value, key) : displayText(value),
+        .isEditable = image && kind != TagItem::Fact};
+}
+
+// ---- The main facts
+
+bool canRename(const IVImage &image)
+{
+    return access(image.path().parent_path().c_str(), W_OK) == 0;
+}
+
+std::vector<TagItem> mainItems(const IVImage *image)
+{
+    const auto property = [&](const QString &title, const char *key) {
+        return fact(title, image ? image->propertyForName(key) : QVariant());
+    };
+    const auto tag = [&](const QString &title, const char *key, TagItem::Kind kind = TagItem::Fact) {
+        return tagItem(image, title, kind, key);
+    };
+    const Edits edits = image ? image->edits() : Edits();
+    return {
+        {text("Rating"), TagItem::Rating, {}, edits.rating, image != nullptr},
+        {text("Filename"), TagItem::FileName, {}, image ? image->name() : QString(),
+            image && canRename(*image)},
+        fact("Kind", image ? image->localizedUTI() : QString()),
+        fact("File size", image ? KXSizeFormatter::string(image->fileSize()) : QString()),
+        property("Creation date", IVImageFileDatePropKey),
+        property("Image resolution", IVImagePixelSizePropKey),
+        property("Image pixel", IVImageMegaPixelPropKey),
+        property("Image Orientation", IVImageImageOrientationPropKey),
+        tag("Equipment Make", "Exif.Image.Make"),
+        tag("Camera Model", "Exif.Image.Model"),
+        tag("Camera Software", "Exif.Image.Software"),
+        tag("Image Date", "Exif.Image.DateTime", TagItem::DateAndTime),
+        tag("Horizontal Resolution", "Exif.Image.XResolution"),
+        tag("Vertical Resolution", "Exif.Image.YResolution"),
+        property("Color Space", IVImageColorSpaceNamePropKey),
+        property("Color Profile", IVImageColorProfileNamePropKey),
+        tag("Comment", "Exif.Exif.UserComment", TagItem::Text),
+        {text("Keywords"), TagItem::Keywords, {}, edits.keywords, image != nullptr},
+        {text("Tags"), TagItem::Tags, {}, QVariant::fromValue(edits.tags), image != nullptr},
+    };
+}
+
+// ---- Tags
+
+QString titleOf(std::string_view description, std::string_view name)
+{
+    const std::string_view title = description.empty() ? name : description;
+    return QString::fromUtf8(title.data(), qsizetype(title.size()));
+}
+
+// Tags with a place of their own first, then all others that the picture has.
+std::vector<TagItem> tagItems(const IVImage *image, const Metadata &metadata, Metadata::Model model,
+    const QString &group, std::span<const TagItemDef> defs)
+{
+    const QVariantMap edited = image ? image->edits().iptc : QVariantMap();
+    const auto isPresent = [&](const QString &key) {
+        return edited.contains(key) || metadata.getTag(ExifKey(key.toStdString()));
+    };
+    std::vector<TagItem> items;
+    std::set<std::string_view> covered;
+    for (const TagItemDef &def : defs) {
+        covered.insert(def.tagName);
+        QString key = group + def.tagName;
+        const bool isListed =
+            def.listing == TagItemDef::Always || (def.listing == TagItemDef::IfPresent && isPresent(key));
+        if (!isListed)
+            continue;
+        const QString title = titleOf(ExifKey(key.toStdString()).description(), def.tagName);
+        if (def.alternateTagName && !isPresent(key))
+            key = group + def.alternateTagName;
+        items.push_back(tagItem(image, title, def.kind, key));
+    }
+    for (const Metadata::TagPtr &tag : metadata.tags(model)) {
+        if (!covered.contains(tag->name()))
+            items.push_back(
+                fact(titleOf(tag->description(), tag->name()), QString::fromStdString(tag->valueText())));
+    }
+    return items;
+}
+
+void showInDecimalDegrees(std::vector<TagItem> &gpsItems, const IVImage &image)
+{
+    const auto location = image.geoLocation();
+    for (TagItem &item : gpsItems) {
+        if (location && item.key == "Exif.GPS.GPSLatitude")
+            item.value = QString::number(location->latitude, 'f', 6);
+        if (location && item.key == "Exif.GPS.GPSLongitude")
+            item.value = QString::number(location->longitude, 'f', 6);
+    }
+}
+
+QString makernoteTitle(int directory)
+{
+    static const std::map<int, QString> makers = {{5, "Canon"}, {45, "Casio"}, {46, "Casio"},
+        {47, "Fujifilm"}, {48, "Leica"}, {49, "Kyocera"}, {50, "Minolta"}, {51, "Nikon"}, {52, "Nikon"},
+        {53, "Nikon"}, {54, "Olympus"}, {55, "Panasonic"}, {56, "Pentax"}, {58, "Sigma"}};
+    const auto maker = makers.find(directory);
+    return text("%1's Makernote", {maker != makers.end() ? maker->second : text("Unknown")});
+}
+
+// Empty for a model without a block of its own.
+QString titleOfModel(const Metadata &metadata, Metadata::Model model)
+{
+    switch (model) {
+    case Metadata::Makernote:
+        return makernoteTitle(metadata.makernoteDirectory());
+    case Metadata::Interoperability:
+        return text("Interop");
+    case Metadata::GeoTiff:
+        return text("GeoTiff");
+    case Metadata::Anim:
+        return text("Animation");
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+std::vector<TagBlock> tagBlocks(const IVImage *image)
+{
+    const IVImage::MetadataPtr metadata = image ? image->metadata() : std::make_shared<const Metadata>();
+    const auto items = [&](Metadata::Model model, const QString &group, std::span<const TagItemDef> defs) {
+        return tagItems(image, *metadata, model, group, defs);
+    };
+    std::vector<TagBlock> blocks = {
+        {text("Main"), mainItems(image)},
+        {text("Exif"), items(Metadata::Exif, "Exif.Exif.", exifTagList())},
+        {text("IPTC"), items(Metadata::IPTC, "Exif.IPTC.", iptcTagList())},
+        {text("GPS"), items(Metadata::GPS, "Exif.GPS.", gpsTagList())},
+    };
+    if (image && MapsPrefs::sharedPrefs().displayGPSInDecimalDegrees())
+        showInDecimalDegrees(blocks.back().items, *image);
+    for (const Metadata::Model model : metadata->models()) {
+        if (const QString title = titleOfModel(*metadata, model); !title.isEmpty())
+            blocks.push_back({title, items(model, {}, {})});
+    }
+    return blocks;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include <QString>
+#include <QVariant>
+
+class IVImage;
+
+// One line of the metadata panel.
+struct TagItem {
+    // How the value is shown and changed.
+    enum Kind {
+        Fact, // a text that stays
+        Text,
+        Date, // a QDateTime as the clock on the wall showed it, invalid for none
+        DateAndTime,
+        Rating,
+        FileName,
+        Keywords, // a QStringList
+        Tags, // a QList<KXColorTag>
+    };
+
+    QString title;
+    Kind kind = Fact;
+    QString key = {}; // of a value in the metadata
+    QVariant value = {};
+    bool isEditable = false;
+};
+
+// A titled group of lines.
+struct TagBlock {
+    QString title;
+    std::vector<TagItem> items;
+};
+
+// Everything that a picture says of itself. May read the file, so call it on a worker. Without an image, the
+// lines that every image has.
+std::vector<TagBlock> tagBlocks(const IVImage *image);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <span>
+
+#include "TagBlock.h"
+
+// A tag that has its place in the metadata panel.
+struct TagItemDef {
+    enum Listing { Always, IfPresent, Hidden };
+
+    const char *tagName;
+    Listing listing = Always;
+    TagItem::Kind kind = TagItem::Fact;
+    const char *alternateTagName = nullptr; // stands in for a tag that the picture lacks
+};
+
+// In the order of the panel.
+std::span<const TagItemDef> exifTagList();
+std::span<const TagItemDef> iptcTagList();
+std::span<const TagItemDef> gpsTagList();

@@ -1,0 +1,216 @@
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "ExifNameTextField.h"
+#include "ExifTextField.h"
+#include "GeneralPrefs.h"
+#include "IVEditingManager.h"
+#include "IVMetadataSidebarViewController.h"
+#include "IVUndoManager.h"
+#include "ImageManager.h"
+#include "KXTokenField.h"
+#include "MapsPrefs.h"
+#include "RateView.h"
+#include "support.h"
+
+#include <QLabel>
+#include <QTest>
+
+using testing::ElementsAre;
+
+namespace {
+
+class MetadataPanelTest : public testing::Test {
+protected:
+    MetadataPanelTest()
+    {
+        panel.resize(300, 600);
+        panel.show();
+        QApplication::setActiveWindow(&panel);
+    }
+
+    // Tags are written as exiftool names them.
+    std::shared_ptr<IVImage> makeImage(const std::string &name, const std::string &tags = {}) const
+    {
+        const auto file = folder / name;
+        output("convert -size 80x60 xc:red " + quoted(file));
+        if (!tags.empty())
+            output("exiftool -q -overwrite_original " + tags + " " + quoted(file));
+        return IVImage::imageWithPath(file);
+    }
+
+    static std::map<QString, QString> facts(const TagBlock &block)
+    {
+        std::map<QString, QString> facts;
+        for (const TagItem &item : block.items)
+            facts[item.title] = item.value.toString();
+        return facts;
+    }
+
+    // Shows the images, the first one's values.
+    void select(const ImageList &images)
+    {
+        panel.selectionDidChange(images, images.first());
+        ASSERT_TRUE(waitFor([&] { return shownName() == images.first()->name(); }));
+    }
+
+    QString shownName() const { return panel.findChild<ExifNameTextField *>()->text(); }
+
+    // A field among those of its class, from the top.
+    template <typename Field> Field *field(int number) const { return panel.findChildren<Field *>()[number]; }
+    ExifTextField *comment() const { return field<ExifTextField>(0); }
+    KXTokenField *keywords() const { return field<KXTokenField>(0); }
+    KXTokenField *tags() const { return field<KXTokenField>(1); }
+
+    static void type(QWidget *field, const QString &text, Qt::Key end = Qt::Key_Tab)
+    {
+        field->setFocus();
+        QTest::keyClicks(field, text);
+        QTest::keyClick(field, end);
+    }
+
+    TempFolder folder;
+    Settings settings{""};
+    GeneralPrefs general;
+    BrowserPrefs browser;
+    DisplayPrefs display;
+    MapsPrefs maps;
+    IVEditingManager edits;
+    ImageManager manager;
+    IVUndoManager undo;
+    IVMetadataSidebarViewController panel{"test"};
+};
+
+} // namespace
+
+TEST_F(MetadataPanelTest, ListsWhatAPictureSays)
+{
+    const auto image = makeImage("a.jpg",
+        "-FNumber=5.6 -FocalLengthIn35mmFormat=50 -LensModel=Lens -IPTC:City=Mainz -IPTC:Destination=Moon "
+        "-IPTC:DateCreated=2024:02:29 -IPTC:TimeCreated=23:30:00-08:00 -GPSLatitude=10.5 -GPSLatitudeRef=S "
+        "-GPSLongitude=20.25 -GPSLongitudeRef=E");
+    const auto blocks = tagBlocks(image.get());
+    const auto exif = facts(blocks[1]);
+    EXPECT_EQ(exif.at("Aperture"), "5.6");
+    EXPECT_FALSE(exif.contains("F-Number"));
+    EXPECT_EQ(exif.at("Focal Length in 35 mm Film"), "50 mm");
+    EXPECT_EQ(exif.at("Lens Model"), "Lens");
+    EXPECT_EQ(exif.at("Flash"), "");
+
+    const auto iptc = facts(blocks[2]);
+    EXPECT_EQ(iptc.at("City"), "Mainz");
+    EXPECT_EQ(iptc.at("Destination"), "Moon");
+    EXPECT_EQ(iptc.at("Date Created"), "2024-02-29T23:30:00.000Z");
+    EXPECT_EQ(facts(blocks[3]).at("Latitude"), "S 10° 30' 0.00\"");
+
+    maps.displayGPSInDecimalDegrees.set(true);
+    EXPECT_EQ(facts(tagBlocks(image.get())[3]).at("Latitude"), "-10.500000");
+}
+
+TEST_F(MetadataPanelTest, ListsTheSameFieldsWithoutAnImage)
+{
+    std::vector<size_t> sizes;
+    for (const TagBlock &block : tagBlocks(nullptr)) {
+        sizes.push_back(block.items.size());
+        for (const TagItem &item : block.items)
+            EXPECT_FALSE(item.isEditable) << item.title.toStdString();
+    }
+    EXPECT_THAT(sizes, ElementsAre(19, 21, 29, 2));
+}
+
+TEST_F(MetadataPanelTest, ChangesNothingWhileTheUserGoesThroughTheFields)
+{
+    const auto image = makeImage("a.jpg", "'-IPTC:Caption-Abstract=a\u00a0b' -IPTC:City=Mainz -Keywords=sea");
+    const auto other = makeImage("b.jpg");
+    select({image, other});
+    comment()->setFocus();
+    int fields = 0;
+    do {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        ++fields;
+    } while (QApplication::focusWidget() != comment() && fields < 100);
+    EXPECT_GT(fields, 30);
+    EXPECT_LT(fields, 100);
+    EXPECT_EQ(undo.undoManager().count(), 0);
+    EXPECT_TRUE(edits.saveChanges());
+    EXPECT_EQ(output("getfattr " + quoted(image->path()) + " " + quoted(other->path())), "");
+}
+
+TEST_F(MetadataPanelTest, ChangesOnlyWhatWasTypedInAllSelectedImages)
+{
+    const ImageList images{
+        makeImage("a.jpg", "-Keywords=sea"), makeImage("b.jpg", "-Keywords=sky -IPTC:City=Mainz")};
+    select(images);
+    type(keywords(), "sun,");
+    type(comment(), "A day out");
+    images[1]->metadata();
+    const Edits changed = images[1]->edits();
+    EXPECT_EQ(images[0]->edits().keywords, QStringList({"sea", "sun"}));
+    EXPECT_THAT(changed.keywords, testing::UnorderedElementsAre("sky", "sun"));
+    EXPECT_EQ(changed.iptc.value("UserComment"), "A day out");
+    EXPECT_EQ(images[1]->propertyForName("Exif.IPTC.City"), "Mainz");
+
+    undo.undoManager().undo();
+    undo.undoManager().undo();
+    EXPECT_EQ(images[0]->edits().keywords, QStringList("sea"));
+    EXPECT_EQ(images[1]->edits().keywords, QStringList("sky"));
+    EXPECT_TRUE(
+        waitFor([&] { return comment()->toPlainText().isEmpty() && keywords()->tokens().size() == 1; }));
+
+    general.autoSyncMetadata.set(false);
+    type(comment(), "One");
+    EXPECT_EQ(images[0]->edits().iptc.value("UserComment"), "One");
+    EXPECT_FALSE(images[1]->edits().iptc.contains("UserComment"));
+}
+
+TEST_F(MetadataPanelTest, GivesWordsThatAreStillTypedToTheImageTheyWereTypedFor)
+{
+    const auto first = makeImage("a.jpg");
+    const auto second = makeImage("b.jpg");
+    select({first});
+    comment()->setFocus();
+    QTest::keyClicks(comment(), "First");
+    // Other news of the image leaves them alone.
+    first->editingObject().change([](Edits &edits) { edits.rating = 2; });
+    EXPECT_TRUE(waitFor([&] { return panel.findChild<RateView *>()->rating() == 2; }));
+    EXPECT_EQ(comment()->toPlainText(), "First");
+    select({second});
+    EXPECT_EQ(comment()->toPlainText(), "");
+    EXPECT_EQ(first->edits().iptc.value("UserComment"), "First");
+    EXPECT_EQ(second->edits(), Edits());
+}
+
+TEST_F(MetadataPanelTest, MakesTagsOfTheColorsTheyName)
+{
+    const auto image = makeImage("a.jpg");
+    select({image});
+    type(tags(), "red, Work", Qt::Key_Return);
+    EXPECT_THAT(image->edits().tags, ElementsAre(KXColorTag{"red", 6}, KXColorTag{"Work", 0}));
+}
+
+TEST_F(MetadataPanelTest, KeepsWhatCanNotBeWrittenAndSaysSo)
+{
+    const auto image = makeImage("a.jpg");
+    select({image});
+    const auto hidden = folder / "._a.jpg";
+    writeFile(hidden, "nobody can read this");
+    comment()->setPlainText(QString(8000, 'x'));
+    type(comment(), "y");
+    const auto *notice = panel.findChild<QLabel *>();
+    EXPECT_TRUE(waitFor([&] { return notice->isVisible(); }));
+    EXPECT_EQ(comment()->toPlainText().size(), 8001);
+
+    std::filesystem::remove(hidden);
+    EXPECT_TRUE(edits.saveChanges());
+    EXPECT_TRUE(waitFor([&] { return !notice->isVisible(); }));
+}
+
+TEST_F(MetadataPanelTest, RenamesTheFile)
+{
+    const auto image = makeImage("a.jpg");
+    makeImage("taken.jpg");
+    select({image});
+    auto *name = panel.findChild<ExifNameTextField *>();
+    type(name, "c/d", Qt::Key_Return);
+    EXPECT_EQ(image->path(), folder / "c:d.jpg");
+    EXPECT_TRUE(waitFor([&] { return name->text() == "c:d.jpg"; }));
+}
