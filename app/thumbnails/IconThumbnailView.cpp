@@ -3,6 +3,7 @@
 #include "BrowserPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "NameEditor.h"
+#include "icon.h"
 #include "imageDetails.h"
 
 #include <cmath>
@@ -57,6 +58,7 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     viewport()->setAcceptDrops(true);
+    viewport()->setMouseTracking(true);
 
     m_draft.setSingleShot(true);
     m_draft.setInterval(150ms);
@@ -68,6 +70,7 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     connect(&m_edgeScrolling, &QTimer::timeout, this, &IconThumbnailView::scrollAtEdge);
 
     connect(&m_thumbnails, &ShownThumbnails::changed, this, &IconThumbnailView::updateImage);
+    connect(&m_animations, &AnimatedThumbnails::changed, this, &IconThumbnailView::updateImage);
     connect(&m_facts, &ImageFacts::known, this, &IconThumbnailView::updateImage);
     connect(&m_details, &ImageFacts::known, this, [this] {
         if (underMouse())
@@ -168,6 +171,7 @@ void IconThumbnailView::updateVisibleImages()
     }
     const QRect space = m_cell.imageSpace({{}, m_layout.cell()});
     m_thumbnails.setWanted(shown, next, (QSizeF(space.size()) * devicePixelRatioF()).toSize());
+    m_animations.setVisibleImages(shown);
     m_facts.setWanted(shown);
     keepPlace();
 }
@@ -285,7 +289,7 @@ void IconThumbnailView::imagesChanged()
 {
     delete m_editor;
     m_band.reset();
-    m_pressed = -1;
+    m_pressed = m_hovered = -1;
     layOut();
 }
 
@@ -309,6 +313,7 @@ void IconThumbnailView::paintEvent(QPaintEvent *event)
         const QRect cell = frameOfCell(index);
         m_cell.draw(painter, cell, contentOf(index, cell, devicePixelRatioF()));
     }
+    drawPlayButton(painter);
     drawBand(painter);
     drawInsertionMark(painter);
 }
@@ -320,8 +325,10 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
     const IVObjectsController &controller = *objectsController();
     ThumbnailCell::Content content;
     content.size = m_thumbnails.sizeOf(image);
-    content.picture = m_thumbnails.pixmap(
-        image, (QSizeF(m_cell.imageFrame(cell, content.size).size()) * scale).toSize(), m_draft.isActive());
+    const QSize size = (QSizeF(m_cell.imageFrame(cell, content.size).size()) * scale).toSize();
+    content.picture = m_animations.pixmap(image, size);
+    if (content.picture.isNull())
+        content.picture = m_thumbnails.pixmap(image, size, m_draft.isActive());
     if (controller.isImageSelected(image))
         content.selection = image == controller.selectedImage() ? Selection::Primary : Selection::Other;
     content.hasFailed = m_thumbnails.hasFailed(image);
@@ -333,6 +340,20 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
         content.date = facts->first();
     }
     return content;
+}
+
+void IconThumbnailView::drawPlayButton(QPainter &painter)
+{
+    if (m_hovered < 0)
+        return;
+    const QRect button = playButton(m_hovered);
+    const bool isPlaying = m_animations.isAnimating(imageAt(m_hovered));
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(0, 0, 0, 140));
+    painter.drawEllipse(button);
+    icon(isPlaying ? QStringLiteral("pause") : QStringLiteral("play"), Qt::white)
+        .paint(&painter, button.adjusted(9, 9, -9, -9));
 }
 
 void IconThumbnailView::drawBand(QPainter &painter) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AnimatedThumbnails.h"
 #include "IconLayout.h"
 #include "ImageFacts.h"
 #include "ThumbnailCell.h"
@@ -32,6 +33,7 @@ public:
 protected:
     void imagesChanged() override;
     void selectionChanged() override;
+    void addToMenu(QMenu &menu) override;
 
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -70,6 +72,7 @@ private:
     void scrollBy(int distance);
 
     ThumbnailCell::Content contentOf(int index, const QRect &cell, double scale);
+    void drawPlayButton(QPainter &painter);
     void drawBand(QPainter &painter) const;
     void drawInsertionMark(QPainter &painter) const;
 
@@ -80,6 +83,8 @@ private:
     void stretchBand();
     void scrollAtEdge();
     bool isReordering(const QDropEvent &event) const;
+    void hover(const QPoint &position);
+    QRect playButton(int index);
     void showDetails(const QPoint &position);
 
     const IconLayout::Style m_style;
@@ -89,6 +94,8 @@ private:
     ThumbnailCell m_cell;
     QBrush m_background;
 
+    AnimatedThumbnails m_animations;
+    int m_hovered = -1; // the animated picture under the pointer
     ImageFacts m_facts; // the date, if it is shown
     ImageFacts m_details; // for the tool tip
     QTimer m_draft; // runs while the size changes: pictures are only stretched

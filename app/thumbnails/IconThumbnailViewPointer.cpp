@@ -3,10 +3,11 @@
 #include "IconThumbnailView.h"
 
 #include "BrowserPrefs.h"
+#include "text.h"
 
 #include <QApplication>
 #include <QHelpEvent>
-#include <QMimeData>
+#include <QMenu>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -28,10 +29,15 @@ void IconThumbnailView::mousePressEvent(QMouseEvent *event)
         return event->ignore();
     m_pointer = m_pressPosition = event->position().toPoint();
     m_pressed = indexOfPictureAt(m_pointer);
+    hover(m_pointer);
     if (m_pressed < 0)
         return startBand(*event);
 
     const ImagePtr image = imageAt(m_pressed);
+    if (m_pressed == m_hovered && playButton(m_hovered).contains(m_pointer)) {
+        m_pressed = -1;
+        return m_animations.setAnimating(image, !m_animations.isAnimating(image));
+    }
     const bool isSelected = objectsController()->isImageSelected(image);
     if (event->modifiers().testFlag(Qt::ShiftModifier))
         objectsController()->extendSelectionToImage(image);
@@ -44,7 +50,7 @@ void IconThumbnailView::mousePressEvent(QMouseEvent *event)
 void IconThumbnailView::mouseMoveEvent(QMouseEvent *event)
 {
     if (!event->buttons().testFlag(Qt::LeftButton))
-        return;
+        return hover(event->position().toPoint());
     m_pointer = event->position().toPoint();
     if (m_band)
         stretchBand();
@@ -194,10 +200,47 @@ void IconThumbnailView::dropEvent(QDropEvent *event)
     }
 }
 
+// Animated pictures
+
+void IconThumbnailView::hover(const QPoint &position)
+{
+    int hovered = indexOfPictureAt(position);
+    if (hovered >= 0 && !m_animations.animates(imageAt(hovered)))
+        hovered = -1;
+    if (std::exchange(m_hovered, hovered) != hovered)
+        viewport()->update();
+}
+
+QRect IconThumbnailView::playButton(int index)
+{
+    QRect button(0, 0, 40, 40);
+    button.moveCenter(frameOfImage(index).center());
+    return button;
+}
+
+void IconThumbnailView::addToMenu(QMenu &menu)
+{
+    ImageList animated = selectedImages();
+    animated.removeIf([this](const ImagePtr &image) { return !m_animations.animates(image); });
+    if (animated.isEmpty())
+        return;
+    const auto add = [&](const QString &title, bool isAnimating) {
+        menu.addAction(title, this, [=, this] {
+            for (const auto &image : animated)
+                m_animations.setAnimating(image, isAnimating);
+        });
+    };
+    menu.addSeparator();
+    add(text("Start animation"), true);
+    add(text("Stop animation"), false);
+}
+
 // Tool tips
 
 bool IconThumbnailView::viewportEvent(QEvent *event)
 {
+    if (event->type() == QEvent::Leave)
+        hover({-1, -1});
     if (event->type() != QEvent::ToolTip)
         return QAbstractScrollArea::viewportEvent(event);
     showDetails(static_cast<QHelpEvent *>(event)->pos());
@@ -214,7 +257,7 @@ void IconThumbnailView::showDetails(const QPoint &position)
     if (!details)
         return m_details.setWanted({image});
     // A name may look like markup.
-    const QString text = (image->name() + "\n\n" + details->first()).toHtmlEscaped();
-    QToolTip::showText(viewport()->mapToGlobal(position), "<p style='white-space:pre'>" + text + "</p>",
+    const QString plain = (image->name() + "\n\n" + details->first()).toHtmlEscaped();
+    QToolTip::showText(viewport()->mapToGlobal(position), "<p style='white-space:pre'>" + plain + "</p>",
         viewport(), frameOfImage(index));
 }

@@ -52,7 +52,7 @@ QVariant ImageTableModel::headerData(int section, Qt::Orientation orientation, i
 {
     if (orientation != Qt::Horizontal || role != Qt::DisplayRole)
         return {};
-    return text(ListColumn::all()[size_t(section)].identifier);
+    return text(ListColumn::all()[size_t(section)].title);
 }
 
 Qt::ItemFlags ImageTableModel::flags(const QModelIndex &index) const

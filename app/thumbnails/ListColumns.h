@@ -10,11 +10,12 @@
 struct ListColumn {
     enum Number { Thumbnail = 0, Name = 1, Rating = 4, Flag = 5 }; // the others only show texts
 
-    QString identifier; // in settings; also the key of its title
+    QString identifier; // in settings
     int width; // points
     SortKey sortKey;
     QString (*text)(const IVImage &image); // reads the file; none where the view knows by itself
     bool isDefault; // shown until the user chooses
+    QString title = identifier;
 
     static std::span<const ListColumn> all();
     static QStringList texts(const IVImage &image); // of all columns

@@ -94,6 +94,7 @@ void ThumbnailView::showMenu(const QPoint &globalPosition)
     if (const ImageList images = selectedImages(); !images.isEmpty()) {
         menu.addSeparator();
         menu.addAction(text("Refresh"), m_widget, [images] { refresh(images); });
+        addToMenu(menu);
     }
     menu.exec(globalPosition);
 }

@@ -14,6 +14,7 @@ class CommandMenu;
 class QAbstractScrollArea;
 class QDropEvent;
 class QKeyEvent;
+class QMenu;
 
 // What all views of thumbnails have in common: they show the images of one list, and its selection is theirs.
 class ThumbnailView {
@@ -48,6 +49,7 @@ protected:
 
     virtual void imagesChanged() = 0; // which there are, or their order
     virtual void selectionChanged() = 0;
+    virtual void addToMenu(QMenu &) { } // what only this view can do with the selected images
 
     ImageList selectedImages() const;
     void showMenu(const QPoint &globalPosition);

@@ -1,5 +1,6 @@
 #include "IconThumbnailView.h"
 #include "ThumbnailViewsTest.h"
+#include "systemImages.h"
 
 #include <QMimeData>
 #include <QScrollBar>
@@ -143,6 +144,22 @@ TEST_F(IconThumbnailViewTest, KeepsTheSelectedImageInSight)
         EXPECT_TRUE(waitFor([&] { return view.viewport()->rect().contains(view.frameOfCell(6)); }))
             << size.width();
     }
+}
+
+TEST_F(IconThumbnailViewTest, PlaysAnimatedPictures)
+{
+    installSystemImages();
+    output("convert -size 80x60 -delay 5 xc:red xc:blue -loop 0 " + quoted(folder / "a.gif"));
+    EXPECT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 8; }));
+    ASSERT_EQ(controller.imageAtIndex(0)->name(), "a.gif");
+    const QPoint place = middleOf(0) - QPoint(25, 0); // beside the button
+    const auto color = [&] { return view.viewport()->grab().toImage().pixelColor(place).name(); };
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(waitFor([&] { return color() == "#ff0000"; }));
+        EXPECT_TRUE(waitFor([&] { return color() == "#0000ff"; }));
+    }
+    click(0);
+    EXPECT_THAT(selected(), ElementsAre()); // the click was the button's
 }
 
 TEST_F(IconThumbnailViewTest, TakesFilesWithoutLosingOriginals)
