@@ -22,6 +22,9 @@ namespace {
 // The old image is seen no longer than this, sharp or not.
 constexpr std::chrono::milliseconds patience{120};
 
+// A pointer at rest leaves a full screen to the picture.
+constexpr std::chrono::seconds pointerRest{2};
+
 constexpr int checkerSide = 8; // points
 
 // Points a second, while an arrow key is held.
@@ -73,6 +76,8 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
 
     m_patience.setSingleShot(true);
     connect(&m_patience, &QTimer::timeout, this, &ImageViewCanvas::showNext);
+    m_pointerRest.setSingleShot(true);
+    connect(&m_pointerRest, &QTimer::timeout, this, [this] { viewport()->setCursor(Qt::BlankCursor); });
     m_scrolling.setTimerType(Qt::PreciseTimer);
     connect(&m_scrolling, &QTimer::timeout, this, &ImageViewCanvas::keepScrolling);
 
@@ -334,12 +339,24 @@ void ImageViewCanvas::keyReleaseEvent(QKeyEvent *event)
 void ImageViewCanvas::setTool(Tool tool)
 {
     m_tool = tool;
-    viewport()->setMouseTracking(tool == Tool::ColorPicker);
     updateCursor();
+}
+
+void ImageViewCanvas::showPointer()
+{
+    viewport()->unsetCursor();
+    updateCursor();
+    if (m_isFullscreen)
+        m_pointerRest.start(pointerRest);
+    else
+        m_pointerRest.stop();
 }
 
 void ImageViewCanvas::updateCursor()
 {
+    viewport()->setMouseTracking(m_tool == Tool::ColorPicker || m_isFullscreen);
+    if (viewport()->cursor().shape() == Qt::BlankCursor)
+        return;
     Qt::CursorShape shape = Qt::ArrowCursor;
     if (m_tool == Tool::ColorPicker)
         shape = Qt::CrossCursor;
@@ -360,6 +377,8 @@ void ImageViewCanvas::mousePressEvent(QMouseEvent *event)
 
 void ImageViewCanvas::mouseMoveEvent(QMouseEvent *event)
 {
+    if (m_isFullscreen)
+        showPointer();
     if (m_drag) {
         scrollTo(*m_drag - event->position() * devicePixelRatioF());
     } else if (m_tool == Tool::ColorPicker) {
@@ -397,6 +416,7 @@ QColor ImageViewCanvas::colorAt(QPointF point) const
 void ImageViewCanvas::setFullscreen(bool fullscreen)
 {
     m_isFullscreen = fullscreen;
+    showPointer();
     updateBackground();
     layOut();
 }

@@ -76,6 +76,7 @@ private:
 
     void updateBackground();
     void paintFailure(QPainter &painter) const;
+    void showPointer();
     void updateCursor();
     QColor colorAt(QPointF point) const;
 
@@ -91,6 +92,7 @@ private:
 
     Tool m_tool = Tool::Hand;
     bool m_isFullscreen = false;
+    QTimer m_pointerRest;
     QBrush m_background;
     std::optional<QPointF> m_drag; // the place in the picture that the pointer holds, in device pixels
 
