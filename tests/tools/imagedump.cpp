@@ -73,7 +73,7 @@ template <typename Sample> void writePam(const Layer &layer, std::ostream &out)
     for (int y = 0; y < layer.size().height; y += bandRows) {
         const int rows = std::min(bandRows, layer.size().height - y);
         std::fill(band.begin(), band.end(), Sample(0));
-        layer.copyToRGBA(band.data(), { 0, y, int(width), rows }, width * 4 * sizeof(Sample));
+        layer.copyToRGBA(band.data(), {0, y, int(width), rows}, width * 4 * sizeof(Sample));
         row.clear();
         for (size_t i = 0; i < width * 4 * size_t(rows); ++i) {
             if (i % 4 >= channels)
@@ -82,7 +82,7 @@ template <typename Sample> void writePam(const Layer &layer, std::ostream &out)
                 row += char(band[i]);
             } else {
                 const int value = int(std::clamp(band[i], Sample(0), Sample(1)) * 65535 + Sample(0.5));
-                row += { char(value >> 8), char(value) };
+                row += {char(value >> 8), char(value)};
             }
         }
         out << row;
@@ -146,7 +146,7 @@ int main(int argc, char **argv)
 try {
     ImageIOInitialize();
     installSystemImages();
-    return dump(parse({ argv + 1, argv + argc }));
+    return dump(parse({argv + 1, argv + argc}));
 } catch (const std::exception &error) {
     std::cerr << error.what() << '\n';
     return 1;

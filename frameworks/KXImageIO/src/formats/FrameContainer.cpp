@@ -30,7 +30,7 @@ Orientation orientationForMakernote(const Metadata &metadata)
     switch (metadata.makernoteDirectory()) {
     case Canon:
         if (auto tag = metadata.getTag(Metadata::Makernote, 27, 4)) {
-            constexpr std::array turns{ 0, 6, 3, 1 };
+            constexpr std::array turns{0, 6, 3, 1};
             int64_t value = tag->integer();
             return value >= 0 && value < int64_t(turns.size()) ? turns[size_t(value)] : 0;
         }
@@ -70,11 +70,11 @@ struct ColorSpaceTag {
     FrameContainer::ColorSpaceType (*read)(const Tag &);
 };
 constexpr ColorSpaceTag colorSpaceTags[] = {
-    { Nikon1, Nikon3, 30, [](const Tag &tag) { return colorSpaceForNumber(tag.integer()); } },
-    { Nikon1, Nikon3, 141, [](const Tag &tag) { return colorSpaceForText(tag.text()); } },
-    { Sigma, Sigma, 11, [](const Tag &tag) { return colorSpaceForText(tag.text()); } },
-    { Pentax, Pentax, 55, [](const Tag &tag) { return colorSpaceForNumber(tag.integer() + 1); } },
-    { Canon, Canon, 180, [](const Tag &tag) { return colorSpaceForNumber(tag.integer()); } },
+    {Nikon1, Nikon3, 30, [](const Tag &tag) { return colorSpaceForNumber(tag.integer()); }},
+    {Nikon1, Nikon3, 141, [](const Tag &tag) { return colorSpaceForText(tag.text()); }},
+    {Sigma, Sigma, 11, [](const Tag &tag) { return colorSpaceForText(tag.text()); }},
+    {Pentax, Pentax, 55, [](const Tag &tag) { return colorSpaceForNumber(tag.integer() + 1); }},
+    {Canon, Canon, 180, [](const Tag &tag) { return colorSpaceForNumber(tag.integer()); }},
 };
 
 } // namespace
@@ -120,22 +120,22 @@ std::string FrameContainer::getImageUTI() const
 
 Orientation FrameContainer::getFlipVertical(Orientation orientation)
 {
-    return turned({ 0, 4, 3, 2, 1, 8, 7, 6, 5 }, orientation);
+    return turned({0, 4, 3, 2, 1, 8, 7, 6, 5}, orientation);
 }
 
 Orientation FrameContainer::getFlipHorizontal(Orientation orientation)
 {
-    return turned({ 0, 2, 1, 4, 3, 6, 5, 8, 7 }, orientation);
+    return turned({0, 2, 1, 4, 3, 6, 5, 8, 7}, orientation);
 }
 
 Orientation FrameContainer::getRotateRight(Orientation orientation)
 {
-    return turned({ 0, 6, 7, 8, 5, 2, 3, 4, 1 }, orientation);
+    return turned({0, 6, 7, 8, 5, 2, 3, 4, 1}, orientation);
 }
 
 Orientation FrameContainer::getRotateLeft(Orientation orientation)
 {
-    return turned({ 0, 8, 5, 6, 7, 4, 1, 2, 3 }, orientation);
+    return turned({0, 8, 5, 6, 7, 4, 1, 2, 3}, orientation);
 }
 
 } // namespace KXImageIO

@@ -61,7 +61,7 @@ void PNGAnimation::readChunks(IOStream &stream)
         const std::string_view type(name, sizeof name);
 
         if (type == "IHDR") {
-            m_size = { int(stream.readInt32BE()), int(stream.readInt32BE()) };
+            m_size = {int(stream.readInt32BE()), int(stream.readInt32BE())};
             appendFrom(stream, length - 8, m_header);
         } else if (type == "acTL") {
             animated = true;
@@ -114,7 +114,7 @@ std::vector<uint8_t> PNGAnimation::file(const Frame &frame) const
     appendInt32(header, uint32_t(frame.region.height));
     append(header, m_header.data(), m_header.size());
 
-    std::vector<uint8_t> bytes{ 0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n' };
+    std::vector<uint8_t> bytes{0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
     appendChunk(bytes, "IHDR", header);
     append(bytes, m_commonChunks.data(), m_commonChunks.size());
     appendChunk(bytes, "IDAT", frame.data);

@@ -20,7 +20,7 @@ void readBytes(png_structp png, png_bytep destination, size_t count)
 
 std::span<const uint8_t> bytes(std::string_view text)
 {
-    return { reinterpret_cast<const uint8_t *>(text.data()), text.size() };
+    return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
 }
 
 std::string fromLatin1(std::string_view text)
@@ -30,7 +30,7 @@ std::string fromLatin1(std::string_view text)
         if (c < 0x80)
             utf8 += char(c);
         else
-            utf8 += { char(0xC0 | c >> 6), char(0x80 | (c & 0x3F)) };
+            utf8 += {char(0xC0 | c >> 6), char(0x80 | (c & 0x3F))};
     }
     return utf8;
 }
@@ -76,8 +76,8 @@ void PNGDecoder::chooseGamma()
 
 KXSize PNGDecoder::size() const
 {
-    return { int(png_get_image_width(m_handle.png, m_handle.info)),
-        int(png_get_image_height(m_handle.png, m_handle.info)) };
+    return {int(png_get_image_width(m_handle.png, m_handle.info)),
+        int(png_get_image_height(m_handle.png, m_handle.info))};
 }
 
 size_t PNGDecoder::rowBytes() const
@@ -142,7 +142,7 @@ void PNGDecoder::readMetadata(Metadata &metadata) const
     png_uint_32 length;
     png_bytep exif;
     if (png_get_eXIf_1(m_handle.png, m_handle.info, &length, &exif))
-        metadata.readExifProfile({ exif, length });
+        metadata.readExifProfile({exif, length});
 }
 
 } // namespace KXImageIO

@@ -97,7 +97,7 @@ void PNGImageSource::loadImageData()
 void PNGImageSource::loadPicture()
 {
     PNGDecoder decoder(stream(), PNGDecoder::Alpha::AsStored);
-    createFrame({ .fullSize = decoder.size(), .format = decoder.format() });
+    createFrame({.fullSize = decoder.size(), .format = decoder.format()});
     setUTI("public.png");
     decoder.readMetadata(metadata());
     if (decoder.passes() > 1)
@@ -164,7 +164,7 @@ void PNGImageSource::loadAnimation(const PNGAnimation &animation)
         const LayerFormat format = decoder.format();
         // Small frames may claim a huge picture again and again.
         checkMemory(uint64_t(size.area()) * uint64_t(format.planes) * uint64_t(count + 1));
-        createFrame({ .fullSize = size, .format = format });
+        createFrame({.fullSize = size, .format = format});
         setUTI("public.png");
         if (!canvas) {
             canvas.emplace(size, format.planes);

@@ -37,7 +37,7 @@ Rows mirrored(Rows rows)
 // How EXIF wants a stored picture to be shown.
 Rows shown(Orientation orientation)
 {
-    const Rows stored = { "abc", "def" };
+    const Rows stored = {"abc", "def"};
     switch (orientation) {
     case 1:
         return stored;
