@@ -122,7 +122,7 @@ std::vector<ModelTag> tagsOf(const Exiv2::IptcData &iptc)
         std::string text(datum.size(), '\0');
         datum.copy(reinterpret_cast<Exiv2::byte *>(text.data()), Exiv2::bigEndian);
         auto [known, isFirst] = texts.try_emplace(number);
-        known->second += (isFirst ? "" : ",") + text;
+        known->second.append(isFirst ? "" : ",").append(text);
     }
     for (const auto &[number, text] : texts)
         tags.push_back({Metadata::IPTC, Tag::buildTagString(number, text)});

@@ -184,22 +184,24 @@ struct StoredHeader {
 std::vector<uint8_t> Metadata::serialize() const
 {
     std::lock_guard lock(m_mutex);
-    StoredHeader header;
-    std::vector<uint8_t> bytes(sizeof header);
-    if (m_makernotes) {
-        const std::vector<uint8_t> &makernotes = m_makernotes->encodedTags();
-        header.makernoteDirectory = m_makernotes->directory();
-        header.makernotesSize = static_cast<uint32_t>(makernotes.size());
-        bytes.insert(bytes.end(), makernotes.begin(), makernotes.end());
-    }
+    std::vector<uint8_t> encodedTags;
     for (const auto &[model, tags] : m_models) {
         for (const TagPtr &tag : tags) {
             if (!tag->makernotes)
-                encode(bytes, model, *tag);
+                encode(encodedTags, model, *tag);
         }
     }
-    header.tagsSize = static_cast<uint32_t>(bytes.size() - sizeof header - header.makernotesSize);
+    StoredHeader header{.tagsSize = static_cast<uint32_t>(encodedTags.size())};
+    Bytes makernotes;
+    if (m_makernotes) {
+        makernotes = m_makernotes->encodedTags();
+        header.makernoteDirectory = m_makernotes->directory();
+        header.makernotesSize = static_cast<uint32_t>(makernotes.size());
+    }
+    std::vector<uint8_t> bytes(sizeof header + makernotes.size() + encodedTags.size());
     std::memcpy(bytes.data(), &header, sizeof header);
+    auto rest = std::ranges::copy(makernotes, bytes.begin() + sizeof header).out;
+    std::ranges::copy(encodedTags, rest);
     return bytes;
 }
 

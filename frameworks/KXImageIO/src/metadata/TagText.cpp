@@ -54,7 +54,7 @@ std::string plainText(const Tag &tag)
     constexpr uint32_t readable = 64; // more numbers tell a reader nothing
     std::string text;
     for (uint32_t i = 0; i < std::min(tag.count, readable); ++i)
-        text += (i ? " " : "") + elementText(tag, i);
+        text.append(i ? " " : "").append(elementText(tag, i));
     return tag.count > readable ? text + " …" : text;
 }
 
@@ -93,11 +93,11 @@ std::string exposureBiasText(const Tag &tag)
     if (value == 0)
         return "0";
     std::string sign = value > 0 ? "+" : "-";
-    for (int parts : {1, 2, 3}) {
+    for (const auto &[parts, suffix] : {std::pair(1, ""), {2, "/2"}, {3, "/3"}}) {
         double steps = std::abs(value) * parts;
         double nearest = std::round(steps);
         if (nearest > 0 && std::abs(steps - nearest) < 0.02)
-            return sign + decimals(nearest, 0) + (parts > 1 ? "/" + std::to_string(parts) : "");
+            return sign + decimals(nearest, 0) + suffix;
     }
     return sign + numberText(std::abs(value), std::chars_format::general, 3);
 }

@@ -39,7 +39,7 @@ static std::string textOf(const Exiv2::Xmpdatum &datum)
         return datum.toString();
     std::string text;
     for (long i = 0; i < datum.count(); ++i)
-        text += (i ? "," : "") + datum.toString(i);
+        text.append(i ? "," : "").append(datum.toString(i));
     return text;
 }
 
