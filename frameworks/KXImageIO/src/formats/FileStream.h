@@ -2,6 +2,8 @@
 
 #include "IOStream.h"
 
+#include <filesystem>
+
 namespace KXImageIO {
 
 // A file on disk, read through a window that serves readers who take a few bytes at a time. It isn't mapped:
@@ -11,8 +13,6 @@ public:
     // Throws std::system_error when the file can't be opened.
     explicit FileStream(const std::filesystem::path &path);
     ~FileStream() override;
-    FileStream(const FileStream &) = delete;
-    FileStream &operator=(const FileStream &) = delete;
 
     size_t read(void *destination, size_t count) override;
     void seek(int64_t position) override { m_position = position; }

@@ -3,7 +3,6 @@
 #include "FrameContainer.h"
 #include "Layer.h"
 
-#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -24,15 +23,9 @@ public:
     // largest when none suffices, and for an empty size. It may still be filling.
     std::shared_ptr<Layer> getCompositeLayer(KXSize size) const;
 
-    bool isLoading() const { return m_loading; }
-    // Whether every row arrived. A file that ends early leaves its last frame incomplete.
-    bool isComplete() const { return m_layers.back()->isComplete(); }
-    void endLoading() { m_loading = false; }
-
 private:
     const std::weak_ptr<const ImageContainer> m_image;
     const std::vector<std::shared_ptr<Layer>> m_layers;
-    std::atomic<bool> m_loading = true;
 };
 
 } // namespace KXImageIO

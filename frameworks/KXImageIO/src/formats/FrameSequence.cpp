@@ -1,11 +1,8 @@
 #include "FrameSequence.h"
 
-namespace KXImageIO {
+#include <algorithm>
 
-double FrameSequence::getDelay(size_t frame) const
-{
-    return frame < delays.size() && delays[frame] >= 0 ? delays[frame] : defaultDelay;
-}
+namespace KXImageIO {
 
 double FrameSequence::getDuration() const
 {
@@ -15,15 +12,10 @@ double FrameSequence::getDuration() const
     return duration;
 }
 
-void FrameSequence::setDelay(int frame, double seconds)
+void FrameSequence::setDelay(size_t frame, double seconds)
 {
-    if (frame < 0) {
-        defaultDelay = seconds;
-        return;
-    }
-    if (delays.size() <= size_t(frame))
-        delays.resize(size_t(frame) + 1, -1);
-    delays[size_t(frame)] = seconds;
+    delays.resize(std::max(delays.size(), frame + 1));
+    delays[frame] = seconds;
 }
 
 } // namespace KXImageIO

@@ -11,13 +11,11 @@ class Frame;
 struct FrameSequence {
     std::vector<std::shared_ptr<Frame>> frames;
     bool animates = false;
-    double defaultDelay = 0; // seconds
-    std::vector<double> delays; // below 0 for a frame that takes the default
+    std::vector<double> delays; // seconds; those of the last frames may be missing
 
-    double getDelay(size_t frame) const;
+    double getDelay(size_t frame) const { return frame < delays.size() ? delays[frame] : 0; }
     double getDuration() const;
-    // Frame -1 is the default.
-    void setDelay(int frame, double seconds);
+    void setDelay(size_t frame, double seconds);
 };
 
 } // namespace KXImageIO

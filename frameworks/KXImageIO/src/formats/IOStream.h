@@ -1,9 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
-#include <filesystem>
-#include <memory>
 #include <span>
 #include <stdexcept>
 #include <string>
@@ -26,7 +23,7 @@ public:
     IOStream() = default;
     IOStream(const IOStream &) = delete;
     IOStream &operator=(const IOStream &) = delete;
-    virtual ~IOStream();
+    virtual ~IOStream() = default;
 
     // Fewer bytes than asked for only at the end.
     virtual size_t read(void *destination, size_t count) = 0;
@@ -42,20 +39,11 @@ public:
     // These throw EndOfData when bytes are missing.
     void readExactly(void *destination, size_t count);
     uint8_t readByte();
-    uint16_t readInt16();
     uint32_t readInt32();
     uint16_t readInt16BE();
     uint32_t readInt32BE();
     // The rest from the present position.
     std::vector<uint8_t> readAll();
-
-    // The same bytes as a C stream, from the present position on. It belongs to the stream.
-    FILE *getFile();
-    void closeFile();
-
-private:
-    FILE *m_file = nullptr;
-    IOStream *m_self = this; // what the C stream reads from; none once the stream is being destroyed
 };
 
 } // namespace KXImageIO

@@ -165,7 +165,6 @@ std::shared_ptr<Image> Image::thumbnailOfSize(KXSize size, ReadingQuality qualit
         layer = layer->rescale(target);
     auto frame = std::make_shared<Frame>(thumbnail, std::vector{layer});
     frame->metadata() = frames.front()->metadata();
-    frame->endLoading();
     thumbnail->addFrame(frame);
     thumbnail->m_state = State::Loaded;
     return thumbnail;

@@ -47,7 +47,7 @@ void ImageContainer::removeLastFrame()
     m_sequence.frames.pop_back();
 }
 
-void ImageContainer::setDelay(int frame, double seconds)
+void ImageContainer::setDelay(size_t frame, double seconds)
 {
     std::lock_guard lock(m_mutex);
     m_sequence.setDelay(frame, seconds);

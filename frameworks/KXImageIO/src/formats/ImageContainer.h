@@ -27,7 +27,7 @@ public:
     std::vector<std::shared_ptr<Frame>> frames() const { return sequence().frames; }
     void addFrame(std::shared_ptr<Frame> frame);
     void removeLastFrame();
-    void setDelay(int frame, double seconds);
+    void setDelay(size_t frame, double seconds);
     void setAnimates();
 
     // Drops frames and metadata. The size stays.

@@ -34,11 +34,6 @@ KXSize turnedLike(KXSize size, KXSize decoded)
 
 } // namespace
 
-ImageSource::~ImageSource()
-{
-    endFrame();
-}
-
 void ImageSource::loadImage(
     ImageContainer &container, const ImageLoadFlags &flags, IOStream &stream, std::stop_token stop)
 {
@@ -64,13 +59,6 @@ void ImageSource::loadFrames()
         if (container().frames().empty())
             throw;
     }
-    endFrame();
-}
-
-void ImageSource::endFrame()
-{
-    if (m_frame)
-        m_frame->endLoading();
 }
 
 Metadata &ImageSource::metadata()
@@ -95,7 +83,6 @@ void ImageSource::createFrame(const FrameDescription &description)
     checkSize(description.fullSize);
     checkSize(decoded);
     checkAborting();
-    endFrame();
 
     auto layer = std::make_shared<Layer>(m_flags->getScaledSize(decoded), description.format);
     std::vector<std::shared_ptr<Layer>> halved;
@@ -129,7 +116,7 @@ void ImageSource::holdMemory(uint64_t pictureBytes)
     checkAborting();
 }
 
-void ImageSource::setDelay(int frame, double seconds)
+void ImageSource::setDelay(size_t frame, double seconds)
 {
     container().setDelay(frame, seconds);
 }

@@ -32,7 +32,7 @@ public:
     ImageSource() = default;
     ImageSource(const ImageSource &) = delete;
     ImageSource &operator=(const ImageSource &) = delete;
-    virtual ~ImageSource();
+    virtual ~ImageSource() = default;
 
     // Runs the hooks and leaves frames and metadata in the container.
     void loadImage(
@@ -63,13 +63,12 @@ protected:
     // those of other loads. It stays taken until the next call or the reader's end.
     void holdMemory(uint64_t pictureBytes);
 
-    // Animations. Frame -1 is every frame that has no delay of its own.
-    void setDelay(int frame, double seconds);
+    // Animations.
+    void setDelay(size_t frame, double seconds);
     void setAnimates();
 
 private:
     void loadFrames();
-    void endFrame();
 
     ImageContainer *m_container = nullptr;
     const ImageLoadFlags *m_flags = nullptr;

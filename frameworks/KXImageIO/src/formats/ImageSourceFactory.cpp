@@ -92,7 +92,6 @@ void refuseOtherFiles(const Probe &probe)
 
 bool accepts(const Format &format, const Probe &probe)
 {
-    probe.stream.closeFile();
     probe.stream.seek(0);
     try {
         return format.checkImageFormat(probe);
@@ -123,7 +122,6 @@ std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForPath(
     for (const Format &format : formats) {
         if (!accepts(format, probe))
             continue;
-        stream.closeFile();
         stream.seek(0);
         return format.createImageSource();
     }

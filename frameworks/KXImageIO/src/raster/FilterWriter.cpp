@@ -4,25 +4,9 @@
 #include "Samples.h"
 
 #include <algorithm>
-#include <array>
 #include <stdexcept>
 
 namespace KXImageIO {
-
-namespace {
-
-// Which sample of a delivered pixel belongs to each of the first four planes.
-std::array<int, 4> sampleOrder(PackedScanlineType order, int planes)
-{
-    if (order == PackedScanlineType::BGR && planes >= 3)
-        return {2, 1, 0, 3};
-    std::array<int, 4> result{0, 1, 2, 3};
-    if (order == PackedScanlineType::Reversed)
-        std::reverse(result.begin(), result.begin() + std::min(planes, 4));
-    return result;
-}
-
-} // namespace
 
 FilterWriter::FilterWriter(const Layer &layer, KXSize source, std::unique_ptr<RowSink> sink)
     : m_source(source)
@@ -67,15 +51,9 @@ template <typename T, typename Stored> void FilterWriter::convertRow(const T *ro
     auto *to = reinterpret_cast<Stored *>(m_converted.data());
     const int planes = m_format.planes;
     std::transform(row, row + size_t(m_source.width) * planes, to, convertedSample<Stored, T>);
-    if (order == PackedScanlineType::Layer)
-        return;
-    const std::array<int, 4> from = sampleOrder(order, planes);
-    for (int x = 0; x < m_source.width; ++x, to += planes) {
-        std::array<Stored, 4> pixel{};
-        std::copy_n(to, std::min(planes, 4), pixel.begin());
-        for (int p = 0; p < std::min(planes, 4); ++p)
-            to[p] = pixel[from[p]];
-    }
+    const bool swaps = order == PackedScanlineType::BGR && planes >= 3;
+    for (int x = 0; swaps && x < m_source.width; ++x, to += planes)
+        std::swap(to[0], to[2]);
 }
 
 // Indices become colours. Those that the palette lacks become black.

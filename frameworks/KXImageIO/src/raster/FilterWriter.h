@@ -11,7 +11,6 @@ namespace KXImageIO {
 // The order of the samples in the rows that a decoder delivers.
 enum class PackedScanlineType {
     Layer = 0, // as the layer's planes
-    Reversed = 1, // alpha, blue, green, red
     BGR = 2, // blue, green, red and perhaps alpha
 };
 

@@ -51,19 +51,6 @@ TEST_P(IOStreamTest, tellsAMissingByteFromAShortRead)
     EXPECT_EQ(m_stream->readAll().size(), 3u);
 }
 
-TEST_P(IOStreamTest, servesCodeThatWantsACStream)
-{
-    m_stream->seek(100);
-    FILE *file = m_stream->getFile();
-    EXPECT_EQ(fgetc(file), uint8_t(m_bytes[100]));
-    EXPECT_EQ(fseek(file, -1, SEEK_END), 0);
-    EXPECT_EQ(fgetc(file), uint8_t(m_bytes.back()));
-    EXPECT_EQ(fgetc(file), EOF);
-    // The stream may go before anybody closes the file.
-    fseek(file, 0, SEEK_SET);
-    fgetc(file);
-}
-
 INSTANTIATE_TEST_SUITE_P(
     , IOStreamTest, testing::Bool(), [](const auto &info) { return info.param ? "File" : "Memory"; });
 

@@ -58,8 +58,7 @@ TEST_F(JPEGImageSourceTest, keepsTheRowsBeforeTheEndOfACutFile)
     const auto image = loadBytes(jpeg.substr(0, jpeg.size() / 2));
     const auto part = pixelsOf(*image);
     ASSERT_EQ(image->state(), Image::State::Loaded);
-    EXPECT_FALSE(image->frames().at(0)->isComplete());
-    EXPECT_FALSE(image->frames().at(0)->isLoading());
+    EXPECT_FALSE(image->frames().at(0)->getCompositeLayer({})->isComplete());
     const size_t someRows = size_t(whole.size.width) * 4 * 16;
     EXPECT_TRUE(
         std::equal(whole.samples.begin(), whole.samples.begin() + long(someRows), part.samples.begin()));

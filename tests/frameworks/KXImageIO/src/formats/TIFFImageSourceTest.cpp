@@ -69,7 +69,7 @@ TEST(TIFFImageSourceTest, leavesLostStripsBlack)
     constexpr size_t firstStrip = 8;
     file.replace(firstStrip, 8, 8, '\xff');
     const auto image = loadBytes(file);
-    EXPECT_TRUE(image->frames().at(0)->isComplete());
+    EXPECT_TRUE(image->frames().at(0)->getCompositeLayer({})->isComplete());
     const Pixels expected =
         referencePixels(folder, "convert photo.png -fill black -draw 'rectangle 0,0 36,3'");
     EXPECT_LE(difference(pixelsOf(*image), expected), 0.01);
