@@ -19,7 +19,7 @@ QVariant storedPath::from(const fs::path &path)
     std::string bytes = path.native();
     const std::string home = homeFolder();
     if (bytes == home || bytes.starts_with(home + '/'))
-        bytes.replace(0, home.size(), "~");
+        bytes.replace(0, home.size(), 1, '~');
 
     const QString text = QString::fromStdString(bytes);
     return text.toStdString() == bytes ? QVariant(text) : QVariant(QByteArray::fromStdString(bytes));
