@@ -1,10 +1,10 @@
 #include "HEIFPictures.h"
 
 #include "DecoderThreads.h"
+#include "Samples.h"
 
 #include <algorithm>
 #include <cstring>
-#include <limits>
 
 using namespace KXImageIO;
 
@@ -150,16 +150,6 @@ static void widen(std::span<uint16_t> samples, int bits)
         sample = (std::min<uint32_t>(sample, largest) * 65535 + largest / 2) / largest;
 }
 
-template <typename T> static void divideByAlpha(std::span<T> pixels)
-{
-    constexpr uint32_t opaque = std::numeric_limits<T>::max();
-    for (size_t i = 0; i + 3 < pixels.size(); i += 4) {
-        const uint32_t alpha = pixels[i + 3];
-        for (size_t sample = i; alpha && sample < i + 3; ++sample)
-            pixels[sample] = std::min(opaque, (pixels[sample] * opaque + alpha / 2) / alpha);
-    }
-}
-
 static LayerFormat formatOf(const heif_image_handle *image)
 {
     LayerFormat format;
@@ -211,6 +201,7 @@ SystemImageSource::Picture HEIFPictures::picture(
     const std::span samples(reinterpret_cast<uint16_t *>(bytes.data()), deep ? bytes.size() / 2 : 0);
     widen(samples, heif_image_get_bits_per_pixel_range(decoded, heif_channel_interleaved));
     if (picture.format.alpha && heif_image_handle_is_premultiplied_alpha(handle))
-        deep ? divideByAlpha(samples) : divideByAlpha(bytes);
+        deep ? makeAlphaStraight(samples.data(), samples.size() / 4, 4)
+             : makeAlphaStraight(bytes.data(), bytes.size() / 4, 4);
     return picture;
 }

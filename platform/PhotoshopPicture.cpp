@@ -1,8 +1,9 @@
 #include "PhotoshopPicture.h"
 
+#include "Samples.h"
+
 #include <algorithm>
 #include <bit>
-#include <limits>
 
 using namespace KXImageIO;
 
@@ -27,33 +28,22 @@ bool PhotoshopPicture::check(std::string_view header)
     return header.starts_with("8BPS");
 }
 
-PhotoshopPicture::Bytes PhotoshopPicture::take(Bytes &from, uint64_t count) const
+// Its length stands before it.
+static std::span<const uint8_t> takeBlock(ByteCursor &data, int lengthBytes)
 {
-    if (count > from.size())
-        throw damaged();
-    const Bytes taken = from.first(count);
-    from = from.subspan(count);
-    return taken;
-}
-
-uint64_t PhotoshopPicture::number(Bytes &from, int bytes) const
-{
-    uint64_t value = 0;
-    for (const uint8_t byte : take(from, bytes))
-        value = value << 8 | byte;
-    return value;
+    return data.take(data.takeBigEndian(lengthBytes));
 }
 
 PhotoshopPicture::PhotoshopPicture(IOStream &stream)
     : m_file(stream)
 {
-    Bytes file = m_file.bytes();
+    ByteCursor file(m_file.bytes());
     readHeader(file);
     m_format = colorFormat();
-    readPalette(block(file, 4));
-    readResources(block(file, 4));
-    readLayers(block(file, m_large ? 8 : 4));
-    m_pixels = file;
+    readPalette(takeBlock(file, 4));
+    readResources(ByteCursor(takeBlock(file, 4)));
+    readLayers(ByteCursor(takeBlock(file, m_large ? 8 : 4)));
+    m_pixels = file.take(file.left());
 
     m_format.alpha = m_transparent && m_channels > m_format.planes;
     m_format.planes += m_format.alpha;
@@ -61,16 +51,16 @@ PhotoshopPicture::PhotoshopPicture(IOStream &stream)
         throw damaged();
 }
 
-void PhotoshopPicture::readHeader(Bytes &file)
+void PhotoshopPicture::readHeader(ByteCursor &file)
 {
-    take(file, 4);
-    m_large = number(file, 2) == 2;
-    take(file, 6);
-    m_channels = int(number(file, 2));
-    m_size.height = int(number(file, 4));
-    m_size.width = int(number(file, 4));
-    m_depth = int(number(file, 2));
-    m_mode = int(number(file, 2));
+    file.take(4);
+    m_large = file.takeBigEndian(2) == 2;
+    file.take(6);
+    m_channels = int(file.takeBigEndian(2));
+    m_size.height = int(file.takeBigEndian(4));
+    m_size.width = int(file.takeBigEndian(4));
+    m_depth = int(file.takeBigEndian(2));
+    m_mode = int(file.takeBigEndian(2));
 }
 
 LayerFormat PhotoshopPicture::colorFormat() const
@@ -128,15 +118,15 @@ void PhotoshopPicture::readPalette(Bytes colors)
     m_format.palette = palette;
 }
 
-void PhotoshopPicture::readResources(Bytes resources)
+void PhotoshopPicture::readResources(ByteCursor resources)
 {
-    while (resources.size() >= 12) {
-        take(resources, 4);
-        const uint64_t kind = number(resources, 2);
-        const uint64_t nameLength = number(resources, 1);
-        take(resources, nameLength | 1); // the name and its length fill an even number of bytes
-        Bytes data = block(resources, 4);
-        take(resources, std::min<size_t>(data.size() & 1, resources.size()));
+    while (resources.left() >= 12) {
+        resources.take(4);
+        const uint64_t kind = resources.takeBigEndian(2);
+        const uint8_t nameLength = resources.takeByte();
+        resources.take(nameLength | 1); // the name and its length fill an even number of bytes
+        const Bytes data = takeBlock(resources, 4);
+        resources.take(std::min(data.size() & 1, resources.left()));
 
         if (kind == IPTC)
             m_blocks.iptc.assign(data.begin(), data.end());
@@ -147,33 +137,33 @@ void PhotoshopPicture::readResources(Bytes resources)
         else if (kind == Profile)
             m_format.profile = std::make_shared<ICCProfile>(data.begin(), data.end());
         else if (kind == Resolution && data.size() >= 16) {
-            m_format.horizontalResolution = int(number(data, 2));
-            take(data, 6);
-            m_format.verticalResolution = int(number(data, 2));
+            // Whole dots an inch, each followed by a fraction and units for show.
+            m_format.horizontalResolution = int(ByteCursor(data).takeBigEndian(2));
+            m_format.verticalResolution = int(ByteCursor(data.subspan(8)).takeBigEndian(2));
         }
     }
 }
 
 // A negative number of layers tells that the flat picture has an alpha channel. Documents with deep samples
 // keep their layers in a block of their own behind the others.
-void PhotoshopPicture::readLayers(Bytes layers)
+void PhotoshopPicture::readLayers(ByteCursor layers)
 {
-    if (layers.empty())
+    if (layers.left() == 0)
         return;
-    Bytes info = block(layers, m_large ? 8 : 4);
+    const Bytes info = takeBlock(layers, m_large ? 8 : 4);
     if (info.size() >= 2)
         m_transparent = info[0] & 0x80;
-    if (layers.size() < 4)
+    if (layers.left() < 4)
         return;
-    block(layers, 4); // the mask
-    while (layers.size() >= 12) {
-        take(layers, 4);
-        const Bytes name = take(layers, 4);
+    takeBlock(layers, 4); // the mask
+    while (layers.left() >= 12) {
+        layers.take(4);
+        const Bytes name = layers.take(4);
         const std::string_view key(reinterpret_cast<const char *>(name.data()), 4);
         const bool isLayers = key == "Lr16" || key == "Lr32";
         const bool isLong = isLayers || key == "Mt16" || key == "Mt32" || key == "Mtrn" || key == "LMsk";
-        const uint64_t length = number(layers, m_large && isLong ? 8 : 4);
-        const Bytes data = take(layers, std::min<uint64_t>((length + 3) & ~3ull, layers.size()));
+        const uint64_t length = layers.takeBigEndian(m_large && isLong ? 8 : 4);
+        const Bytes data = layers.take(std::min<uint64_t>((length + 3) & ~3ull, layers.left()));
         if (isLayers && !data.empty())
             m_transparent = data[0] & 0x80;
     }
@@ -204,33 +194,23 @@ void unpackBits(std::span<const uint8_t> packed, std::span<uint8_t> row)
 // The rows of all channels, one channel after the other.
 class Rows {
 public:
-    Rows(std::span<const uint8_t> file, size_t rowBytes, size_t rows, int lengthBytes)
-        : m_compression(file.size() < 2 ? throw EndOfData() : file[0] << 8 | file[1])
+    Rows(ByteCursor file, size_t rowBytes, size_t rows, int lengthBytes)
+        : m_isPacked(isPacked(file.takeBigEndian(2)))
+        , m_lengthBytes(lengthBytes)
+        , m_lengths(file.take(m_isPacked ? rows * size_t(lengthBytes) : 0))
+        , m_data(file)
         , m_row(rowBytes)
     {
-        file = file.subspan(2);
-        if (m_compression == PackBits) {
-            const size_t tableSize = rows * lengthBytes;
-            if (tableSize > file.size())
-                throw EndOfData();
-            m_lengths = file.first(tableSize);
-            file = file.subspan(tableSize);
-        } else if (m_compression != Raw) {
-            throw std::runtime_error("A Photoshop document of unknown compression");
-        }
-        m_lengthBytes = lengthBytes;
-        m_data = file;
     }
 
-    bool atEnd() const { return m_data.empty(); }
+    bool atEnd() const { return m_data.left() == 0; }
 
     std::span<const uint8_t> next()
     {
         std::ranges::fill(m_row, 0);
-        const size_t length = std::min(m_compression == Raw ? m_row.size() : nextLength(), m_data.size());
-        const auto data = m_data.first(length);
-        m_data = m_data.subspan(length);
-        if (m_compression == PackBits)
+        const size_t length = m_isPacked ? m_lengths.takeBigEndian(m_lengthBytes) : m_row.size();
+        const auto data = m_data.take(std::min(length, m_data.left()));
+        if (m_isPacked)
             unpackBits(data, m_row);
         else
             std::ranges::copy(data, m_row.begin());
@@ -238,19 +218,17 @@ public:
     }
 
 private:
-    size_t nextLength()
+    static bool isPacked(uint64_t compression)
     {
-        size_t length = 0;
-        for (const uint8_t byte : m_lengths.first(m_lengthBytes))
-            length = length << 8 | byte;
-        m_lengths = m_lengths.subspan(m_lengthBytes);
-        return length;
+        if (compression != Raw && compression != PackBits)
+            throw std::runtime_error("A Photoshop document of unknown compression");
+        return compression == PackBits;
     }
 
-    int m_compression;
-    int m_lengthBytes = 0;
-    std::span<const uint8_t> m_lengths;
-    std::span<const uint8_t> m_data;
+    bool m_isPacked;
+    int m_lengthBytes;
+    ByteCursor m_lengths;
+    ByteCursor m_data;
     std::vector<uint8_t> m_row;
 };
 
@@ -276,28 +254,16 @@ void expandBits(std::span<const uint8_t> bits, std::span<uint8_t> row)
         row[x] = bits[x / 8] << (x % 8) & 0x80 ? 0 : 255;
 }
 
-template <typename T> constexpr T opaque = std::numeric_limits<T>::max();
-template <> constexpr float opaque<float> = 1;
-
 // Photoshop lays transparent pictures on white.
 template <typename T> void removeWhite(std::span<T> pixels, int planes)
 {
     for (size_t i = 0; i < pixels.size(); i += planes) {
-        const double alpha = double(pixels[i + planes - 1]) / opaque<T>;
+        const double alpha = double(pixels[i + planes - 1]) / fullSample<T>;
         for (int plane = 0; alpha > 0 && plane < planes - 1; ++plane) {
-            const double color = (pixels[i + plane] - (1 - alpha) * opaque<T>) / alpha;
+            const double color = (pixels[i + plane] - (1 - alpha) * fullSample<T>) / alpha;
             pixels[i + plane] =
-                T(std::clamp<double>(color, 0, opaque<T>) + (std::is_integral_v<T> ? 0.5 : 0));
+                T(std::clamp<double>(color, 0, fullSample<T>) + (std::is_integral_v<T> ? 0.5 : 0));
         }
-    }
-}
-
-// Inks are stored as the light that they leave.
-template <typename T> void invertInks(std::span<T> pixels, int planes)
-{
-    for (size_t i = 0; i < pixels.size(); i += planes) {
-        for (int ink = 0; ink < 4; ++ink)
-            pixels[i + ink] = opaque<T> - pixels[i + ink];
     }
 }
 
@@ -322,8 +288,9 @@ std::vector<uint8_t> interleave(
     }
     if (format.alpha)
         removeWhite(pixels, format.planes);
+    // Inks are stored as the light that they leave.
     if (format.colorModel == ColorModel::CMYK)
-        invertInks(pixels, format.planes);
+        invertColors(pixels.data(), size_t(size.area()), format.planes, 4);
     return bytes;
 }
 
@@ -335,7 +302,7 @@ SystemImageSource::Picture PhotoshopPicture::picture(int, const ImageLoadFlags &
     if (uint64_t(m_size.height) * rowBytes > m_pixels.size() * LargestExpansion)
         throw damaged();
     holdMemory(m_file.stream(), uint64_t(m_size.area()) * m_format.planes * std::max(1, m_depth / 8), stop);
-    Rows rows(m_pixels, rowBytes, size_t(m_size.height) * m_channels, m_large ? 4 : 2);
+    Rows rows(ByteCursor(m_pixels), rowBytes, size_t(m_size.height) * m_channels, m_large ? 4 : 2);
 
     Picture picture{.fullSize = m_size, .size = m_size, .format = m_format};
     if (m_format.type == BitmapType::UInt8)

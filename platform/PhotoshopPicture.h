@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ByteCursor.h"
 #include "SystemImageSource.h"
 #include "WholeFile.h"
 
@@ -21,15 +22,10 @@ public:
 private:
     using Bytes = std::span<const uint8_t>;
 
-    // Takes bytes from the front of what is left.
-    Bytes take(Bytes &from, uint64_t count) const;
-    uint64_t number(Bytes &from, int bytes) const;
-    Bytes block(Bytes &from, int lengthBytes) const { return take(from, number(from, lengthBytes)); }
-
-    void readHeader(Bytes &file);
+    void readHeader(KXImageIO::ByteCursor &file);
     void readPalette(Bytes colors);
-    void readResources(Bytes resources);
-    void readLayers(Bytes layers);
+    void readResources(KXImageIO::ByteCursor resources);
+    void readLayers(KXImageIO::ByteCursor layers);
     KXImageIO::LayerFormat colorFormat() const;
 
     KXImageIO::WholeFile m_file;

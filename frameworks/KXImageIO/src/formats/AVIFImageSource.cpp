@@ -42,9 +42,9 @@ void AVIFImageSource::loadImageData()
 }
 
 // The orientation that a turn against the clock and a mirroring after it amount to.
-static uint16_t orientation(const avifImage &image)
+static int orientation(const avifImage &image)
 {
-    static constexpr uint16_t orientations[4][3] = {{1, 4, 2}, {8, 5, 7}, {3, 2, 4}, {6, 7, 5}};
+    static constexpr int orientations[4][3] = {{1, 4, 2}, {8, 5, 7}, {3, 2, 4}, {6, 7, 5}};
     const int turns = image.transformFlags & AVIF_TRANSFORM_IROT ? image.irot.angle & 3 : 0;
     const int mirror = image.transformFlags & AVIF_TRANSFORM_IMIR ? 1 + (image.imir.mode & 1) : 0;
     return orientations[turns][mirror];
@@ -58,7 +58,7 @@ void AVIFImageSource::readMetadata()
     if (image.xmp.size)
         metadata().readXMPPacket({image.xmp.data, image.xmp.size});
     // The container's word counts, not the camera's.
-    metadata().addTag(Metadata::Image, Tag::buildTag16(274, orientation(image)));
+    setOrientation(orientation(image));
 }
 
 void AVIFImageSource::loadFrame()

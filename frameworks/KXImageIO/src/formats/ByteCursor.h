@@ -28,6 +28,13 @@ public:
         return bytes;
     }
     uint8_t takeByte() { return take(1)[0]; }
+    uint64_t takeBigEndian(int bytes)
+    {
+        uint64_t value = 0;
+        for (const uint8_t byte : take(size_t(bytes)))
+            value = value << 8 | byte;
+        return value;
+    }
     uint16_t takeInt16()
     {
         auto b = take(2);

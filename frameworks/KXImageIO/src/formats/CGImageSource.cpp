@@ -42,7 +42,7 @@ void CGImageSource::readMetadata(const SystemImageSource::Blocks &blocks)
     if (!blocks.xmp.empty())
         metadata().readXMPPacket(blocks.xmp);
     if (blocks.upright)
-        metadata().addTag(Metadata::Image, Tag::buildTag16(274, 1));
+        setOrientation(1);
 }
 
 void CGImageSource::writePicture(const SystemImageSource::Picture &picture)

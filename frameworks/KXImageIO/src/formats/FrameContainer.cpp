@@ -1,8 +1,8 @@
 #include "FrameContainer.h"
 
 #include "ImageContainer.h"
+#include "TagText.h"
 
-#include <algorithm>
 #include <array>
 
 namespace KXImageIO {
@@ -53,10 +53,9 @@ FrameContainer::ColorSpaceType colorSpaceForNumber(int64_t value)
                       : FrameContainer::UnknownColorSpace;
 }
 
-FrameContainer::ColorSpaceType colorSpaceForText(std::string text)
+FrameContainer::ColorSpaceType colorSpaceForText(const std::string &original)
 {
-    std::transform(text.begin(), text.end(), text.begin(),
-        [](char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; });
+    const std::string text = inSmallLetters(original);
     return text.find("adobe") != text.npos ? FrameContainer::AdobeRGB
         : text.find("srgb") != text.npos   ? FrameContainer::SRGB
                                            : FrameContainer::UnknownColorSpace;
@@ -81,7 +80,7 @@ constexpr ColorSpaceTag colorSpaceTags[] = {
 
 Orientation FrameContainer::orientationForMetadata(const Metadata &metadata)
 {
-    auto tag = metadata.getTag(Metadata::Image, 274);
+    auto tag = metadata.getTag(Metadata::Image, Metadata::OrientationTag);
     if (tag && isOrientation(tag->integer()))
         return Orientation(tag->integer());
     Orientation orientation = orientationForMakernote(metadata);

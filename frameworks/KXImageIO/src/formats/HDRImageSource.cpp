@@ -38,8 +38,8 @@ private:
     // All reds of the row, then all greens …, each in runs.
     void decodePlanes(std::span<uint8_t> row, size_t width)
     {
-        auto head = m_data.take(4);
-        if (size_t(head[2] << 8 | head[3]) != width)
+        m_data.take(2);
+        if (m_data.takeBigEndian(2) != width)
             throw EndOfData();
         for (size_t plane = 0; plane < bytesPerPixel; ++plane) {
             for (size_t x = 0; x < width;) {
@@ -114,10 +114,8 @@ void HDRImageSource::loadImageHeader()
 
     createFrame({.fullSize = {m_width, m_height}, .format = {.planes = 3, .type = BitmapType::Float}});
     setUTI("public.hdr");
-    if (m_orientation != 1) {
-        constexpr uint16_t orientationTag = 274;
-        metadata().addTag(Metadata::Image, Tag::buildTag16(orientationTag, uint16_t(m_orientation)));
-    }
+    if (m_orientation != 1)
+        setOrientation(m_orientation);
 }
 
 // "-Y 200 +X 300": 200 scanlines from the top down, each of 300 pixels from left to right.

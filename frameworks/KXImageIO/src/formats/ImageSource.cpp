@@ -108,6 +108,11 @@ void ImageSource::setUTI(std::string_view identifier, bool overwrite)
         frameMetadata().addTag(Metadata::ImageIO, Tag::buildTagString(Metadata::UTI, identifier));
 }
 
+void ImageSource::setOrientation(int orientation)
+{
+    metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, uint16_t(orientation)));
+}
+
 void ImageSource::holdMemory(uint64_t pictureBytes)
 {
     checkMemory(pictureBytes);

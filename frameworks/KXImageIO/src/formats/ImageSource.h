@@ -58,6 +58,8 @@ protected:
     // Starts the next frame: its layer and writer take the place of those before.
     void createFrame(const FrameDescription &description);
     void setUTI(std::string_view identifier, bool overwrite = false);
+    // Replaces what the metadata say.
+    void setOrientation(int orientation);
     void checkMemory(uint64_t pictureBytes) { stream().checkMemory(pictureBytes); }
     // For a decoder that keeps the whole picture in memory: checks, and waits until there is room beside
     // those of other loads. It stays taken until the next call or the reader's end.

@@ -102,12 +102,6 @@ bool accepts(const Format &format, const Probe &probe)
 
 } // namespace
 
-bool Probe::startsWith(std::string_view bytes, size_t offset) const
-{
-    const std::string_view text(reinterpret_cast<const char *>(header.data()), header.size());
-    return offset <= text.size() && text.substr(offset).starts_with(bytes);
-}
-
 std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForPath(
     const std::filesystem::path &path, IOStream &stream)
 {

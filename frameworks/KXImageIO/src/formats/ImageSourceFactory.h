@@ -6,7 +6,7 @@
 #include <memory>
 #include <span>
 #include <stdexcept>
-#include <string>
+#include <string_view>
 
 namespace KXImageIO {
 
@@ -23,7 +23,11 @@ struct Probe {
     IOStream &stream; // at its start
     const std::filesystem::path &path; // empty for a picture in memory
 
-    bool startsWith(std::string_view bytes, size_t offset = 0) const;
+    std::string_view text() const { return {reinterpret_cast<const char *>(header.data()), header.size()}; }
+    bool startsWith(std::string_view bytes, size_t offset = 0) const
+    {
+        return offset <= header.size() && text().substr(offset).starts_with(bytes);
+    }
 };
 
 // Chooses the reader by content, never by name. Every reader has a static

@@ -208,7 +208,7 @@ void JXLImageSource::finishBox()
     else if (m_box.size() > 4)
         metadata().readExifProfile(Metadata::Bytes(m_box).subspan(4));
     // The decoder turns the pixels upright, whatever the camera wrote.
-    metadata().addTag(Metadata::Image, Tag::buildTag16(274, 1));
+    setOrientation(1);
 }
 
 } // namespace KXImageIO

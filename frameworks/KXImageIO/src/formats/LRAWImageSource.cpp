@@ -4,6 +4,7 @@
 #include "ImageSourceFactory.h"
 #include "MemoryFile.h"
 #include "TIFFHandle.h"
+#include "TagText.h"
 
 #include <algorithm>
 #include <string>
@@ -89,9 +90,8 @@ void LRAWImageSource::readMetadata()
     file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
     if (FrameContainer::orientationForMetadata(metadata()) == 0) {
         // By the decoder's numbers for how the camera was held.
-        constexpr uint16_t orientations[] = {1, 2, 4, 3, 5, 8, 6, 7};
-        const int flip = m_raw->imgdata.sizes.flip & 7;
-        metadata().addTag(Metadata::Image, Tag::buildTag16(TIFFTAG_ORIENTATION, orientations[flip]));
+        constexpr int orientations[] = {1, 2, 4, 3, 5, 8, 6, 7};
+        setOrientation(orientations[m_raw->imgdata.sizes.flip & 7]);
     }
 }
 
@@ -100,9 +100,7 @@ void LRAWImageSource::setRawUTI()
     std::string identifier = "public.camera-raw-image";
     if (const std::string_view make = m_raw->imgdata.idata.make; !make.empty())
         identifier.append(".").append(make);
-    std::ranges::transform(
-        identifier, identifier.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    setUTI(identifier, true);
+    setUTI(inSmallLetters(identifier), true);
 }
 
 void LRAWImageSource::loadImageData()

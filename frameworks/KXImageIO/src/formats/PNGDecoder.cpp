@@ -18,23 +18,6 @@ void readBytes(png_structp png, png_bytep destination, size_t count)
     static_cast<IOStream *>(png_get_io_ptr(png))->readExactly(destination, count);
 }
 
-std::span<const uint8_t> bytes(std::string_view text)
-{
-    return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
-}
-
-std::string fromLatin1(std::string_view text)
-{
-    std::string utf8;
-    for (unsigned char c : text) {
-        if (c < 0x80)
-            utf8 += char(c);
-        else
-            utf8 += {char(0xC0 | c >> 6), char(0x80 | (c & 0x3F))};
-    }
-    return utf8;
-}
-
 } // namespace
 
 PNGDecoder::PNGDecoder(IOStream &stream, Alpha alpha)
@@ -130,13 +113,12 @@ void PNGDecoder::readMetadata(Metadata &metadata) const
     const int count = png_get_text(m_handle.png, m_handle.info, &texts, nullptr);
     for (int i = 0; i < count; ++i) {
         const png_text &text = texts[i];
-        const bool international = text.compression >= PNG_ITXT_COMPRESSION_NONE;
-        const std::string_view value(text.text, international ? text.itxt_length : text.text_length);
+        const size_t length =
+            text.compression >= PNG_ITXT_COMPRESSION_NONE ? text.itxt_length : text.text_length;
         if (text.key == std::string_view("XML:com.adobe.xmp"))
-            metadata.readXMPPacket(bytes(value));
+            metadata.readXMPPacket({reinterpret_cast<const uint8_t *>(text.text), length});
         else
-            metadata.addTag(Metadata::Image,
-                Tag::buildTagComment(international ? std::string(value) : fromLatin1(value)));
+            metadata.addTag(Metadata::Image, Tag::buildTagComment({text.text, length}));
     }
 
     png_uint_32 length;

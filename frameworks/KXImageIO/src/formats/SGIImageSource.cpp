@@ -10,10 +10,7 @@ constexpr int64_t headerSize = 512;
 
 template <typename Sample> Sample takeSample(ByteCursor &data)
 {
-    if constexpr (sizeof(Sample) == 1)
-        return data.takeByte();
-    auto bytes = data.take(2);
-    return Sample(bytes[0] << 8 | bytes[1]);
+    return Sample(data.takeBigEndian(sizeof(Sample)));
 }
 
 // Samples stand step apart. A count has the size of a sample; its bit 7 tells that as many others follow.

@@ -2,6 +2,7 @@
 
 #include "Handle.h"
 #include "ImageSourceFactory.h"
+#include "Samples.h"
 #include "WholeFile.h"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ static size_t endOfProlog(std::string_view text)
 
 bool SVGImageSource::checkImageFormat(const Probe &probe)
 {
-    std::string_view text(reinterpret_cast<const char *>(probe.header.data()), probe.header.size());
+    std::string_view text = probe.text();
     if (text.starts_with("\xEF\xBB\xBF"))
         text.remove_prefix(3);
     for (;;) {
@@ -123,18 +124,16 @@ static Surface draw(RsvgHandle *drawing, DrawingSize natural, KXSize size, doubl
     return surface;
 }
 
-// Cairo's colours are multiplied by alpha, which has the highest bits.
-static void makeStraight(const uint32_t *pixels, std::span<uint8_t> row)
+// Cairo's pixels have alpha in the highest bits, then red, green and blue, which are multiplied by it.
+static void convertPixels(const uint32_t *pixels, std::span<uint8_t> row)
 {
-    for (size_t i = 0; i < row.size(); i += 4) {
-        const uint32_t pixel = *pixels++;
-        const uint32_t alpha = pixel >> 24;
-        for (int sample = 0; sample < 3; ++sample) {
-            const uint32_t value = pixel >> (16 - 8 * sample) & 255;
-            row[i + sample] = alpha ? (value * 255 + alpha / 2) / alpha : 0;
-        }
-        row[i + 3] = alpha;
+    for (size_t i = 0; i < row.size(); i += 4, ++pixels) {
+        row[i] = uint8_t(*pixels >> 16);
+        row[i + 1] = uint8_t(*pixels >> 8);
+        row[i + 2] = uint8_t(*pixels);
+        row[i + 3] = uint8_t(*pixels >> 24);
     }
+    makeAlphaStraight(row.data(), row.size() / 4, 4);
 }
 
 void SVGImageSource::loadImageData()
@@ -158,7 +157,7 @@ void SVGImageSource::loadImageData()
     const int rowBytes = cairo_image_surface_get_stride(surface.get());
     std::vector<uint8_t> row(size_t(size.width) * 4);
     for (int y = 0; y < size.height; ++y) {
-        makeStraight(reinterpret_cast<const uint32_t *>(pixels + size_t(y) * rowBytes), row);
+        convertPixels(reinterpret_cast<const uint32_t *>(pixels + size_t(y) * rowBytes), row);
         writer().writeLine<uint8_t>(row);
     }
 }

@@ -1,6 +1,7 @@
 #include "TIFFSamples.h"
 
-#include <algorithm>
+#include "Samples.h"
+
 #include <array>
 #include <bit>
 #include <cmath>
@@ -16,7 +17,6 @@ namespace {
 
 template <typename T> constexpr bool isReal = std::is_floating_point_v<T>;
 template <typename T> constexpr int bitsOf = int(8 * sizeof(T));
-template <typename T> constexpr T white = isReal<T> ? T(1) : std::numeric_limits<T>::max();
 
 // Samples of whole bytes, which libtiff has put into the order of this machine.
 template <typename Stored, typename Visit> void visitWhole(const uint8_t *samples, size_t count, Visit visit)
@@ -115,7 +115,7 @@ void expandIntegers(
             [=](size_t i, uint64_t value) { destination[i * step] = T(value ^ sign); });
         return;
     }
-    const double scale = double(white<T>) / double(~uint64_t(0) >> (64 - type.bits));
+    const double scale = double(fullSample<T>) / double(~uint64_t(0) >> (64 - type.bits));
     const double rounding = isReal<T> ? 0 : 0.5;
     visitIntegers(samples, count, type.bits, [=](size_t i, uint64_t value) {
         destination[i * step] = T(double(value ^ sign) * scale + rounding);
@@ -135,28 +135,6 @@ void expandBuffer(
                      : expandIntegers(samples, count, type, destination, step);
     else
         expandIntegers(samples, count, type, destination, step);
-}
-
-template <typename T> void invertColors(T *pixels, size_t count, int planes, int colors)
-{
-    for (T *pixel = pixels; pixel != pixels + count * size_t(planes); pixel += planes) {
-        for (int i = 0; i < colors; ++i)
-            pixel[i] = T(white<T> - pixel[i]);
-    }
-}
-
-template <typename T> void makeAlphaStraight(T *pixels, size_t count, int planes)
-{
-    for (T *pixel = pixels; pixel != pixels + count * size_t(planes); pixel += planes) {
-        const T alpha = pixel[planes - 1];
-        if (!(alpha > 0) || alpha >= white<T>)
-            continue;
-        const float factor = float(white<T>) / float(alpha);
-        for (int i = 0; i < planes - 1; ++i) {
-            const float color = float(pixel[i]) * factor;
-            pixel[i] = isReal<T> ? T(color) : T(std::min(color + 0.5f, float(white<T>)));
-        }
-    }
 }
 
 void convertLab(uint8_t *pixels, size_t count, int planes, bool isSigned)
@@ -181,12 +159,8 @@ void convertLab(float *pixels, size_t count, int planes, bool isSigned)
     }
 }
 
-#define INSTANTIATE(T)                                                                                       \
-    template void expandBuffer(const uint8_t *, size_t, const TIFFSampleType &, T *, size_t);                \
-    template void invertColors(T *, size_t, int, int);                                                       \
-    template void makeAlphaStraight(T *, size_t, int);
-INSTANTIATE(uint8_t)
-INSTANTIATE(uint16_t)
-INSTANTIATE(float)
+template void expandBuffer(const uint8_t *, size_t, const TIFFSampleType &, uint8_t *, size_t);
+template void expandBuffer(const uint8_t *, size_t, const TIFFSampleType &, uint16_t *, size_t);
+template void expandBuffer(const uint8_t *, size_t, const TIFFSampleType &, float *, size_t);
 
 } // namespace KXImageIO

@@ -20,13 +20,8 @@ template <typename T>
 void expandBuffer(
     const uint8_t *samples, size_t count, const TIFFSampleType &type, T *destination, size_t step = 1);
 
-// These change whole pixels, whose planes stand side by side.
-template <typename T> void invertColors(T *pixels, size_t count, int planes, int colors);
-// Divides the colours by the alpha in the last plane, by which the file has multiplied them.
-template <typename T> void makeAlphaStraight(T *pixels, size_t count, int planes);
-
-// L*a*b* as the layer's converter wants it. Some files store a and b as signed numbers, others add half of
-// the range.
+// Whole pixels of L*a*b* as the layer's converter wants them. Some files store a and b as signed numbers,
+// others add half of the range.
 void convertLab(uint8_t *pixels, size_t count, int planes, bool isSigned);
 void convertLab(float *pixels, size_t count, int planes, bool isSigned);
 

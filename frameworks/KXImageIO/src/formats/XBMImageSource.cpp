@@ -39,7 +39,7 @@ unsigned takeHexNumber(ByteCursor &source, unsigned largest)
 bool XBMImageSource::checkImageFormat(const Probe &probe)
 {
     // Some programs put a comment first.
-    std::string_view source(reinterpret_cast<const char *>(probe.header.data()), probe.header.size());
+    std::string_view source = probe.text();
     if (source.starts_with("/*")) {
         source.remove_prefix(std::min(source.find("*/"), source.size()));
         source.remove_prefix(std::min(source.find('#'), source.size()));

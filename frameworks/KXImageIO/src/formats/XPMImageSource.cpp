@@ -1,6 +1,7 @@
 #include "XPMImageSource.h"
 
 #include "ImageSourceFactory.h"
+#include "TagText.h"
 #include "X11ColorMap.h"
 
 #include <charconv>
@@ -27,16 +28,15 @@ Color hexColor(std::string_view digits)
 }
 
 // A value without its spaces: "#FF8000", "None" or "LightGoldenrod".
-Color colorOf(std::string value)
+Color colorOf(const std::string &value)
 {
     if (value.starts_with('#'))
         return hexColor(std::string_view(value).substr(1));
-    std::ranges::transform(
-        value, value.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    if (value == "none")
+    const std::string name = inSmallLetters(value);
+    if (name == "none")
         return {255, 255, 255, 0};
-    auto found = std::ranges::lower_bound(X11ColorMap, std::string_view(value), {}, &NamedColor::name);
-    if (found == X11ColorMap.end() || found->name != value)
+    auto found = std::ranges::lower_bound(X11ColorMap, std::string_view(name), {}, &NamedColor::name);
+    if (found == X11ColorMap.end() || found->name != name)
         throw std::runtime_error("Unknown color name '" + value + "'");
     return found->color;
 }
@@ -45,8 +45,7 @@ Color colorOf(std::string value)
 
 bool XPMImageSource::checkImageFormat(const Probe &probe)
 {
-    const std::string_view header(reinterpret_cast<const char *>(probe.header.data()), probe.header.size());
-    return header.find("/* XPM */") != header.npos;
+    return probe.text().find("/* XPM */") != std::string_view::npos;
 }
 
 void XPMImageSource::loadImageHeader()

@@ -117,7 +117,7 @@ int Metadata::makernoteDirectory() const
 // Programs that turn the pixels often leave the picture's packet as it was.
 static bool isOrientation(Metadata::Model model, const Tag &tag)
 {
-    return model == Metadata::Image && tag.number == 274;
+    return model == Metadata::Image && tag.number == Metadata::OrientationTag;
 }
 
 template <typename Reader> bool Metadata::read(const Reader &reader)

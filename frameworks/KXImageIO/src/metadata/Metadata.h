@@ -31,6 +31,8 @@ public:
     // Tags of the model ImageIO.
     enum ImageIOTag : uint16_t { UTI = 1, Rating = 2, Type = 3, Width = 256, Height = 257 };
 
+    static constexpr uint16_t OrientationTag = 274; // of the model Image
+
     using Bytes = std::span<const uint8_t>;
     using TagPtr = std::shared_ptr<const Tag>;
 

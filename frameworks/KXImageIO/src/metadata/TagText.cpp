@@ -47,6 +47,13 @@ std::string withoutTrailingBlanks(std::string text)
     return text;
 }
 
+std::string inSmallLetters(std::string text)
+{
+    for (char &c : text)
+        c = c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c;
+    return text;
+}
+
 std::string plainText(const Tag &tag)
 {
     if (tag.type == TagType::Ascii)

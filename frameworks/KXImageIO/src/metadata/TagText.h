@@ -31,5 +31,7 @@ std::string utf16Text(const Tag &tag);
 // Text from a file, which is UTF-8 or else Windows-1252.
 std::string toUTF8(std::string_view bytes);
 std::string withoutTrailingBlanks(std::string text);
+// Whatever the user's language says of A to Z.
+std::string inSmallLetters(std::string text);
 
 } // namespace KXImageIO

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
 #include <optional>
 #include <span>
 #include <stdexcept>
@@ -61,9 +60,6 @@ struct PixelLayout {
 };
 
 template <typename Sample>
-constexpr Sample opaque = std::floating_point<Sample> ? Sample(1) : std::numeric_limits<Sample>::max();
-
-template <typename Sample>
 void spreadToFour(const Sample *from, int count, const PixelLayout &layout, Sample *to)
 {
     const bool hasFourth = layout.inks || layout.alpha;
@@ -76,7 +72,7 @@ void spreadToFour(const Sample *from, int count, const PixelLayout &layout, Samp
         // next one.
         for (; count > 1; --count, from += 3, to += 4) {
             std::copy_n(from, 4, to);
-            to[3] = opaque<Sample>;
+            to[3] = fullSample<Sample>;
         }
     }
     const int green = layout.grey ? 0 : 1;
@@ -85,7 +81,7 @@ void spreadToFour(const Sample *from, int count, const PixelLayout &layout, Samp
     withPlanes(layout.planes, [&](auto planes) {
         for (int x = 0; x < count; ++x, from += planes, to += 4) {
             const Sample pixel[] = {
-                from[0], from[green], from[blue], hasFourth ? from[last] : opaque<Sample>};
+                from[0], from[green], from[blue], hasFourth ? from[last] : fullSample<Sample>};
             std::copy_n(pixel, 4, to);
         }
     });

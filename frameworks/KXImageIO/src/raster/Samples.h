@@ -2,12 +2,17 @@
 
 #include "LayerFormat.h"
 
+#include <algorithm>
 #include <concepts>
 #include <cstddef>
 #include <limits>
 #include <type_traits>
 
 namespace KXImageIO {
+
+// The sample that stands for 1: white, full ink, opaque.
+template <typename T>
+inline constexpr T fullSample = std::floating_point<T> ? T(1) : std::numeric_limits<T>::max();
 
 // One sample in another type. Integers stand for 0 to 1 over their whole range.
 template <typename To, typename From> inline To convertedSample(From value)
@@ -68,6 +73,31 @@ template <typename T> T *rowAt(T *samples, int row, size_t rowBytes)
 {
     using Byte = std::conditional_t<std::is_const_v<T>, const std::byte, std::byte>;
     return reinterpret_cast<T *>(reinterpret_cast<Byte *>(samples) + row * rowBytes);
+}
+
+// These change whole pixels, whose planes stand side by side.
+
+template <typename T> void invertColors(T *pixels, size_t count, int planes, int colors)
+{
+    for (T *pixel = pixels; pixel != pixels + count * size_t(planes); pixel += planes) {
+        for (int i = 0; i < colors; ++i)
+            pixel[i] = T(fullSample<T> - pixel[i]);
+    }
+}
+
+// Divides the colours by the alpha in the last plane, by which a file or codec has multiplied them.
+template <typename T> void makeAlphaStraight(T *pixels, size_t count, int planes)
+{
+    for (T *pixel = pixels; pixel != pixels + count * size_t(planes); pixel += planes) {
+        const T alpha = pixel[planes - 1];
+        if (!(alpha > 0) || alpha >= fullSample<T>)
+            continue;
+        const float factor = float(fullSample<T>) / float(alpha);
+        for (int i = 0; i < planes - 1; ++i) {
+            const float color = float(pixel[i]) * factor;
+            pixel[i] = std::floating_point<T> ? T(color) : T(std::min(color + 0.5f, float(fullSample<T>)));
+        }
+    }
 }
 
 inline size_t storedPixelBytes(const LayerFormat &format)
