@@ -3,6 +3,7 @@
 #include "BrowserPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "NameEditor.h"
+#include "fileCommands.h"
 #include "icon.h"
 #include "imageDetails.h"
 
@@ -463,7 +464,7 @@ void IconThumbnailView::editName()
     m_editor->setGeometry(cell.x(), std::min(top, cell.bottom() - height), cell.width(), height);
     connect(m_editor, &NameEditor::ended, this, [this, image](const QString &name) {
         setFocus();
-        rename(image, name);
+        fileCommands::rename(image->path(), name, this);
     });
     m_editor->show();
     m_editor->setFocus();

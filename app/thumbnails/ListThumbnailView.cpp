@@ -7,6 +7,7 @@
 #include "ListColumns.h"
 #include "NameEditor.h"
 #include "RateDelegate.h"
+#include "fileCommands.h"
 #include "icon.h"
 #include "theme.h"
 
@@ -61,7 +62,9 @@ ListThumbnailView::ListThumbnailView(QWidget *parent)
     , m_model(new ImageTableModel(this))
 {
     m_model->pictureOf = [this](const auto &image) { return pictureOf(image); };
-    m_model->rename = [this](const auto &image, const QString &name) { rename(image, name); };
+    m_model->rename = [this](const auto &image, const QString &name) {
+        fileCommands::rename(image->path(), name, this);
+    };
     connect(&m_thumbnails, &ShownThumbnails::changed, m_model, &ImageTableModel::updateImage);
     setModel(m_model);
     setItemDelegateForColumn(ListColumn::Thumbnail, new NameDelegate(this));

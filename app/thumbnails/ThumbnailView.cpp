@@ -2,42 +2,22 @@
 
 #include "CommandMenu.h"
 #include "ImageNews.h"
-#include "alert.h"
-#include "files.h"
+#include "fileCommands.h"
+#include "fileUrls.h"
 #include "text.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
 #include <QDrag>
 #include <QDropEvent>
-#include <QFile>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
 #include <QTimer>
-#include <QUrl>
 
 namespace fs = std::filesystem;
 
 namespace {
-
-// Names are bytes, and not all of them are text.
-QUrl urlOf(const fs::path &path)
-{
-    const QByteArray bytes = QByteArray::fromStdString(path.string());
-    return QUrl::fromEncoded("file://" + bytes.toPercentEncoding("/"));
-}
-
-std::vector<fs::path> filesOf(const QMimeData &data)
-{
-    std::vector<fs::path> files;
-    for (const QUrl &url : data.urls()) {
-        if (url.isLocalFile())
-            files.emplace_back(
-                QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString());
-    }
-    return files;
-}
 
 // The pictures' files may have changed without a trace.
 void refresh(const ImageList &images)
@@ -130,14 +110,8 @@ int ThumbnailView::findName(const QString &typed)
 
 void ThumbnailView::drag(const std::shared_ptr<IVImage> &pressed)
 {
-    QList<QUrl> urls;
-    for (const auto &image : selectedImages())
-        urls.append(urlOf(image->path()));
-    auto *data = new QMimeData;
-    data->setUrls(urls);
-
     auto *drag = new QDrag(m_widget);
-    drag->setMimeData(data);
+    drag->setMimeData(dataOfFiles(fileCommands::pathsOf(selectedImages())));
     const QPixmap picture = dragPicture(pressed);
     drag->setPixmap(picture);
     drag->setHotSpot(QRectF({}, picture.deviceIndependentSize()).center().toPoint());
@@ -195,20 +169,4 @@ bool ThumbnailView::dropsFiles(QDropEvent &event) const
     // The other program waits for the end of the drop, and must not wait for a question to the user.
     QTimer::singleShot(0, m_widget, [this, files, action] { dropFiles(files, action); });
     return true;
-}
-
-void ThumbnailView::rename(const std::shared_ptr<IVImage> &image, const QString &name) const
-{
-    const QString plain = QString(name).replace(QLatin1Char('/'), QLatin1Char(':'));
-    if (plain.isEmpty() || plain == image->name())
-        return;
-    const fs::path from = image->path();
-    const fs::path to = from.parent_path() / QFile::encodeName(plain).toStdString();
-    try {
-        files::move(from, to);
-        KXFSRef::moved(from, to);
-    } catch (const fs::filesystem_error &error) {
-        alert(m_widget, text("“%1” can't be renamed to “%2”.", {image->name(), plain}),
-            QString::fromStdString(error.code().message()));
-    }
 }

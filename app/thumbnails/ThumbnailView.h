@@ -66,8 +66,6 @@ protected:
     Qt::DropAction fileAction(const QDropEvent &event) const;
     bool dropsFiles(QDropEvent &event) const; // false when they can't be taken
 
-    void rename(const std::shared_ptr<IVImage> &image, const QString &name) const;
-
     ShownThumbnails m_thumbnails;
 
 private:
