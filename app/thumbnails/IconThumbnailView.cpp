@@ -452,9 +452,9 @@ void IconThumbnailView::editName()
         objectsController() ? objectsController()->indexOfImage(objectsController()->selectedImage()) : -1;
     if (index < 0)
         return;
-    m_scrolling.stop();
-    scrollBar()->setValue(scrollBar()->value()); // where it is
     const ImagePtr image = imageAt(index);
+    scrollImageToVisible(image);
+    m_scrolling.setCurrentTime(m_scrolling.duration()); // the field needs its place now
     const QRect cell = frameOfCell(index);
     delete m_editor;
     m_editor = new NameEditor(image->name(), viewport());

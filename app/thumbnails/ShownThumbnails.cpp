@@ -93,7 +93,8 @@ ShownThumbnails::Thumbnail *ShownThumbnails::thumbnail(const std::shared_ptr<IVI
 
 bool ShownThumbnails::hasFailed(const std::shared_ptr<IVImage> &image) const
 {
-    return IVDirectoryRoot::sharedRoot().hasFailed(image->fsRef());
+    return image->state() == IVImage::State::Failed
+        || IVDirectoryRoot::sharedRoot().hasFailed(image->fsRef());
 }
 
 std::optional<int> ShownThumbnails::spinner(const std::shared_ptr<IVImage> &image) const
@@ -116,7 +117,10 @@ void ShownThumbnails::turnSpinners()
     if (m_waiting.isEmpty())
         m_spinning.stop();
     for (const auto &image : std::as_const(m_visible)) {
-        if (spinner(image))
-            Q_EMIT changed(image);
+        if (!spinner(image))
+            continue;
+        if (hasFailed(image)) // somebody else has tried to load it
+            m_waiting.remove(image->fsRef());
+        Q_EMIT changed(image);
     }
 }

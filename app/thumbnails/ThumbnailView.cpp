@@ -136,15 +136,18 @@ QPixmap ThumbnailView::dragPicture(const std::shared_ptr<IVImage> &pressed)
     QPainter painter(&stack);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.setOpacity(0.8);
+    QRect bounds;
     QRect space(0, 0, side - mostBelow * step, side - mostBelow * step);
     for (const auto &image : std::as_const(images)) {
         const QPixmap picture = m_thumbnails.pixmap(image, {}, true);
         QRect frame({}, picture.size().scaled(space.size(), Qt::KeepAspectRatio));
         frame.moveCenter(space.center());
         painter.drawPixmap(frame, picture);
+        bounds |= frame;
         space.translate(step, step);
     }
-    return stack;
+    painter.end();
+    return stack.copy(QRectF(bounds.topLeft() * scale, QSizeF(bounds.size()) * scale).toRect());
 }
 
 // Files are moved here, as within a file manager, unless their owner or the user wants a copy.

@@ -121,7 +121,10 @@ TEST_F(IconThumbnailViewTest, RenamesInPlace)
     output("echo notes > " + quoted(folder / "red.xmp"));
     const auto red = image("red");
     controller.selectImages({red});
+    view.resize(450, 110);
+    view.verticalScrollBar()->setValue(0); // out of sight
     QTest::keyClick(&view, Qt::Key_F2);
+    EXPECT_TRUE(view.viewport()->rect().contains(QApplication::focusWidget()->geometry()));
     QTest::keyClicks(QApplication::focusWidget(), "never");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
     EXPECT_THAT(listing(), testing::HasSubstr("red.png"));
