@@ -1,9 +1,12 @@
 #include "callDesktop.h"
 
+#include <memory>
+
 #include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <QEventLoopLocker>
 
 void callDesktop(const QString &service, const QString &method, const QVariantList &arguments,
     const std::function<void(const QDBusMessage &)> &answered)
@@ -16,7 +19,9 @@ void callDesktop(const QString &service, const QString &method, const QVariantLi
     if (call.isFinished())
         return answered(call.reply());
     auto *watcher = new QDBusPendingCallWatcher(call, QCoreApplication::instance());
-    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, watcher, [=] {
+    // After the last window has closed, the program ends when nobody waits any more.
+    const auto life = std::make_shared<QEventLoopLocker>();
+    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, answered, life] {
         watcher->deleteLater();
         answered(watcher->reply());
     });

@@ -29,6 +29,7 @@ public:
         m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
         m_progress->setRange(0, progressSteps);
         m_progress->setTextVisible(false);
+        m_progress->setFixedHeight(look::spacing);
         auto *stop = new QToolButton;
         stop->setIcon(icon("close"));
         stop->setToolTip(text("Stop"));
@@ -42,7 +43,7 @@ public:
         grid->setContentsMargins({});
         grid->addWidget(m_status, 0, 0);
         grid->addWidget(m_progress, 1, 0);
-        grid->addWidget(stop, 0, 1, 2, 1, Qt::AlignBottom);
+        grid->addWidget(stop, 0, 1, 2, 1);
         update();
     }
 

@@ -56,7 +56,7 @@ void KXFileOperation::addFileOperation(const TaskPtr &task)
         task->run(stop);
         onMainThread(this, [this, task] { remove(task); });
     });
-    m_tasks.append({task, stop});
+    m_tasks.append({task, stop, std::make_shared<QEventLoopLocker>()});
     Q_EMIT tasksChanged();
 }
 

@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include <QEventLoopLocker>
 #include <QList>
 #include <QObject>
 #include <QPointer>
@@ -47,6 +48,7 @@ private:
     struct Entry {
         TaskPtr task;
         std::stop_source stop;
+        std::shared_ptr<QEventLoopLocker> life; // closing the last window doesn't end the program before it
     };
 
     void remove(const TaskPtr &task);

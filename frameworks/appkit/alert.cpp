@@ -5,7 +5,14 @@
 #include <QMessageBox>
 #include <QPushButton>
 
+#include "icon.h"
 #include "text.h"
+
+namespace {
+
+constexpr QSize iconSize{40, 40};
+
+} // namespace
 
 int alert(QWidget *parent, const QString &message, const QString &information, QStringList buttons)
 {
@@ -19,6 +26,7 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
     QMessageBox box(QMessageBox::Warning, {}, alert.message, QMessageBox::NoButton, parent);
+    box.setIconPixmap(icon("warning").pixmap(iconSize, box.devicePixelRatioF()));
     box.setInformativeText(alert.information);
     // Names of files are no markup.
     for (QLabel *label : box.findChildren<QLabel *>())

@@ -134,3 +134,23 @@ TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
     EXPECT_FALSE(fs::exists(elsewhere / "large"));
     EXPECT_LE(std::distance(fs::directory_iterator(elsewhere.path()), {}), 1); // a.jpg may have been first
 }
+
+TEST_F(KXFileOperationTest, KeepsTheOldFileOnAFullDisk)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    writeFile(card / "a.jpg", "old");
+    ExtendedAttributes(card / "a.jpg").setValue(AttributeNames::rating, 3.0);
+    writeFile(from / "a.jpg", std::string(20 << 20, 'a'));
+
+    const NextAlert question("Replace");
+    operations.copy({from / "a.jpg"}, card / "");
+    EXPECT_TRUE(waitFor([&] { return question.wasShown(); }));
+    const NextAlert failure("Ok");
+    EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
+    EXPECT_TRUE(failure.text().startsWith("Copy failed\na.jpg: "));
+    EXPECT_EQ(readFile(card / "a.jpg"), "old");
+    EXPECT_EQ(ExtendedAttributes(card / "a.jpg").value(AttributeNames::rating), 3.0);
+    EXPECT_EQ(std::distance(fs::directory_iterator(card / ""), {}), 2); // with its attributes beside it
+}
