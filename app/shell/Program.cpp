@@ -61,7 +61,8 @@ void Program::addCommands()
     actions.addCommand("newBrowser", opening::newBrowser);
     actions.addCommand("open", opening::open);
     actions.addCommand("showPreferences", [this] { showPreferences(); });
-    actions.addCommand("quit", QApplication::quit);
+    actions.addCommand("showActivity", [this] { fileTasks.showWindow(); });
+    actions.addCommand("quit", [this] { quit(); });
 }
 
 void Program::addUndo()
@@ -94,4 +95,10 @@ void Program::showPreferences()
     m_preferences->show();
     m_preferences->raise();
     m_preferences->activateWindow();
+}
+
+void Program::quit()
+{
+    if (fileTasks.canStopAllTasks(QApplication::activeWindow()))
+        QApplication::quit();
 }

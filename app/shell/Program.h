@@ -10,6 +10,7 @@
 #include "IVUndoManager.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
+#include "KXFileOperation.h"
 #include "MapsPrefs.h"
 #include "SlideshowPrefs.h"
 #include "ThumbnailManager.h"
@@ -42,6 +43,7 @@ struct Program {
     IVDirectoryRoot folders;
     ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
     IVUndoManager undo;
+    KXFileOperation fileTasks;
 
 private:
     void followAppearance();
@@ -49,6 +51,7 @@ private:
     void addUndo();
     static void addPanels();
     void showPreferences();
+    void quit();
 
     QPointer<PreferenceWindowController> m_preferences;
 };
