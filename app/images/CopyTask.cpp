@@ -95,18 +95,23 @@ CopyTask::Outcome CopyTask::process(size_t item, const std::stop_token &stop)
 void CopyTask::place(size_t item, const fs::path &to, const std::stop_token &stop)
 {
     const fs::path &from = m_items[item];
-    const bool replaces = isTaken(to);
-    const files::Options options{replaces ? files::Existing::Replace : files::Existing::Keep, stop,
+    const KXFSRef old = KXFSRef::fsRefForPath(to);
+    const files::Options options{old ? files::Existing::Replace : files::Existing::Keep, stop,
         [=, this](double part) { setProgress(item, part); }};
     // Edits that still wait would miss the copy, or reach the file that takes the place of theirs.
-    IVEditingManager::defaultEditingManager().saveChanges();
+    IVEditingManager &edits = IVEditingManager::defaultEditingManager();
+    edits.saveChanges();
     if (m_kind == Kind::Move) {
         files::move(from, to, options);
         KXFSRef::moved(from, to);
         return;
     }
     files::copy(from, to, options);
-    // This is no new version of the old file, and has edits of its own.
-    if (replaces)
+    // Other pictures are no new versions of the old ones, and have edits of their own.
+    if (fs::is_directory(to)) {
         KXFSRef::removed(to);
+    } else if (old) {
+        edits.discardEdits(old);
+        KXFSRef::replaced(to);
+    }
 }

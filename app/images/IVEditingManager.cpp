@@ -90,13 +90,22 @@ void IVEditingManager::discardAttributesForPath(const fs::path &path)
     });
 }
 
+void IVEditingManager::discardEdits(const KXFSRef &ref)
+{
+    if (const ObjectPtr object = find(ref))
+        object->readAnew();
+}
+
 void IVEditingManager::refresh(const KXFSRef &ref)
 {
-    std::unique_lock lock(m_mutex);
-    const ObjectPtr object = m_objects.find(ref);
-    lock.unlock();
-    if (object)
+    if (const ObjectPtr object = find(ref))
         object->refresh();
+}
+
+IVEditingManager::ObjectPtr IVEditingManager::find(const KXFSRef &ref) const
+{
+    std::lock_guard lock(m_mutex);
+    return m_objects.find(ref);
 }
 
 void IVEditingManager::registerModifiedEditingObject(const ObjectPtr &object)

@@ -25,6 +25,9 @@ public:
     std::shared_ptr<IVEditingObject> editingObjectForFSRef(const KXFSRef &ref);
     // To be told by whoever learns that a file's attributes changed. Reads them again in the background.
     void discardAttributesForPath(const std::filesystem::path &path);
+    // To be told at once by whoever puts another picture, no new version, in the place of a file. Only the
+    // edits that came with it count.
+    void discardEdits(const KXFSRef &ref);
 
     bool hasChanges() const;
     // Waits until all is written. False when something could not be.
@@ -37,6 +40,7 @@ private:
 
     void registerModifiedEditingObject(const ObjectPtr &object);
     void refresh(const KXFSRef &ref);
+    ObjectPtr find(const KXFSRef &ref) const;
 
     mutable std::mutex m_mutex; // taken before those of the objects
     WeakMap<KXFSRef, IVEditingObject> m_objects;

@@ -121,6 +121,23 @@ void IVEditingObject::refresh()
     tellChange(*before, *present());
 }
 
+void IVEditingObject::readAnew()
+{
+    Snapshot before;
+    {
+        std::lock_guard fileLock(m_fileMutex);
+        std::unique_lock lock(m_mutex);
+        before = std::exchange(m_edits, nullptr);
+        m_stored = nullptr;
+        m_own = {};
+        lock.unlock();
+        if (!before)
+            return;
+        read();
+    }
+    tellChange(*before, *present());
+}
+
 // The caller holds the file's mutex.
 void IVEditingObject::read() const
 {

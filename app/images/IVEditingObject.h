@@ -43,6 +43,8 @@ private:
 
     // Takes in what the file holds now. Edits that are not saved yet stay.
     void refresh();
+    // The same for another picture: nothing of the old one stays.
+    void readAnew();
     // Throws std::filesystem::filesystem_error; what was not written counts as unsaved then.
     void save();
 

@@ -1,4 +1,5 @@
 #include "FoldersTest.h"
+#include "KXFileOperation.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -54,6 +55,28 @@ TEST_F(IVDirectoryTest, staysTrueToTheDisk)
         run(command);
         EXPECT_TRUE(becomesTrue(*directory)) << command;
     }
+}
+
+TEST_F(IVDirectoryTest, forgetsAPictureThatTheUserReplaced)
+{
+    makeFiles({"a.jpg", "new/a.jpg"});
+    const auto rate = [](const std::shared_ptr<IVImage> &image, int rating) {
+        image->editingObject().change([=](Edits &edits) { edits.rating = rating; });
+    };
+    const auto directory = root.directoryAtPath(folder.path());
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->images().size() == 1; }));
+    const auto old = directory->images().first();
+    rate(old, 5);
+    rate(IVImage::imageWithPath(folder / "new/a.jpg"), 2);
+
+    KXFileOperation operations;
+    const NextAlert question("Replace");
+    operations.copy({folder / "new/a.jpg"}, folder.path());
+    EXPECT_TRUE(waitFor([&] { return old->edits().rating == 2; }));
+    EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0 && !edits.hasChanges(); }));
+    EXPECT_TRUE(becomesTrue(*directory));
+    EXPECT_EQ(old->edits().rating, 2);
 }
 
 TEST_F(IVDirectoryTest, keepsAnImageThroughRenamesAndSeesNewContents)
