@@ -77,6 +77,28 @@ TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)
     EXPECT_FALSE(undo.undoManager().canRedo());
 }
 
+TEST_F(FileCommandsTest, DeletesWhatHasNoTrashIfAllowed)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    writeFile(folder / "._a.jpg", "");
+    writeFile(folder / "a.xmp", "");
+    const fs::path trash = fs::path(getenv("XDG_DATA_HOME")) / "Trash";
+    fs::remove_all(trash);
+    writeFile(trash, "in the way");
+    const auto deleteFiles = [&](const fileCommands::Paths &files, const QString &answer) {
+        const NextAlert question(answer);
+        fileCommands::moveToTrash(files, nullptr);
+        return question.text();
+    };
+
+    EXPECT_TRUE(deleteFiles({folder / "a.jpg"}, "Cancel").startsWith("“a.jpg” can't be moved to the Trash."));
+    EXPECT_TRUE(fs::exists(folder / "a.jpg"));
+    deleteFiles({folder / "a.jpg"}, "Delete");
+    EXPECT_EQ(output("ls -A " + quoted(folder.path())), "b.jpg\n");
+    EXPECT_FALSE(undo.undoManager().canUndo());
+    fs::remove(trash);
+}
+
 TEST_F(FileCommandsTest, TellsWhyAFileKeepsItsName)
 {
     const NextAlert alert("Ok");
