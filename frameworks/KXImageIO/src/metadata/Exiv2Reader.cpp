@@ -1,6 +1,7 @@
 #include "Exiv2Reader.h"
 
 #include "Exiv2Tags.h"
+#include "MappedFile.h"
 #include "TIFFStructure.h"
 #include "XMPTags.h"
 
@@ -139,10 +140,8 @@ static ReadTags tagsOf(Exiv2::Image &image)
 
 ReadTags readPictureFile(const std::filesystem::path &path)
 {
-    Exiv2::FileIo file(path.string());
-    if (file.open() || file.size() == 0)
-        throw std::runtime_error("Can't open the file");
-    return readPictureFile({file.mmap(), file.size()});
+    const MappedFile file(path);
+    return readPictureFile(file.bytes());
 }
 
 ReadTags readPictureFile(Metadata::Bytes file)
