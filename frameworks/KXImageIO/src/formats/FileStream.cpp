@@ -41,6 +41,8 @@ FileStream::~FileStream()
 
 size_t FileStream::read(void *destination, size_t count)
 {
+    if (m_position < 0)
+        return 0;
     auto *target = static_cast<uint8_t *>(destination);
     size_t done = 0;
     while (done < count) {
@@ -55,14 +57,23 @@ size_t FileStream::read(void *destination, size_t count)
             m_position += int64_t(part);
             return done + part;
         } else {
-            m_window.resize(windowSize);
-            m_window.resize(readFromDisk(m_window.data(), windowSize, m_position));
-            m_windowStart = m_position;
-            if (m_window.empty())
+            moveWindow(count - done);
+            if (m_position - m_windowStart >= int64_t(m_window.size()))
                 break;
         }
     }
     return done;
+}
+
+// To the present position, from which so many bytes are needed. Rows that stand from the bottom up are read
+// backwards: then the window ends with those bytes.
+void FileStream::moveWindow(size_t needed)
+{
+    const bool backwards = m_position < m_windowStart;
+    m_windowStart =
+        backwards ? std::max<int64_t>(m_position + int64_t(needed) - int64_t(windowSize), 0) : m_position;
+    m_window.resize(windowSize);
+    m_window.resize(readFromDisk(m_window.data(), windowSize, m_windowStart));
 }
 
 int64_t FileStream::size() const

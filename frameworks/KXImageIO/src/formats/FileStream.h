@@ -20,6 +20,7 @@ public:
     int64_t size() const override;
 
 private:
+    void moveWindow(size_t needed);
     size_t readFromDisk(void *destination, size_t count, int64_t position) const;
 
     int m_descriptor = -1;

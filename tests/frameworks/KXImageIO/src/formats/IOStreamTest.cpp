@@ -49,6 +49,8 @@ TEST_P(IOStreamTest, tellsAMissingByteFromAShortRead)
     EXPECT_THROW(m_stream->readInt32(), EndOfData);
     m_stream->seek(m_stream->size() - 3);
     EXPECT_EQ(m_stream->readAll().size(), 3u);
+    m_stream->seek(-3);
+    EXPECT_THROW(m_stream->readByte(), EndOfData);
 }
 
 INSTANTIATE_TEST_SUITE_P(
