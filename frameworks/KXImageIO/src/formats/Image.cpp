@@ -174,11 +174,11 @@ KXSize Image::resize(KXSize size, KXSize box, bool enlarge)
 {
     if (size.isEmpty() || (!enlarge && size.width <= box.width && size.height <= box.height))
         return size;
-    KXSize asWide{box.width, int(int64_t(size.height) * box.width / size.width)};
-    KXSize asHigh{int(int64_t(size.width) * box.height / size.height), box.height};
-    KXSize result = asWide.height <= box.height ? asWide : asHigh;
+    const int64_t width = int64_t(size.width) * box.height / size.height;
+    const int64_t height = int64_t(size.height) * box.width / size.width;
     // A long strip keeps a row.
-    return {std::max(result.width, 1), std::max(result.height, 1)};
+    return height <= box.height ? KXSize{box.width, int(std::max<int64_t>(height, 1))}
+                                : KXSize{int(std::max<int64_t>(width, 1)), box.height};
 }
 
 } // namespace KXImageIO

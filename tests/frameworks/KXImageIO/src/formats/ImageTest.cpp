@@ -93,7 +93,8 @@ TEST(ImageTest, fitsSizes)
     };
     for (const Case &c : {Case{{100, 50}, {400, 400}, {100, 50}, {400, 200}},
              Case{{4000, 3000}, {256, 256}, {256, 192}, {256, 192}},
-             Case{{3, 20000}, {100, 100}, {1, 100}, {1, 100}}}) {
+             Case{{3, 20000}, {100, 100}, {1, 100}, {1, 100}},
+             Case{{1, 1 << 24}, {4000, 4000}, {1, 4000}, {1, 4000}}}) {
         EXPECT_EQ(Image::resize(c.size, c.box, false), c.small);
         EXPECT_EQ(Image::resize(c.size, c.box, true), c.large);
     }
