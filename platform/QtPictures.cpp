@@ -58,13 +58,12 @@ QtPictures::QtPictures(IOStream &stream)
 
 SystemImageSource::Picture QtPictures::picture(int index, const ImageLoadFlags &, const std::stop_token &stop)
 {
-    const QSize size = m_reader.size();
-    if (size.isValid())
-        holdMemory(m_file.stream(), uint64_t(size.width()) * size.height() * 4 * 2, stop);
     // An animation's reader goes on by itself and can't jump.
     const bool animates = m_reader.supportsAnimation();
     if (!animates)
         m_reader.jumpToImage(index);
+    if (const QSize size = m_reader.size(); size.isValid())
+        holdMemory(m_file.stream(), uint64_t(size.width()) * size.height() * 4 * 2, stop);
     QImage image = m_reader.read();
     if (image.isNull())
         throw EndOfData(m_reader.errorString().toStdString());

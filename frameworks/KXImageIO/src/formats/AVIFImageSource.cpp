@@ -29,6 +29,9 @@ void AVIFImageSource::loadImageData()
     require(avifDecoderSetIOMemory(m_decoder.get(), file.data(), file.size()));
     require(avifDecoderParse(m_decoder.get()));
 
+    const avifImage &image = *m_decoder->image;
+    const int pixelBytes = (m_decoder->alphaPresent ? 4 : 3) * (image.depth > 8 ? 2 : 1);
+    holdMemory(uint64_t(image.width) * image.height * pixelBytes);
     readMetadata();
     if (m_decoder->imageCount > 1)
         setAnimates();
@@ -75,7 +78,6 @@ void AVIFImageSource::loadFrame()
     avifRGBImageSetDefaults(&rgb, &image);
     rgb.format = format.alpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
     rgb.depth = image.depth > 8 ? 16 : 8;
-    holdMemory(uint64_t(image.width) * image.height * avifRGBImagePixelSize(&rgb));
     const std::unique_ptr<avifRGBImage, HandleDeleter<avifRGBImageFreePixels>> pixels(&rgb);
     avifRGBImageAllocatePixels(&rgb);
     require(avifImageYUVToRGB(&image, &rgb));

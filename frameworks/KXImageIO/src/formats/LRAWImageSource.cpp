@@ -138,6 +138,8 @@ void LRAWImageSource::develop()
 {
     const std::stop_callback cancel(stopToken(), [this] { m_raw->setCancelFlag(); });
     setUpDevelopment();
+    // The decoder keeps the sensor's samples and four others a pixel, all of 16 bits.
+    holdMemory(uint64_t(m_visibleSize.area()) * (m_raw->imgdata.params.half_size ? 4 : 10));
     checkResult(m_raw->unpack());
     checkResult(m_raw->dcraw_process());
 

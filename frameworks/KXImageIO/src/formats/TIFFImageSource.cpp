@@ -166,7 +166,7 @@ template <typename T> void TIFFImageSource::loadSamples(const TIFFPage &page)
 template <typename T, typename Read> void TIFFImageSource::loadBands(const TIFFPage &page, Read read)
 {
     const size_t rowSamples = size_t(page.size.width) * size_t(page.format.planes);
-    checkMemory(uint64_t(rowSamples) * uint64_t(page.blockRows) * sizeof(T));
+    holdMemory(uint64_t(rowSamples) * uint64_t(page.blockRows) * sizeof(T)); // many files have a single strip
     std::vector<T> pixels;
     int missingRows = 0;
     for (int top = 0; top < page.size.height; top += page.blockRows) {
