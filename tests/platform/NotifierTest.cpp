@@ -4,7 +4,6 @@
 
 #include <QDBusConnection>
 #include <QDBusVariant>
-#include <QProcess>
 #include <QVariantMap>
 
 namespace {
@@ -31,14 +30,9 @@ public Q_SLOTS:
 
 TEST(Notifier, ShowsNamesAsTheyAre)
 {
-    QProcess daemon;
-    daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-    ASSERT_TRUE(daemon.waitForReadyRead());
-    const QByteArray address = daemon.readLine().trimmed();
-    qputenv("DBUS_SESSION_BUS_ADDRESS", address);
-
+    const SessionBus bus;
     Notifications notifications;
-    QDBusConnection desktop = QDBusConnection::connectToBus(address, "desktop");
+    QDBusConnection desktop = QDBusConnection::connectToBus(bus.address(), "desktop");
     desktop.registerObject("/org/freedesktop/Notifications", &notifications, QDBusConnection::ExportAllSlots);
     ASSERT_TRUE(desktop.registerService("org.freedesktop.Notifications"));
 
@@ -47,8 +41,6 @@ TEST(Notifier, ShowsNamesAsTheyAre)
     EXPECT_TRUE(waitFor([&] { return notifications.shown.size() == 2; }));
     EXPECT_EQ(
         notifications.shown, QStringList({"Copy completed|a.jpg|1", "Copy failed|&lt;b&gt;&amp;.jpg|2"}));
-    daemon.terminate();
-    daemon.waitForFinished();
 }
 
 #include "NotifierTest.moc"

@@ -43,6 +43,21 @@ MemoryCard::~MemoryCard()
         output("fusermount -uz " + (m_folder / "card").string());
 }
 
+SessionBus::SessionBus()
+{
+    m_daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+    if (!m_daemon.waitForReadyRead())
+        throw std::runtime_error("no D-Bus");
+    m_address = m_daemon.readLine().trimmed();
+    qputenv("DBUS_SESSION_BUS_ADDRESS", m_address.toLatin1());
+}
+
+SessionBus::~SessionBus()
+{
+    m_daemon.terminate();
+    m_daemon.waitForFinished();
+}
+
 NextAlert::NextAlert(const QString &button, bool checks)
 {
     QObject::connect(&m_timer, &QTimer::timeout, [=, this] { answer(button, checks); });

@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QProcess>
 #include <QString>
 #include <QTimer>
 
@@ -44,6 +45,19 @@ public:
 private:
     TempFolder m_folder;
     bool m_isMounted = false;
+};
+
+// A D-Bus of the test's own, on which it can play services of the desktop.
+class SessionBus {
+public:
+    SessionBus();
+    ~SessionBus();
+
+    const QString &address() const { return m_address; }
+
+private:
+    QProcess m_daemon;
+    QString m_address;
 };
 
 // Answers the next alert by a click on this button, and on its check box if wanted.

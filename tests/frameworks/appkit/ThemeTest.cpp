@@ -5,7 +5,6 @@
 
 #include <QDBusConnection>
 #include <QDBusVariant>
-#include <QProcess>
 #include <QScrollBar>
 #include <QTest>
 #include <QToolButton>
@@ -32,14 +31,9 @@ Q_SIGNALS:
 
 TEST(Theme, FollowsTheDesktop)
 {
-    QProcess daemon;
-    daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-    ASSERT_TRUE(daemon.waitForReadyRead());
-    const QByteArray address = daemon.readLine().trimmed();
-    qputenv("DBUS_SESSION_BUS_ADDRESS", address);
-
+    const SessionBus bus;
     Portal portal;
-    QDBusConnection desktop = QDBusConnection::connectToBus(address, "desktop");
+    QDBusConnection desktop = QDBusConnection::connectToBus(bus.address(), "desktop");
     desktop.registerObject("/org/freedesktop/portal/desktop", &portal,
         QDBusConnection::ExportAllSlots | QDBusConnection::ExportAllSignals);
     ASSERT_TRUE(desktop.registerService("org.freedesktop.portal.Desktop"));
@@ -48,8 +42,6 @@ TEST(Theme, FollowsTheDesktop)
     EXPECT_TRUE(waitFor([] { return appearanceIsDark(); }));
     Q_EMIT portal.SettingChanged("org.freedesktop.appearance", "color-scheme", QDBusVariant(2U));
     EXPECT_TRUE(waitFor([] { return !appearanceIsDark(); }));
-    daemon.terminate();
-    daemon.waitForFinished();
 }
 
 TEST(Theme, DrawsIconsInTheTextColourOfThePaletteAround)
