@@ -1,0 +1,35 @@
+#include "Workspace.h"
+
+#include "support.h"
+
+namespace fs = std::filesystem;
+
+TEST(Workspace, OpensFilesTogetherInAnApplication)
+{
+    const TempFolder folder;
+    const fs::path script = folder / "script";
+    writeFile(script, "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$0.new\"; mv \"$0.new\" \"$0.out\"\n");
+    fs::permissions(script, fs::perms::owner_all);
+    const fs::path applications = fs::path(getenv("XDG_DATA_HOME")) / "applications";
+    fs::create_directories(applications);
+    const fs::path application = applications / "viewer.desktop";
+    writeFile(application,
+        "[Desktop Entry]\nType=Application\nName=Some Viewer\nMimeType=image/x-portable-pixmap;\nExec="
+            + script.string() + " %F\n");
+
+    const Workspace::Paths files{folder / "a b.ppm", folder / "$(c)%20;\xe4.ppm"};
+    for (const fs::path &file : files)
+        writeFile(file, "P6 1 1 255 abc");
+    writeFile(applications / "mimeinfo.cache", "[MIME Cache]\nimage/x-portable-pixmap=viewer.desktop;\n");
+    QStringList names;
+    for (const Workspace::Application &found : Workspace::applicationsFor(files.front()))
+        names.append(found.name);
+    EXPECT_TRUE(names.contains("Some Viewer"));
+    EXPECT_EQ(Workspace::applicationAt(application).name, "Some Viewer");
+
+    Workspace::open(files, application);
+    const fs::path result = folder / "script.out";
+    EXPECT_TRUE(waitFor([&] { return fs::exists(result); }));
+    EXPECT_EQ(readFile(result), files[0].string() + '\n' + files[1].string() + '\n');
+    EXPECT_THROW(Workspace::open(files, applications / "missing.desktop"), std::runtime_error);
+}
