@@ -18,6 +18,7 @@
 #include <chrono>
 
 #include <QKeyEvent>
+#include <QLayout>
 #include <QMenuBar>
 #include <QPropertyAnimation>
 #include <QScreen>
@@ -37,6 +38,7 @@ constexpr quint64 wheelPause = 400; // milliseconds
 
 constexpr QSize smallestWindow(300, 300);
 constexpr QSize usualCanvas(800, 600); // for what has no size
+constexpr QPoint cascadeStep(24, 24); // from one window to the next
 
 ToolbarDefinition toolbarDefinition()
 {
@@ -58,6 +60,13 @@ ToolbarDefinition toolbarDefinition()
             {"Fullscreen", text("Full Screen"), {{"toggleFullScreen", "tb_fullscreen", text("Full Screen")}}},
         },
         {"Navigator", "Zoom", "ZoomExt", "ToolsExt", "Space", "Fullscreen"}};
+}
+
+// Whether a new window opens where the last one was, instead of fitting its image.
+bool keepsFrame()
+{
+    const auto &display = DisplayPrefs::sharedPrefs();
+    return display.centerWindowFrame() ? !display.resizeWindowToImageSize() : display.singleWindowPreview();
 }
 
 } // namespace
@@ -112,7 +121,7 @@ ImageWindowController::ImageWindowController()
     connect(&ImageManager::shared(), &ImageManager::loaded, this, &ImageWindowController::imageLoaded);
     connect(&ImageManager::shared(), &ImageManager::failed, this, &ImageWindowController::imageFailed);
     connect(m_canvas, &ImageViewCanvas::imageDisplayed, this, &ImageWindowController::imageDisplayed);
-    connect(m_canvas, &ImageViewCanvas::pictureResized, this, &ImageWindowController::fitWindowToImage);
+    connect(m_canvas, &ImageViewCanvas::pictureResized, this, &ImageWindowController::adjustWindowSize);
     connect(m_canvas, &ImageViewCanvas::doubleClicked, this, [this] {
         if (isFullScreen())
             toggleFullScreen();
@@ -274,10 +283,10 @@ void ImageWindowController::imageDisplayed()
     updateWindowTitle();
     if (m_inspector)
         m_inspector->selectionDidChange({image()}, image());
-    if (!isVisible())
+    if (isVisible())
+        adjustWindowSize();
+    else
         firstShow();
-    else if (DisplayPrefs::sharedPrefs().resizeWindowToImageSize())
-        fitWindowToImage();
     ActionRouter::sharedRouter()->update();
 }
 
@@ -432,14 +441,18 @@ void ImageWindowController::toggleFullScreen()
 
 void ImageWindowController::changeEvent(QEvent *event)
 {
-    if (event->type() == QEvent::WindowStateChange) {
-        m_toolbar->setVisible(!isFullScreen());
-        menuBar()->setVisible(!isFullScreen());
-        if (m_inspector)
-            m_inspector->setVisible(!isFullScreen());
-        m_canvas->setFullscreen(isFullScreen());
-    }
     KXViewerWindowController::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange)
+        return;
+    m_toolbar->setVisible(!isFullScreen());
+    menuBar()->setVisible(!isFullScreen());
+    if (m_inspector)
+        m_inspector->setVisible(!isFullScreen());
+    m_canvas->setFullscreen(isFullScreen());
+    if (!isFullScreen() && m_mustAdjust) {
+        layout()->activate(); // gives the bars their room
+        adjustWindowSize();
+    }
 }
 
 void ImageWindowController::closeEvent(QCloseEvent *event)
@@ -453,10 +466,14 @@ void ImageWindowController::closeEvent(QCloseEvent *event)
 
 void ImageWindowController::firstShow()
 {
-    const auto &display = DisplayPrefs::sharedPrefs();
-    const bool followsImage = display.resizeWindowToImageSize() && display.centerWindowFrame();
-    if (followsImage || !restoreGeometry(m_savedFrame()))
+    if (!keepsFrame() || !restoreGeometry(m_savedFrame())) {
+        const qsizetype others = s_viewers.size() - 1;
+        if (others > 0)
+            move(s_viewers[others - 1]->pos() + cascadeStep);
         fitWindowToImage();
+    }
+    const auto &display = DisplayPrefs::sharedPrefs();
+    m_mustAdjust = display.defaultFullscreenPreview() && !keepsFrame();
     if (display.defaultFullscreenPreview())
         toggleFullScreen();
     else if (display.maximizeImageWindow())
@@ -467,10 +484,20 @@ void ImageWindowController::firstShow()
 bool ImageWindowController::event(QEvent *event)
 {
     // The desktop's frame around the window takes room as well, which nobody knew before.
-    if (event->type() == QEvent::WindowActivate && windowHandle()
-        && std::exchange(m_margins, windowHandle()->frameMargins()) != windowHandle()->frameMargins())
-        fitWindowToImage();
+    if (event->type() == QEvent::WindowActivate && !isFullScreen()) {
+        const QMargins margins = windowHandle()->frameMargins();
+        if (std::exchange(s_margins, margins) != margins && !keepsFrame())
+            adjustWindowSize();
+    }
     return KXViewerWindowController::event(event);
+}
+
+// After the image has changed. In full screen, that waits for the window.
+void ImageWindowController::adjustWindowSize()
+{
+    m_mustAdjust = isFullScreen();
+    if (DisplayPrefs::sharedPrefs().resizeWindowToImageSize())
+        fitWindowToImage();
 }
 
 // Points, at actual size.
@@ -495,7 +522,7 @@ QRect ImageWindowController::availableSpace() const
 {
     const QScreen *screen =
         isVisible() ? this->screen() : DisplayPrefs::sharedPrefs().selectedPreviewScreen();
-    return screen->availableGeometry().marginsRemoved(m_margins);
+    return screen->availableGeometry().marginsRemoved(s_margins);
 }
 
 void ImageWindowController::fitWindowToImage()
@@ -533,7 +560,7 @@ void ImageWindowController::fitWindow(QSize canvas)
     if (canvas.isEmpty() || isFullScreen() || isMaximized())
         return;
     const QRect space = availableSpace();
-    QRect frame(pos() + QPoint(m_margins.left(), m_margins.top()),
+    QRect frame(pos() + QPoint(s_margins.left(), s_margins.top()),
         (canvas + barSize())
             .expandedTo(smallestWindow)
             .expandedTo({m_toolbar->sizeHint().width(), 0}) // with all its buttons

@@ -66,6 +66,7 @@ private:
 
     // The window's size
     void firstShow();
+    void adjustWindowSize();
     void fitWindow(QSize canvas);
     void fitWindowToImage();
     void fitWindowToZoom();
@@ -81,6 +82,8 @@ private:
     void zoomBy(int steps, QPointF point) override;
 
     inline static QList<ImageWindowController *> s_viewers; // the newest at the back
+    // Of the desktop's frame around a window: a guess until one is shown.
+    inline static QMargins s_margins{0, 24, 0, 0};
 
     ZoomController m_zoom;
     ImageViewCanvas *const m_canvas;
@@ -96,6 +99,6 @@ private:
     WheelSteps m_wheel;
     quint64 m_lastTurn = 0; // of the wheel, to another image; milliseconds
     quint64 m_firstTurn = 0; // of those that followed each other closely
-    QMargins m_margins; // of the window's frame, known once it is shown
+    bool m_mustAdjust = false; // the window, once it leaves full screen
     Setting<QByteArray> m_savedFrame{"ImageViewer"};
 };

@@ -47,6 +47,7 @@ protected:
         viewer = ImageWindowController::viewerWithPath(folder / name);
         ASSERT_TRUE(viewer);
         ASSERT_TRUE(shows(name));
+        ASSERT_TRUE(waitFor([&] { return viewer->isActiveWindow(); })); // else no command is for it
         ASSERT_TRUE(waitFor([&] { return viewer->imageController()->numberOfVisibleImages() >= 4; }));
     }
     bool shows(const char *name) const
@@ -153,6 +154,31 @@ TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
     actions.run("switchInspector");
     EXPECT_EQ(viewer->width(), width);
     IVSidebarViewController::panels.clear();
+}
+
+TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)
+{
+    makePicture("a.png", {400, 350});
+    makePicture("b.png", {500, 310});
+    open("a.png");
+    const auto *canvas = viewer->findChild<ImageViewCanvas *>();
+    EXPECT_EQ(canvas->height(), 350);
+    actions.run("toggleFullScreen");
+    press(Qt::Key_Right);
+    ASSERT_TRUE(shows("b.png"));
+    actions.run("toggleFullScreen");
+    EXPECT_EQ(canvas->height(), 310);
+
+    displayPrefs.resizeWindowToImageSize.set(false);
+    viewer->resize(650, 600);
+    actions.run("rotateLeft");
+    press(Qt::Key_Left);
+    ASSERT_TRUE(shows("a.png"));
+    EXPECT_EQ(viewer->size(), QSize(650, 600));
+    press(Qt::Key_Escape);
+    ASSERT_TRUE(waitFor([&] { return !viewer; }));
+    open("b.png");
+    EXPECT_EQ(viewer->size(), QSize(650, 600));
 }
 
 // The next one is on its way, but the user sees the last one.
