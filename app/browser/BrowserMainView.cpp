@@ -179,6 +179,8 @@ QWidget *BrowserMainView::makeStatusBar()
 void BrowserMainView::imagesChanged()
 {
     updateStatusBar();
+    if (m_mode == Strip && !m_images.selectedImage() && m_images.numberOfVisibleImages() > 0)
+        m_images.selectImages({m_images.imageAtIndex(0)});
     const QString message = this->message();
     m_message->setText(message);
     m_message->setVisible(!message.isEmpty());

@@ -11,14 +11,20 @@
 #include "IVSplitView.h"
 #include "ImageSorting.h"
 #include "ImageWindowController.h"
+#include "KXFileOperation.h"
+#include "PreviewPanel.h"
 #include "SearchField.h"
 #include "ToolbarController.h"
+#include "Workspace.h"
+#include "fileCommands.h"
 #include "text.h"
 #include "theme.h"
 
+#include <map>
+
 #include <QDialog>
 #include <QDialogButtonBox>
-#include <QLabel>
+#include <QKeyEvent>
 #include <QMenuBar>
 #include <QVBoxLayout>
 
@@ -27,6 +33,16 @@ namespace {
 constexpr size_t historyLimit = 100;
 
 constexpr QSize firstSize{1200, 780};
+
+void takeFiles(const std::vector<std::filesystem::path> &files, const std::filesystem::path &folder,
+    Qt::DropAction action)
+{
+    KXFileOperation &tasks = KXFileOperation::sharedFileOperation();
+    if (action == Qt::MoveAction && Workspace::onSameVolume(files, folder))
+        tasks.move(files, folder);
+    else
+        tasks.copy(files, folder);
+}
 
 ToolbarDefinition toolbarDefinition(QWidget *searchField)
 {
@@ -64,6 +80,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
     addCommands();
     addSelectionCommands();
+    addFileCommands();
     addToolbar();
     addInspector();
     ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
@@ -186,8 +203,12 @@ void BrowserWindowController::showGoToFolderSheet()
 void BrowserWindowController::prepareThumbnails(ThumbnailView &thumbnails)
 {
     thumbnails.openImages = [this] { openImage(); };
-    thumbnails.fillMenu = [](CommandMenu &menu) {
-        for (const char *command : {"openImage", "rotateLeft", "rotateRight", "switchFlag"})
+    thumbnails.dropFiles = [this](
+                               const auto &files, Qt::DropAction action) { dropOnThumbnails(files, action); };
+    thumbnails.fillMenu = [this](CommandMenu &menu) {
+        fillImageMenu(menu);
+        menu.addSeparator();
+        for (const char *command : {"newFolderWithSelection", "cut", "copy", "paste"})
             menu.addCommand(command);
     };
 }
@@ -195,6 +216,66 @@ void BrowserWindowController::prepareThumbnails(ThumbnailView &thumbnails)
 void BrowserWindowController::openImage()
 {
     ImageWindowController::viewerWithImage(m_images->selectedImage(), *m_images);
+}
+
+// Folders are opened, files come into the folder shown.
+void BrowserWindowController::dropOnThumbnails(
+    const std::vector<std::filesystem::path> &files, Qt::DropAction action)
+{
+    DirectoryList folders;
+    for (const std::filesystem::path &file : files) {
+        std::error_code error;
+        if (std::filesystem::is_directory(file, error))
+            folders.append(IVDirectoryRoot::sharedRoot().directoryAtPath(file));
+    }
+    folders.removeAll(nullptr);
+    if (!folders.isEmpty())
+        selectDirectories(folders);
+    else if (!m_images->directories().isEmpty())
+        takeFiles(files, m_images->directories().first()->path(), action);
+}
+
+// Who is selected when the selected images are gone: the next one, else the one before.
+std::shared_ptr<IVImage> BrowserWindowController::successor() const
+{
+    const std::vector<int> selected = m_images->selectedIndexes();
+    const auto isSelected = [&](int index) { return std::ranges::find(selected, index) != selected.end(); };
+    const int first = m_images->indexOfImage(m_images->selectedImage());
+    int index = first;
+    while (isSelected(index))
+        ++index;
+    if (index >= m_images->numberOfVisibleImages()) {
+        for (index = first; isSelected(index);)
+            --index;
+    }
+    return m_images->imageAtIndex(index);
+}
+
+void BrowserWindowController::moveToTrash()
+{
+    const auto next = successor();
+    const fileCommands::Paths files = fileCommands::pathsOf(commandImages());
+    if (fileCommands::moveToTrash(files, this) && next)
+        selectImage(next);
+}
+
+void BrowserWindowController::newFolderWithSelection()
+{
+    const fileCommands::Paths files = fileCommands::pathsOf(commandImages());
+    const std::filesystem::path folder =
+        fileCommands::createUntitledFolder(files.front().parent_path(), this);
+    if (!folder.empty())
+        KXFileOperation::sharedFileOperation().move(files, folder);
+}
+
+void BrowserWindowController::previewAction()
+{
+    if (m_previewPanel) {
+        m_previewPanel->close();
+        return;
+    }
+    m_previewPanel = new PreviewPanel(*m_images, this);
+    m_previewPanel->show();
 }
 
 void BrowserWindowController::zoomBy(int steps, QPointF)
@@ -211,6 +292,7 @@ void BrowserWindowController::addCommands()
         "goBack", [this] { go(m_back, m_forward); }, [this] { return !m_back.empty(); });
     addCommand(
         "goForward", [this] { go(m_forward, m_back); }, [this] { return !m_forward.empty(); });
+    addCommand("previewAction", [this] { previewAction(); });
     addCommand("showGoToFolderSheet", [this] { showGoToFolderSheet(); });
     addCommand("closeWindow", [this] { close(); });
     addCommand("refreshViews", [this] {
@@ -225,11 +307,12 @@ void BrowserWindowController::addCommands()
 
 void BrowserWindowController::addSelectionCommands()
 {
-    const auto add = [this](const QString &name, void (IVObjectsController::*select)(), int minimum = 0) {
+    using Select = std::function<void(IVObjectsController &)>;
+    const auto add = [this](const QString &name, const Select &select, int minimum = 0) {
         addCommand(
             name,
             [=, this] {
-                (m_images->*select)();
+                select(*m_images);
                 m_mainView->thumbnailView().scrollSelectedImagesToVisible();
             },
             [=, this] { return m_images->selectedImages().size() >= minimum; });
@@ -245,6 +328,32 @@ void BrowserWindowController::addSelectionCommands()
         [this] { return m_images->selectedImages().size() > 1; });
     addCommand(
         "openImage", [this] { openImage(); }, [this] { return m_images->selectedImage() != nullptr; });
+}
+
+void BrowserWindowController::addFileCommands()
+{
+    const auto hasImages = [this] { return !commandImages().isEmpty(); };
+    const auto paths = [this] { return fileCommands::pathsOf(commandImages()); };
+    addCommand(
+        "cut", [=] { fileCommands::cut(paths()); }, hasImages);
+    addCommand(
+        "copy", [=] { fileCommands::copy(paths()); }, hasImages);
+    addCommand(
+        "paste", [this] { fileCommands::paste(m_images->directories().first()->path()); },
+        [this] { return !m_images->directories().isEmpty() && fileCommands::canPaste(); });
+    addCommand(
+        "rename", [this] { m_mainView->thumbnailView().editName(); }, hasImages);
+    addCommand(
+        "moveToTrash", [this] { moveToTrash(); }, hasImages);
+    addCommand(
+        "newFolderWithSelection", [this] { newFolderWithSelection(); }, hasImages)
+        .title = [this] {
+        return text("New Folder with Selection (%1 items)", {QString::number(commandImages().size())});
+    };
+    m_sidebar->sidebarModel().dropFiles = takeFiles;
+    m_sidebar->sidebarModel().rename = [this](const std::filesystem::path &folder, const QString &name) {
+        return fileCommands::rename(folder, name, this);
+    };
 }
 
 void BrowserWindowController::addToolbar()
@@ -282,6 +391,18 @@ bool BrowserWindowController::event(QEvent *event)
         s_viewers.append(this);
     }
     return KXViewerWindowController::event(event);
+}
+
+// What the thumbnails leave.
+void BrowserWindowController::keyPressEvent(QKeyEvent *event)
+{
+    static const std::map<int, QString> commands{
+        {Qt::Key_Space, "previewAction"}, {Qt::Key_Plus, "zoomIn"}, {Qt::Key_Minus, "zoomOut"}};
+    const auto command = commands.find(event->key());
+    if (command != commands.end() && !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)))
+        ActionRouter::sharedRouter()->run(command->second);
+    else
+        KXViewerWindowController::keyPressEvent(event);
 }
 
 void BrowserWindowController::closeEvent(QCloseEvent *event)

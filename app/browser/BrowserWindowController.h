@@ -6,9 +6,12 @@
 
 #include <vector>
 
+#include <QPointer>
+
 class BrowserMainView;
 class BrowserOutlineView;
 class IVSidebarViewController;
+class PreviewPanel;
 class IVSplitView;
 class SearchField;
 class ThumbnailView;
@@ -35,6 +38,7 @@ private:
     void addSelectionCommands();
     void addToolbar();
     void addInspector();
+    void addFileCommands();
     void prepareThumbnails(ThumbnailView &thumbnails);
 
     void showDirectories(const DirectoryList &directories);
@@ -42,9 +46,15 @@ private:
     void showGoToFolderSheet();
     void updateWindowTitle();
     void openImage();
+    std::shared_ptr<IVImage> successor() const;
+    void moveToTrash();
+    void newFolderWithSelection();
+    void dropOnThumbnails(const std::vector<std::filesystem::path> &files, Qt::DropAction action);
+    void previewAction();
 
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void zoomBy(int steps, QPointF point) override;
 
     inline static QList<BrowserWindowController *> s_viewers; // the one used last at the back
@@ -55,6 +65,7 @@ private:
     BrowserMainView *const m_mainView;
     IVSidebarViewController *m_inspector = nullptr; // none while there are no panels
     SearchField *m_searchField = nullptr;
+    QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known
     std::vector<DirectoryList> m_back; // the folders shown before
     std::vector<DirectoryList> m_forward;

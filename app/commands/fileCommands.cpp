@@ -1,10 +1,12 @@
 #include "fileCommands.h"
 
+#include <QApplication>
 #include <QClipboard>
 #include <QFile>
-#include <QGuiApplication>
 #include <QMimeData>
+#include <QUndoCommand>
 
+#include "IVUndoManager.h"
 #include "KXFileOperation.h"
 #include "alert.h"
 #include "failureReason.h"
@@ -14,6 +16,51 @@
 #include "text.h"
 
 namespace fs = std::filesystem;
+
+namespace {
+
+void moveTo(const fs::path &from, const fs::path &to)
+{
+    files::move(from, to);
+    KXFSRef::moved(from, to);
+}
+
+// Of a file, wherever it is by then.
+class RenameStep : public QUndoCommand {
+public:
+    RenameStep(const KXFSRef &file, const fs::path &before, const fs::path &after)
+        : QUndoCommand(::text("Rename"))
+        , m_file(file)
+        , m_before(before)
+        , m_after(after)
+    {
+    }
+
+    void undo() override { rename(m_before); }
+    // Changes nothing when the step is new.
+    void redo() override { rename(m_after); }
+
+private:
+    void rename(const fs::path &name)
+    {
+        const fs::path path = m_file.path();
+        if (path.filename() == name)
+            return;
+        try {
+            moveTo(path, path.parent_path() / name);
+        } catch (const fs::filesystem_error &error) {
+            setObsolete(true);
+            alert(QApplication::activeWindow(), ::text("“%1” can't get its name back.", {m_file.name()}),
+                failureReason(error));
+        }
+    }
+
+    const KXFSRef m_file;
+    const fs::path m_before;
+    const fs::path m_after;
+};
+
+} // namespace
 
 fileCommands::Paths fileCommands::pathsOf(const ImageList &images)
 {
@@ -26,31 +73,31 @@ fileCommands::Paths fileCommands::pathsOf(const ImageList &images)
 void fileCommands::copy(const Paths &files)
 {
     if (!files.empty())
-        QGuiApplication::clipboard()->setMimeData(dataOfFiles(files));
+        QApplication::clipboard()->setMimeData(dataOfFiles(files));
 }
 
 void fileCommands::cut(const Paths &files)
 {
     if (!files.empty())
-        QGuiApplication::clipboard()->setMimeData(dataOfFiles(files, FileIntent::Cut));
+        QApplication::clipboard()->setMimeData(dataOfFiles(files, FileIntent::Cut));
 }
 
 bool fileCommands::canPaste()
 {
-    const QMimeData *data = QGuiApplication::clipboard()->mimeData();
+    const QMimeData *data = QApplication::clipboard()->mimeData();
     return data && !filesOf(*data).empty();
 }
 
 void fileCommands::paste(const fs::path &folder)
 {
-    const QMimeData *data = QGuiApplication::clipboard()->mimeData();
+    const QMimeData *data = QApplication::clipboard()->mimeData();
     if (!data)
         return;
     const Paths files = filesOf(*data);
     if (intentOf(*data) == FileIntent::Copy)
         return KXFileOperation::sharedFileOperation().copy(files, folder);
     KXFileOperation::sharedFileOperation().move(files, folder);
-    QGuiApplication::clipboard()->clear(); // they won't be there a second time
+    QApplication::clipboard()->clear(); // they won't be there a second time
 }
 
 bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *window)
@@ -60,8 +107,10 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
     if (plain.isEmpty() || renamed == file)
         return false;
     try {
-        files::move(file, renamed);
-        KXFSRef::moved(file, renamed);
+        const KXFSRef ref = KXFSRef::fsRefForPath(file);
+        moveTo(file, renamed);
+        IVUndoManager::sharedUndoManager().undoManager().push(
+            new RenameStep(ref, file.filename(), renamed.filename()));
         return true;
     } catch (const fs::filesystem_error &error) {
         const QString reason = error.code() == std::errc::file_exists

@@ -58,6 +58,8 @@ std::vector<Entry> mainMenu()
                     {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
                     separator,
                     {"Open Image", "openImage", {Qt::CTRL | Qt::Key_Down}},
+                    {"Rename…", "rename"},
+                    {"New Folder with Selection", "newFolderWithSelection"},
                     {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
                     separator,
                     {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},

@@ -22,6 +22,7 @@ void NameEditor::keyPressEvent(QKeyEvent *event)
         end(m_oldName);
     else
         QLineEdit::keyPressEvent(event);
+    event->accept(); // Return would open the image as well
 }
 
 // Losing the focus ends it again.

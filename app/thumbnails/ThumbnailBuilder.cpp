@@ -71,7 +71,8 @@ void ThumbnailBuilder::build(const JobPtr &job) const
     } catch (const std::exception &error) {
         qWarning("%s gets no thumbnail: %s", job->image->path().c_str(), error.what());
     }
-    if (!job->stop.stop_requested())
+    // Nobody else would tell of a failure: the file isn't tried again for another size.
+    if (!job->stop.stop_requested() || job->image->state() == IVImage::State::Failed)
         m_built(job, image);
 }
 

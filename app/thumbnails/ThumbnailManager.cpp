@@ -141,8 +141,11 @@ bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
 void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage &image)
 {
     const auto known = m_jobs.find({job->image->fsRef(), job->box.width(), job->box.height()});
-    if (known == m_jobs.end() || known->second != job)
-        return; // nobody wants it any more
+    if (known == m_jobs.end() || known->second != job) { // nobody wants it any more
+        if (job->image->state() == IVImage::State::Failed)
+            Q_EMIT failed(job->image);
+        return;
+    }
     m_jobs.erase(known);
     if (image.isNull()) {
         Q_EMIT failed(job->image);

@@ -110,3 +110,15 @@ TEST_F(FileCommandsTest, TellsWhyAFileKeepsItsName)
     EXPECT_EQ(fileCommands::createUntitledFolder(folder.path(), nullptr), folder / "untitled folder");
     EXPECT_EQ(fileCommands::createUntitledFolder(folder.path(), nullptr), folder / "untitled folder 1");
 }
+
+TEST_F(FileCommandsTest, TakesBackANewNameWhereverTheFileIs)
+{
+    EXPECT_TRUE(fileCommands::rename(folder / "a.jpg", "c.jpg", nullptr));
+    fs::create_directory(folder / "elsewhere");
+    fs::rename(folder / "c.jpg", folder / "elsewhere/c.jpg");
+    KXFSRef::moved(folder / "c.jpg", folder / "elsewhere/c.jpg");
+    undo.undoManager().undo();
+    EXPECT_EQ(readFile(folder / "elsewhere/a.jpg"), "a.jpg");
+    undo.undoManager().redo();
+    EXPECT_EQ(readFile(folder / "elsewhere/c.jpg"), "a.jpg");
+}
