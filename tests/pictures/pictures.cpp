@@ -14,8 +14,10 @@ PictureFolder::PictureFolder()
         + " && convert -size 37x23 -seed 5 plasma:fractal -modulate 100,300 -depth 8 photo.png"
           " && convert photo.png \\( -size 37x23 gradient: \\) -compose CopyOpacity -composite -depth 8 "
           "alpha.png"
-          " && convert photo.png -colorspace gray -depth 8 grey.png && convert photo.png -colors 16 few.png"
-          " && convert photo.png -monochrome bits.png");
+          " && convert photo.png -colorspace gray -depth 8 grey.png"
+          // In a fixed pattern, since choosing colours takes ten times as long.
+          " && convert photo.png -ordered-dither o4x4,2,4,2 few.png"
+          " && convert grey.png -ordered-dither o4x4 bits.png");
     writeRawPicture(path() / "raw.dng");
 }
 

@@ -124,7 +124,7 @@ TEST(SystemImagesTest, decodeNoMoreThanAReducedPictureNeeds)
         {"heif-enc -q 90 -t 64 b.png -o picture", ByHeifConvert},
     };
     const PictureFolder folder;
-    folder.make("convert photo.png -resize 800x600! -blur 0x30 b.png", "b.png");
+    folder.make("convert photo.png -blur 0x2 -resize 800x600! b.png", "b.png");
     for (const Kind &kind : kinds) {
         folder.make(kind.command, "picture");
         const auto image = std::make_shared<Image>(folder / "picture")
