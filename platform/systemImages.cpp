@@ -30,7 +30,7 @@ constexpr Format formats[] = {
     {PhotoshopPicture::check, make<PhotoshopPicture>},
 };
 
-std::unique_ptr<SystemImageSource> open(const std::filesystem::path &, IOStream &stream)
+std::unique_ptr<SystemImageSource> open(IOStream &stream)
 {
     std::array<char, 4096> buffer;
     stream.seek(0);

@@ -124,13 +124,13 @@ TEST(SystemImagesTest, decodeNoMoreThanAReducedPictureNeeds)
         {"heif-enc -q 90 -t 64 b.png -o picture", ByHeifConvert},
     };
     const PictureFolder folder;
-    folder.make("convert photo.png -blur 0x2 -resize 800x600! b.png", "b.png");
+    folder.make("convert photo.png -blur 0x2 -resize 400x300! b.png", "b.png");
     for (const Kind &kind : kinds) {
         folder.make(kind.command, "picture");
         const auto image = std::make_shared<Image>(folder / "picture")
                                ->thumbnailOfSize({100, 100}, ReadingQuality::Thumbnail);
         ASSERT_TRUE(image->reload()) << image->failure();
-        EXPECT_EQ(image->size(), (KXSize{800, 600}));
+        EXPECT_EQ(image->size(), (KXSize{400, 300}));
         const Pixels expected = referencePixels(folder, kind.reference + std::string(" -resize 100x75"));
         EXPECT_LE(difference(pixelsOf(*image), expected), 14) << kind.command;
     }

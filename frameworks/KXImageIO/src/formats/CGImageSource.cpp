@@ -15,7 +15,7 @@ bool CGImageSource::checkImageFormat(const Probe &probe)
 
 void CGImageSource::loadImageData()
 {
-    const auto source = SystemImageSource::open(flags().path, stream());
+    const auto source = SystemImageSource::open(stream());
     if (!source)
         throw std::runtime_error("Image format not supported");
     readMetadata(source->blocks());

@@ -9,14 +9,14 @@ namespace KXImageIO {
 // room waits, and a picture that needs more than that is decoded alone.
 class DecoderMemory {
 public:
-    // Gives up waiting, without room, when the load must stop. A thread holds one at a time.
+    // Throws when the load must stop before there is room. A thread holds one at a time.
     DecoderMemory(uint64_t bytes, const std::stop_token &stop);
     ~DecoderMemory();
     DecoderMemory(const DecoderMemory &) = delete;
     DecoderMemory &operator=(const DecoderMemory &) = delete;
 
 private:
-    uint64_t m_bytes = 0;
+    const uint64_t m_bytes;
 };
 
 } // namespace KXImageIO

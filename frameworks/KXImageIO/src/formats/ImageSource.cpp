@@ -118,7 +118,6 @@ void ImageSource::holdMemory(uint64_t pictureBytes)
     checkMemory(pictureBytes);
     m_memory.reset();
     m_memory.emplace(pictureBytes, m_stop);
-    checkAborting();
 }
 
 void ImageSource::setDelay(size_t frame, double seconds)

@@ -15,10 +15,9 @@ void SystemImageSource::setOpener(Opener newOpener)
     opener() = std::move(newOpener);
 }
 
-std::unique_ptr<SystemImageSource> SystemImageSource::open(
-    const std::filesystem::path &path, IOStream &stream)
+std::unique_ptr<SystemImageSource> SystemImageSource::open(IOStream &stream)
 {
-    return opener() ? opener()(path, stream) : nullptr;
+    return opener() ? opener()(stream) : nullptr;
 }
 
 void SystemImageSource::holdMemory(const IOStream &stream, uint64_t pictureBytes, const std::stop_token &stop)
@@ -26,8 +25,6 @@ void SystemImageSource::holdMemory(const IOStream &stream, uint64_t pictureBytes
     stream.checkMemory(pictureBytes);
     m_memory.reset();
     m_memory.emplace(pictureBytes, stop);
-    if (stop.stop_requested())
-        throw std::runtime_error("The load was stopped");
 }
 
 } // namespace KXImageIO

@@ -5,7 +5,6 @@
 #include "KXRect.h"
 #include "LayerFormat.h"
 
-#include <filesystem>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -47,11 +46,10 @@ public:
     virtual Picture picture(int index, const ImageLoadFlags &flags, const std::stop_token &stop) = 0;
 
     // Answers none for content that it doesn't know. The stream outlives what is opened on it.
-    using Opener =
-        std::function<std::unique_ptr<SystemImageSource>(const std::filesystem::path &, IOStream &)>;
+    using Opener = std::function<std::unique_ptr<SystemImageSource>(IOStream &)>;
     // Called once, before the first load.
     static void setOpener(Opener opener);
-    static std::unique_ptr<SystemImageSource> open(const std::filesystem::path &path, IOStream &stream);
+    static std::unique_ptr<SystemImageSource> open(IOStream &stream);
 
 protected:
     // Before a picture is decoded: checks that the file can hold one that takes so many bytes, and waits

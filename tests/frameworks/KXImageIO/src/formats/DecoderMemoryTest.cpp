@@ -17,7 +17,7 @@ TEST(DecoderMemoryTest, waitsForRoomUntilStopped)
     const DecoderMemory small(1000, std::stop_token());
 
     std::stop_source stop;
-    std::jthread stopped([&] { const DecoderMemory waiting(most, stop.get_token()); });
+    std::jthread stopped([&] { EXPECT_THROW(DecoderMemory(most, stop.get_token()), std::runtime_error); });
     stop.request_stop();
     stopped.join();
 
