@@ -125,7 +125,7 @@ void ImageArrangement::setImages(const ImageList &images)
 
 int ImageArrangement::indexOf(const std::shared_ptr<IVImage> &image) const
 {
-    return image ? m_indexes.value(image->fsRef(), -1) : -1;
+    return image ? m_positions.value(image->fsRef()).index : -1;
 }
 
 void ImageArrangement::change(const ImageList &added, const ImageList &updated, const ImageList &removed)
@@ -316,28 +316,30 @@ void ImageArrangement::place(Work &work)
 void ImageArrangement::show(const ImageList &updated, bool isNewOrder)
 {
     const ImageList before = std::exchange(m_visible, {});
-    const QHash<KXFSRef, int> indexesBefore = std::exchange(m_indexes, {});
     const bool hidesFailed = BrowserPrefs::sharedPrefs().hideUnknownImages();
     const IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
     ImageList added;
+    ++m_showing;
     m_visible.reserve(m_placed.size());
-    m_indexes.reserve(m_placed.size());
+    m_positions.reserve(m_placed.size());
     for (const auto &placed : m_placed) {
         const KXFSRef &file = placed->image->fsRef();
         if (!placed->isMatch || (hidesFailed && root.hasFailed(file)))
             continue;
-        int &index = m_indexes[file];
-        if (m_indexes.size() == m_visible.size())
+        Position &position = m_positions[file];
+        if (position.showing == m_showing)
             continue; // folders may overlap, when subfolders are shown with them
-        index = int(m_visible.size());
-        m_visible.append(placed->image);
-        if (!indexesBefore.contains(file))
+        if (position.index < 0)
             added.append(placed->image);
+        position = {int(m_visible.size()), m_showing};
+        m_visible.append(placed->image);
     }
     ImageList removed;
-    if (before.size() + added.size() > m_visible.size()) {
+    if (m_positions.size() > m_visible.size()) {
         std::ranges::copy_if(before, std::back_inserter(removed),
-            [this](const auto &image) { return !m_indexes.contains(image->fsRef()); });
+            [this](const auto &image) { return m_positions[image->fsRef()].showing != m_showing; });
+        for (const auto &image : std::as_const(removed))
+            m_positions.remove(image->fsRef());
     }
 
     const bool isSameSet = added.isEmpty() && removed.isEmpty();

@@ -64,7 +64,12 @@ private:
     QHash<std::shared_ptr<IVImage>, bool> m_images; // all; true for those that have a place or get one now
     PlacedImages m_placed; // in order
     ImageList m_visible;
-    QHash<KXFSRef, int> m_indexes; // of the visible ones
+    struct Position {
+        int index = -1;
+        int showing = 0; // the last that it was part of
+    };
+    QHash<KXFSRef, Position> m_positions; // of the visible ones
+    int m_showing = 0;
 
     ImageList m_waiting; // for a place
     ImageList m_estimated; // in a place that may not be right
