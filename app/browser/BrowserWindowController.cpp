@@ -94,6 +94,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     connect(m_images, &IVObjectsController::imagesChanged, this, [this] {
         if (m_imageToSelect)
             selectImage(m_imageToSelect);
+        updateWindowTitle(); // names may be others
     });
 
     const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;

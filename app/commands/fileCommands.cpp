@@ -103,9 +103,10 @@ void fileCommands::paste(const fs::path &folder)
 bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *window)
 {
     const QString plain = QString(name).replace(QLatin1Char('/'), QLatin1Char(':'));
-    const fs::path renamed = file.parent_path() / QFile::encodeName(plain).toStdString();
-    if (plain.isEmpty() || renamed == file)
+    // A name that isn't UTF-8 is shown with other letters, which nobody has chosen.
+    if (plain.isEmpty() || plain == QString::fromStdString(file.filename()))
         return false;
+    const fs::path renamed = file.parent_path() / QFile::encodeName(plain).toStdString();
     try {
         const KXFSRef ref = KXFSRef::fsRefForPath(file);
         moveTo(file, renamed);

@@ -107,6 +107,11 @@ TEST_F(FileCommandsTest, TellsWhyAFileKeepsItsName)
     EXPECT_TRUE(fileCommands::rename(folder / "a.jpg", "../c.jpg", nullptr));
     EXPECT_EQ(readFile(folder / "..:c.jpg"), "a.jpg");
 
+    const auto odd = folder / "caf\xe9.jpg";
+    writeFile(odd, "odd");
+    EXPECT_FALSE(fileCommands::rename(odd, QString::fromStdString(odd.filename()), nullptr));
+    EXPECT_EQ(readFile(odd), "odd");
+
     EXPECT_EQ(fileCommands::createUntitledFolder(folder.path(), nullptr), folder / "untitled folder");
     EXPECT_EQ(fileCommands::createUntitledFolder(folder.path(), nullptr), folder / "untitled folder 1");
 }

@@ -129,6 +129,7 @@ TEST_F(IconThumbnailViewTest, RenamesInPlace)
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
     EXPECT_THAT(listing(), testing::HasSubstr("red.png"));
 
+    view.openImages = [] { ADD_FAILURE() << "Return was the field's"; };
     QTest::keyClick(&view, Qt::Key_F2);
     QTest::keyClicks(QApplication::focusWidget(), "rot/1"); // only the name is selected
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
