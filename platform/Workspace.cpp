@@ -136,6 +136,21 @@ void Workspace::reveal(const Paths &files)
         });
 }
 
+void Workspace::addToRecentFiles(const fs::path &file)
+{
+    const fs::path list = fs::path(g_get_user_data_dir()) / "recently-used.xbel";
+    const std::unique_ptr<GBookmarkFile, decltype(&g_bookmark_file_free)> bookmarks(
+        g_bookmark_file_new(), g_bookmark_file_free);
+    // All programs share the list. One that can't be read is not to be replaced.
+    std::error_code error;
+    if (fs::exists(list, error) && !g_bookmark_file_load_from_file(bookmarks.get(), list.c_str(), nullptr))
+        return;
+    const QByteArray uri = urlOf(file).toEncoded();
+    g_bookmark_file_set_mime_type(bookmarks.get(), uri, typeOf(file).c_str());
+    g_bookmark_file_add_application(bookmarks.get(), uri, "Vosk", "Vosk %u");
+    g_bookmark_file_to_file(bookmarks.get(), list.c_str(), nullptr);
+}
+
 bool Workspace::onSameVolume(const Paths &files, const fs::path &folder)
 {
     struct stat place;

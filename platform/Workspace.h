@@ -26,6 +26,9 @@ void open(const Paths &files, const std::filesystem::path &application); // all 
 void open(const Paths &files); // each in the program that the user prefers for it
 void reveal(const Paths &files); // selected in the file manager
 
+// To those that file dialogs and launchers offer again.
+void addToRecentFiles(const std::filesystem::path &file);
+
 // False when something is missing.
 bool onSameVolume(const Paths &files, const std::filesystem::path &folder);
 

@@ -38,12 +38,12 @@ Entry ratingMenu()
     std::vector<Entry> entries;
     for (int rating = 5; rating > 0; --rating) {
         entries.push_back({QString(rating, QChar(u'★')), "setRating" + QString::number(rating),
-            {QKeySequence(Qt::CTRL | Qt::ALT | Qt::Key(Qt::Key_0 + rating))}});
+            {QKeySequence(Qt::ALT | Qt::Key(Qt::Key_0 + rating))}});
     }
-    entries.push_back({"Unrated", "setRating0", {Qt::CTRL | Qt::ALT | Qt::Key_0}});
+    entries.push_back({"Unrated", "setRating0", {Qt::ALT | Qt::Key_0}});
     entries.insert(entries.end(),
-        {separator, {"More", "increaseRating", {Qt::CTRL | Qt::ALT | Qt::Key_Up}},
-            {"Less", "decreaseRating", {Qt::CTRL | Qt::ALT | Qt::Key_Down}}});
+        {separator, {"More", "increaseRating", {Qt::ALT | Qt::Key_Up}},
+            {"Less", "decreaseRating", {Qt::ALT | Qt::Key_Down}}});
     return {.title = "Rating", .entries = entries};
 }
 
@@ -74,6 +74,8 @@ std::vector<Entry> mainMenu()
                     {"Cut", "cut", {QKeySequence::Cut}},
                     {"Copy", "copy", {QKeySequence::Copy}},
                     {"Paste", "paste", {QKeySequence::Paste}},
+                    {"Copy to Folder…", "copyFiles"},
+                    {"Move to Folder…", "moveFiles"},
                     separator,
                     {"Select All", "selectAll", {QKeySequence::SelectAll}},
                     {"Deselect All", "deselectAll", {Qt::CTRL | Qt::SHIFT | Qt::Key_A}},
@@ -179,6 +181,11 @@ void addLabels(QMenu &menu)
 void makeMainMenu(ActionRouter &actions)
 {
     nameCommands(actions, mainMenu());
+    for (int label = 0; label <= 7; ++label) {
+        const int key = KXColorMenuView::keyFromColorLabel(label).unicode();
+        actions.addAction(
+            "switchLabel" + QString::number(label), {}, {QKeySequence(Qt::CTRL | Qt::ALT | Qt::Key(key))});
+    }
     actions.fillMenuBar = [](QMenuBar &bar) {
         for (const Entry &entry : mainMenu()) {
             auto *menu = new CommandMenu(text(entry.title), &bar);

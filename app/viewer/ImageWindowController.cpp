@@ -11,6 +11,7 @@
 #include "IVSplitView.h"
 #include "ImageManager.h"
 #include "ToolbarController.h"
+#include "Workspace.h"
 #include "fileCommands.h"
 #include "text.h"
 
@@ -398,6 +399,10 @@ void ImageWindowController::keyPressEvent(QKeyEvent *event)
         {Qt::Key_Down, &Self::moveDown},
         {Qt::Key_PageUp, [](Self &self) { self.step(-10); }},
         {Qt::Key_PageDown, [](Self &self) { self.step(10); }},
+        {Qt::Key_MediaPrevious, [](Self &self) { self.step(-1); }},
+        {Qt::Key_MediaNext, [](Self &self) { self.step(1); }},
+        {Qt::Key_MediaPlay, &Self::showInBrowser},
+        {Qt::Key_MediaTogglePlayPause, &Self::showInBrowser},
     };
     const auto action = actions.find(event->key());
     if (action == actions.end() || event->modifiers() & ~Qt::KeypadModifier) {
@@ -423,6 +428,16 @@ void ImageWindowController::wheelEvent(QWheelEvent *event)
         return;
     m_lastTurn = time;
     step(steps > 0 ? -1 : 1);
+}
+
+void ImageWindowController::swipe(QPointF distance)
+{
+    if (std::abs(distance.x()) > std::abs(distance.y()))
+        step(distance.x() > 0 ? 1 : -1);
+    else if (distance.y() > 0)
+        moveDown();
+    else
+        moveUp();
 }
 
 void ImageWindowController::zoomBy(int steps, QPointF point)
@@ -479,6 +494,8 @@ void ImageWindowController::firstShow()
     else if (display.maximizeImageWindow())
         setWindowState(Qt::WindowMaximized);
     show();
+    if (display.updateRecentItemsMenu())
+        Workspace::addToRecentFiles(m_list->currentImage()->path());
 }
 
 bool ImageWindowController::event(QEvent *event)

@@ -80,6 +80,7 @@ private:
     void keyPressEvent(QKeyEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
     void zoomBy(int steps, QPointF point) override;
+    void swipe(QPointF distance) override;
 
     inline static QList<ImageWindowController *> s_viewers; // the newest at the back
     // Of the desktop's frame around a window: a guess until one is shown.

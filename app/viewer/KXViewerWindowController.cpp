@@ -1,8 +1,11 @@
 #include "KXViewerWindowController.h"
 
+#include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "IVObjectsController.h"
 #include "KXColorMenuView.h"
+#include "KXFileOperation.h"
+#include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
 #include "openWith.h"
@@ -10,7 +13,9 @@
 
 #include <cmath>
 
+#include <QFileDialog>
 #include <QNativeGestureEvent>
+#include <QStandardPaths>
 
 namespace {
 
@@ -18,6 +23,30 @@ namespace {
 constexpr double magnificationStep = 0.1;
 // So much turning is a quarter turn, when the fingers are lifted.
 constexpr double enoughRotation = 50;
+// Points. Less is no swipe.
+constexpr double enoughDistance = 40;
+
+using Paths = KXFileOperation::Paths;
+using FolderTask = void (KXFileOperation::*)(const Paths &files, const std::filesystem::path &folder);
+
+// The folder chosen last is offered again.
+void runInChosenFolder(FolderTask task, const Paths &files, QWidget *window)
+{
+    PathSetting &lastFolder = BrowserPrefs::sharedPrefs().saveFolderPath;
+    const QString start = lastFolder().empty()
+        ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
+        : QFile::decodeName(lastFolder().c_str());
+    auto *dialog = new QFileDialog(window, text("Choose Folder"), start);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    QObject::connect(dialog, &QFileDialog::fileSelected, window, [=, &lastFolder](const QString &chosen) {
+        const std::filesystem::path folder = QFile::encodeName(chosen).toStdString();
+        lastFolder.set(folder);
+        (KXFileOperation::sharedFileOperation().*task)(files, folder);
+    });
+    dialog->open();
+}
 
 } // namespace
 
@@ -25,6 +54,13 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     : KXWindowController(parent)
 {
     addImageCommands(*this, [this] { return commandImages(); });
+    const auto addFolderTask = [this](const QString &name, FolderTask task) {
+        addCommand(
+            name, [=, this] { runInChosenFolder(task, fileCommands::pathsOf(commandImages()), this); },
+            [this] { return !commandImages().isEmpty(); });
+    };
+    addFolderTask("copyFiles", &KXFileOperation::copy);
+    addFolderTask("moveFiles", &KXFileOperation::move);
 }
 
 ImageList KXViewerWindowController::commandImages() const
@@ -67,6 +103,10 @@ void KXViewerWindowController::gesture(const QNativeGestureEvent &event)
     case Qt::BeginNativeGesture:
         m_gestureRotation = 0;
         m_gestureMagnification = 0;
+        m_gestureDistance = {};
+        break;
+    case Qt::PanNativeGesture:
+        m_gestureDistance += event.delta();
         break;
     case Qt::ZoomNativeGesture: {
         m_gestureMagnification += event.value();
@@ -85,6 +125,8 @@ void KXViewerWindowController::gesture(const QNativeGestureEvent &event)
         if (std::abs(m_gestureRotation) > enoughRotation)
             rotate(m_gestureRotation);
         m_gestureRotation = 0;
+        if (m_gestureDistance.manhattanLength() > enoughDistance)
+            swipe(std::exchange(m_gestureDistance, {}));
         break;
     default:
         break;

@@ -24,6 +24,8 @@ protected:
     bool event(QEvent *event) override;
     // By a gesture at a point of the screen.
     virtual void zoomBy(int steps, QPointF point) = 0;
+    // Of three fingers or more; two scroll. Points, to the right and down.
+    virtual void swipe(QPointF) { }
 
 private:
     void gesture(const QNativeGestureEvent &event);
@@ -31,4 +33,5 @@ private:
 
     double m_gestureRotation = 0; // degrees, clockwise
     double m_gestureMagnification = 0;
+    QPointF m_gestureDistance;
 };

@@ -33,3 +33,22 @@ TEST(Workspace, OpensFilesTogetherInAnApplication)
     EXPECT_EQ(readFile(result), files[0].string() + '\n' + files[1].string() + '\n');
     EXPECT_THROW(Workspace::open(files, applications / "missing.desktop"), std::runtime_error);
 }
+
+TEST(Workspace, SharesTheRecentFilesWithOtherPrograms)
+{
+    const TempFolder folder;
+    const fs::path list = fs::path(getenv("XDG_DATA_HOME")) / "recently-used.xbel";
+    for (const char *name : {"a b.ppm", "\xe4.ppm"}) {
+        writeFile(folder / name, "P6 1 1 255 abc");
+        Workspace::addToRecentFiles(folder / name);
+    }
+    const std::string recent = readFile(list);
+    EXPECT_NE(recent.find("/a%20b.ppm\""), std::string::npos);
+    EXPECT_NE(recent.find("/%E4.ppm\""), std::string::npos);
+    EXPECT_NE(recent.find("image/x-portable-pixmap"), std::string::npos);
+
+    writeFile(list, "damaged");
+    Workspace::addToRecentFiles(folder / "a b.ppm");
+    EXPECT_EQ(readFile(list), "damaged");
+    fs::remove(list);
+}

@@ -217,10 +217,10 @@ TEST_F(ImageWindowControllerTest, TurnsOneImageForEachTurnOfTheWheel)
 TEST_F(ImageWindowControllerTest, TurnsPicturesByGestures)
 {
     open("a.png");
-    const auto gesture = [&](Qt::NativeGestureType type, double value) {
+    const auto gesture = [&](Qt::NativeGestureType type, double value, QPointF delta = {}) {
         const QPointF middle = viewer->rect().center();
         QNativeGestureEvent event(
-            type, QPointingDevice::primaryPointingDevice(), 2, middle, middle, middle, value, {});
+            type, QPointingDevice::primaryPointingDevice(), 2, middle, middle, middle, value, delta);
         QApplication::sendEvent(viewer, &event);
     };
     const auto rotate = [&](double degrees) {
@@ -233,4 +233,24 @@ TEST_F(ImageWindowControllerTest, TurnsPicturesByGestures)
     EXPECT_EQ(rotate(40), 1);
     EXPECT_EQ(rotate(60), 6);
     EXPECT_EQ(rotate(-100), 1);
+
+    actions.run("actualSize");
+    gesture(Qt::BeginNativeGesture, 0);
+    for (int i = 0; i < 5; ++i)
+        gesture(Qt::ZoomNativeGesture, 0.05);
+    const auto *canvas = viewer->findChild<ImageViewCanvas *>();
+    const QPointF middle = canvas->rect().center();
+    EXPECT_EQ(*canvas->pixelAt(middle + QPointF(10, 10)) - *canvas->pixelAt(middle), QPoint(5, 5));
+
+    const auto swipe = [&](QPointF distance) {
+        gesture(Qt::BeginNativeGesture, 0);
+        gesture(Qt::PanNativeGesture, 0, distance / 2);
+        gesture(Qt::PanNativeGesture, 0, distance / 2);
+        gesture(Qt::EndNativeGesture, 0);
+    };
+    swipe({90, 10});
+    EXPECT_TRUE(shows("b.png"));
+    swipe({5, 5});
+    swipe({-10, -90});
+    EXPECT_TRUE(shows("a.png"));
 }
