@@ -89,9 +89,19 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
 
 void BrowserOutlineView::colorsChanged()
 {
+    const QColor background = FontsAndColorsPrefs::sharedPrefs().sidebarBgColor();
+    if (palette().color(QPalette::Base) == background)
+        return;
     QPalette colors;
-    colors.setColor(QPalette::Base, FontsAndColorsPrefs::sharedPrefs().sidebarBgColor());
+    colors.setColor(QPalette::Base, background);
     setPalette(colors);
+}
+
+void BrowserOutlineView::changeEvent(QEvent *event)
+{
+    QTreeView::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        colorsChanged(); // light and dark have their own
 }
 
 // ---- Selection
