@@ -162,11 +162,12 @@ void FontsAndColorsPreferencePane::addAreas(Form &form)
         FontSetting *font;
         std::vector<Setting<QColor> *> backgrounds;
         ThemeImageSetting *picture;
+        bool isLightOnly = false;
     };
     const Area areas[] = {
-        {text("Sidebar:"), &m_prefs.sidebarFont, {&m_prefs.sidebarBgColor}, nullptr},
+        {text("Sidebar:"), &m_prefs.sidebarFont, {&m_prefs.sidebarBgColor}, nullptr, true},
         {text("List:"), &m_prefs.listviewFont, {&m_prefs.listviewBgColor, &m_prefs.listviewAlternateBgColor},
-            nullptr},
+            nullptr, true},
         {text("Thumbnails:"), nullptr, {&m_prefs.thumbnailBgColor}, &m_prefs.thumbnailBgPattern},
         {text("Viewer:"), nullptr, {&m_prefs.previewBgColor}, &m_prefs.previewBgPattern},
         {text("Full screen:"), nullptr, {&m_prefs.fullscreenBgColor}, &m_prefs.fullscreenBgPattern},
@@ -183,9 +184,28 @@ void FontsAndColorsPreferencePane::addAreas(Form &form)
         for (Setting<QColor> *background : area.backgrounds)
             layout->addWidget(colorWell(*background));
         layout->addStretch();
+        if (area.isLightOnly)
+            m_lightOnly.append(wells);
         form.addRow(area.title,
             areaRow({area.font ? fontField(*area.font) : new QWidget, wells,
                 area.picture ? pictureButton(*area.picture) : new QWidget}));
+    }
+    enableLightOnly();
+}
+
+void FontsAndColorsPreferencePane::changeEvent(QEvent *event)
+{
+    KXPreferencePane::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        enableLightOnly();
+}
+
+// A dark program has colours of its own there.
+void FontsAndColorsPreferencePane::enableLightOnly()
+{
+    for (QWidget *wells : m_lightOnly) {
+        wells->setEnabled(!appearanceIsDark());
+        wells->setToolTip(appearanceIsDark() ? text("Only in the light appearance") : QString());
     }
 }
 

@@ -17,6 +17,8 @@ private:
     QWidget *appearanceButtons();
     QWidget *themeChoice();
     void addAreas(settingControls::Form &form);
+    void changeEvent(QEvent *event) override;
+    void enableLightOnly();
     // Each below its caption.
     QLayout *colors(const std::vector<std::pair<QString, Setting<QColor> *>> &settings);
 
@@ -34,4 +36,5 @@ private:
 
     FontsAndColorsPrefs &m_prefs = FontsAndColorsPrefs::sharedPrefs();
     GeneralPrefs &m_general = GeneralPrefs::sharedPrefs();
+    QList<QWidget *> m_lightOnly;
 };

@@ -32,6 +32,7 @@ void ColorWell::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
+    painter.setOpacity(isEnabled() ? 1 : 0.4);
     const QRectF frame = QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5);
     QColor border = palette().color(hasFocus() ? QPalette::Highlight : QPalette::WindowText);
     border.setAlphaF(hasFocus() ? 1 : 0.35F);
