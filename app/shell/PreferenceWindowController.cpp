@@ -7,9 +7,7 @@
 
 PreferenceWindowController::PreferenceWindowController()
 {
-    addPreferencePane(new DisplayPreferencePane, text("General"), "prefs_General", "#generalpreferences");
-    addPreferencePane(new FontsAndColorsPreferencePane, text("Fonts & Colors"), "prefs_FontsAndColors",
-        "#fontsandcolorpreferences");
-    addPreferencePane(
-        new SlideshowPreferencePane, text("Slideshow"), "prefs_Slideshow", "#slideshowpreferences");
+    addPreferencePane(new DisplayPreferencePane, text("General"), "prefs_General");
+    addPreferencePane(new FontsAndColorsPreferencePane, text("Fonts & Colors"), "prefs_FontsAndColors");
+    addPreferencePane(new SlideshowPreferencePane, text("Slideshow"), "prefs_Slideshow");
 }

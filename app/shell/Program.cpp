@@ -1,5 +1,6 @@
 #include "Program.h"
 
+#include "IPTCPresetsWindowController.h"
 #include "IVMetadataSidebarViewController.h"
 #include "IVSidebarViewController.h"
 #include "ImageNews.h"
@@ -61,6 +62,8 @@ void Program::addCommands()
     actions.addCommand("newBrowser", opening::newBrowser);
     actions.addCommand("open", opening::open);
     actions.addCommand("showPreferences", [this] { showPreferences(); });
+    actions.addCommand(
+        "manageIPTCPresets", [] { IPTCPresetsWindowController(QApplication::activeWindow()).runModal(); });
     actions.addCommand("showActivity", [this] { fileTasks.showWindow(); });
     actions.addCommand("quit", [this] { quit(); });
 }

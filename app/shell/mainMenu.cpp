@@ -85,6 +85,7 @@ std::vector<Entry> mainMenu()
                     {"Select Flagged", "selectFlagged"},
                     {"Reduce Selection to One", "reduceSelection"},
                     separator,
+                    {"Metadata Presets…", "manageIPTCPresets"},
                     {"Preferences…", "showPreferences", {Qt::CTRL | Qt::Key_Comma}},
                 }},
         {.title = "View",
