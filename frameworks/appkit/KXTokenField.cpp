@@ -134,6 +134,8 @@ void KXTokenField::formatLines()
 void KXTokenField::finishEditing()
 {
     makeTokens();
+    // From here on it is the owner who undoes, and the next texts may be another picture's.
+    document()->clearUndoRedoStacks();
     const QList<KXToken> now = tokens();
     if (now == m_known)
         return;
@@ -242,8 +244,50 @@ void KXTokenField::keyPressEvent(QKeyEvent *event)
         finishEditing();
     else if (tokenForWord && event->text() == ",")
         makeTokens();
-    else
+    else if (!moveByWord(*event))
         QTextEdit::keyPressEvent(event);
+}
+
+// To the base, tokens that touch each other are a single word.
+bool KXTokenField::moveByWord(const QKeyEvent &event)
+{
+    struct WordKey {
+        QKeySequence::StandardKey key;
+        int step;
+        QTextCursor::MoveMode mode;
+        bool deletes;
+    };
+    static constexpr WordKey keys[] = {
+        {QKeySequence::MoveToPreviousWord, -1, QTextCursor::MoveAnchor, false},
+        {QKeySequence::MoveToNextWord, 1, QTextCursor::MoveAnchor, false},
+        {QKeySequence::SelectPreviousWord, -1, QTextCursor::KeepAnchor, false},
+        {QKeySequence::SelectNextWord, 1, QTextCursor::KeepAnchor, false},
+        {QKeySequence::DeleteStartOfWord, -1, QTextCursor::KeepAnchor, true},
+        {QKeySequence::DeleteEndOfWord, 1, QTextCursor::KeepAnchor, true},
+    };
+    const auto pressed =
+        std::ranges::find_if(keys, [&](const WordKey &word) { return event.matches(word.key); });
+    if (pressed == std::end(keys) || (pressed->deletes && isReadOnly()))
+        return false;
+    QTextCursor cursor = textCursor();
+    if (!pressed->deletes || !cursor.hasSelection())
+        cursor.setPosition(wordEnd(cursor, pressed->step), pressed->mode);
+    if (pressed->deletes)
+        cursor.removeSelectedText();
+    setTextCursor(cursor);
+    return true;
+}
+
+int KXTokenField::wordEnd(QTextCursor cursor, int step) const
+{
+    const auto isBesideToken = [&](int position) { return tokenAt(step < 0 ? position - 1 : position); };
+    int end = cursor.position();
+    if (isBesideToken(end))
+        return end + step;
+    cursor.movePosition(step < 0 ? QTextCursor::PreviousWord : QTextCursor::NextWord);
+    while (end != cursor.position() && !isBesideToken(end))
+        end += step;
+    return end;
 }
 
 // A token that is selected can be dragged at once.

@@ -87,6 +87,8 @@ private:
     void formatLines();
     void makeTokens();
     bool openMenu(int position);
+    bool moveByWord(const QKeyEvent &event);
+    int wordEnd(QTextCursor cursor, int step) const;
 
     QList<KXToken> m_known; // what the owner knows of
     std::optional<QTextCursor> m_pressed; // what a click selects

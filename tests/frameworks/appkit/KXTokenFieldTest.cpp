@@ -62,6 +62,26 @@ TEST_F(KXTokenFieldTest, MakesTokensOfWordsAndUndoesIt)
     EXPECT_THAT(m_field.tokens(), ElementsAre(red, sea, KXToken{"sun"}));
 }
 
+TEST_F(KXTokenFieldTest, LeavesUndoingToItsOwnerOnceEditingIsFinished)
+{
+    QTest::keyClicks(&m_field, "Red,");
+    EXPECT_TRUE(m_field.document()->isUndoAvailable());
+    m_field.finishEditing();
+    EXPECT_FALSE(m_field.document()->isUndoAvailable());
+}
+
+TEST_F(KXTokenFieldTest, DeletesOneWordOrToken)
+{
+    QTest::keyClicks(&m_field, "Red,sea,two words");
+    const auto deleteWord = [this] { QTest::keyClick(&m_field, Qt::Key_Backspace, Qt::ControlModifier); };
+    deleteWord();
+    EXPECT_THAT(m_field.tokens(), ElementsAre(red, sea, KXToken{"two"}));
+    deleteWord();
+    EXPECT_THAT(m_field.tokens(), ElementsAre(red, sea));
+    deleteWord();
+    EXPECT_THAT(m_field.tokens(), ElementsAre(red));
+}
+
 TEST_F(KXTokenFieldTest, CopiesWhatTokensStandFor)
 {
     const KXToken known{"Sea", 4, QVariantMap{{"tag", 7}}};
