@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QVBoxLayout>
+#include <QWheelEvent>
 
 #include "text.h"
 #include "theme.h"
@@ -16,6 +17,15 @@ namespace {
 // As they are stored.
 const QString dateFormat = "yyyyMMdd";
 const QString timeFormat = "HHmmss";
+
+// The rows scroll under the pointer, and a date must not change by that.
+class DatePicker : public QDateTimeEdit {
+public:
+    using QDateTimeEdit::QDateTimeEdit;
+
+private:
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+};
 
 } // namespace
 
@@ -74,11 +84,15 @@ void IPTCPresetsViewController::addRow(QGridLayout *grid, const IPTCField &field
     }
 
     auto *box = new QCheckBox(text(field.title));
-    box->setChecked(m_values.contains(IVMakeIPTCTag(field.key)));
-    editor.widget->setEnabled(box->isChecked());
     grid->addWidget(box, row, 0);
-    connect(box, &QCheckBox::toggled, this, [this, field, editor](bool isSupplied) {
-        editor.widget->setEnabled(isSupplied);
+    // Typing a text takes its field into the preset. A picker always shows some date.
+    const auto showState = [this, field, editor, box] {
+        box->setChecked(m_values.contains(IVMakeIPTCTag(field.key)));
+        editor.widget->setEnabled(box->isChecked() || field.kind == IPTCField::Text);
+    };
+    showState();
+    connect(this, &PresetsDetailView::valuesChanged, box, showState);
+    connect(box, &QCheckBox::clicked, this, [this, field, editor](bool isSupplied) {
         if (isSupplied) {
             editor.store();
             editor.widget->setFocus();
@@ -111,7 +125,7 @@ IPTCPresetsViewController::Editor IPTCPresetsViewController::dateEditor(const IP
     QDateTime moment = QDateTime::currentDateTime();
     if (const QDate date = QDate::fromString(m_values.value(key).toString(), dateFormat); date.isValid())
         moment = QDateTime(date, QTime::fromString(m_values.value(timeKey).toString(), timeFormat));
-    auto *picker = new QDateTimeEdit(moment);
+    auto *picker = new DatePicker(moment);
     picker->setCalendarPopup(true);
     picker->setDisplayFormat(hasTime ? "yyyy-MM-dd HH:mm:ss" : "yyyy-MM-dd");
 

@@ -40,8 +40,13 @@ TEST(IPTCPresets, HoldTheFieldsSwitchedOn)
     button(view, "Title")->click();
     values["IPTC/ObjectName"] = "";
     EXPECT_EQ(view.values(), values);
+    button(view, "Title")->click();
+    QTest::keyClicks(view.findChild<QLineEdit *>(), "Bridge");
+    EXPECT_TRUE(button(view, "Title")->isChecked());
+    values["IPTC/ObjectName"] = "Bridge";
+    EXPECT_EQ(view.values(), values);
     button(view, "Release Date")->click();
-    EXPECT_EQ(view.values(), QVariantMap({{"IPTC/ObjectName", ""}, {"IPTC/Other", "kept"}}));
+    EXPECT_EQ(view.values(), QVariantMap({{"IPTC/ObjectName", "Bridge"}, {"IPTC/Other", "kept"}}));
 }
 
 TEST(IPTCPresets, ReachTheirFileWhenTheWindowIsConfirmed)
@@ -56,10 +61,7 @@ TEST(IPTCPresets, ReachTheirFileWhenTheWindowIsConfirmed)
             QTest::keyClick(name, Qt::Key_Return);
             QCoreApplication::processEvents();
             button(window, "City")->click();
-            for (auto *line : window.findChildren<QLineEdit *>()) {
-                if (line->isEnabled() && line->isVisible())
-                    QTest::keyClicks(line, "Bern");
-            }
+            QTest::keyClicks(window.focusWidget(), "Bern");
             button(window, answer)->click();
         });
         window.runModal();
