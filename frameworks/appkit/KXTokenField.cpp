@@ -212,9 +212,13 @@ void KXTokenField::paintEvent(QPaintEvent *event)
         return;
     QPainter painter(viewport());
     for (int position = textCursor().selectionStart(); position < textCursor().selectionEnd(); ++position) {
-        if (const auto token = tokenAt(position))
-            draw(painter, tokenRect(position), *token, palette().color(QPalette::Highlight),
-                palette().color(QPalette::HighlightedText));
+        const auto token = tokenAt(position);
+        if (!token)
+            continue;
+        const QRectF place = tokenRect(position);
+        painter.fillRect(pillAround(place).adjusted(-gap, 0, gap, 0).toAlignedRect(), palette().base());
+        draw(painter, place, *token, palette().color(QPalette::Highlight),
+            palette().color(QPalette::HighlightedText));
     }
 }
 
