@@ -29,6 +29,16 @@ void convert(const float *values, float *samples, int count)
     std::copy_n(values, count, samples);
 }
 
+WIDE_VECTORS void swapRedAndBlue(const uint8_t *from, uint8_t *to, int count)
+{
+    for (int i = 0; i < count * 4; i += 4) {
+        to[i] = from[i + 2];
+        to[i + 1] = from[i + 1];
+        to[i + 2] = from[i];
+        to[i + 3] = from[i + 3];
+    }
+}
+
 } // namespace
 
 PixelWriter::PixelWriter(QImage &image, const QRect &region, const PictureGeometry &geometry)
@@ -70,20 +80,30 @@ template <typename Sample> void PixelWriter::writeSamples(const Pixel *pixels, Q
     }
     Sample samples[PixelSpan::capacity * 4];
     convert(reinterpret_cast<const float *>(pixels), samples, count * 4);
-    arrange(samples, place, count);
-}
-
-template <typename Sample> void PixelWriter::arrange(const Sample *samples, QPoint place, int count) const
-{
-    std::byte *target = m_origin + place.x() * m_nextColumn + place.y() * m_nextRow;
-    const int first = m_isBlueFirst ? 2 : 0;
-    for (int i = 0; i < count; ++i, target += m_nextColumn, samples += 4) {
-        const Sample pixel[] = {samples[first], samples[1], samples[2 - first], samples[3]};
-        std::memcpy(target, pixel, sizeof pixel);
-    }
+    if constexpr (sizeof(Sample) == 1)
+        write(samples, place, count);
+    else
+        arrange<4 * sizeof(Sample)>(samples, place, count);
 }
 
 void PixelWriter::write(const uint8_t *pixels, QPoint place, int count) const
 {
-    arrange(pixels, place, count);
+    uint8_t swapped[PixelSpan::capacity * 4];
+    if (m_isBlueFirst) {
+        swapRedAndBlue(pixels, swapped, count);
+        pixels = swapped;
+    }
+    arrange<4>(pixels, place, count);
+}
+
+template <size_t PixelBytes> void PixelWriter::arrange(const void *pixels, QPoint place, int count) const
+{
+    std::byte *target = m_origin + place.x() * m_nextColumn + place.y() * m_nextRow;
+    if (m_nextColumn == PixelBytes) {
+        std::memcpy(target, pixels, count * PixelBytes);
+        return;
+    }
+    const auto *pixel = static_cast<const std::byte *>(pixels);
+    for (int i = 0; i < count; ++i, target += m_nextColumn, pixel += PixelBytes)
+        std::memcpy(target, pixel, PixelBytes);
 }

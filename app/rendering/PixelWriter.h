@@ -23,7 +23,7 @@ public:
 
 private:
     template <typename Sample> void writeSamples(const Pixel *pixels, QPoint place, int count) const;
-    template <typename Sample> void arrange(const Sample *samples, QPoint place, int count) const;
+    template <size_t PixelBytes> void arrange(const void *pixels, QPoint place, int count) const;
 
     using Write = void (PixelWriter::*)(const Pixel *, QPoint, int) const;
     const Write m_write;

@@ -34,43 +34,60 @@ WIDE_VECTORS void toFloats(const uint8_t *bytes, float *samples, size_t count)
         samples[i] = float(bytes[i]) * (1 / 255.0f);
 }
 
-// The count of rows is even.
-WIDE_VECTORS void addRows(float *sums, const float *rows, size_t samples, const float *weights, int count)
+[[gnu::always_inline]] inline void addRows(
+    float *sums, const float *rows, size_t samples, const Pixel *weights, auto count)
 {
-    std::fill_n(sums, samples, 0.0f);
-    for (int k = 0; k < count; k += 2) {
-        const float *const next = rows + samples;
-        for (size_t i = 0; i < samples; ++i)
-            sums[i] += weights[k] * rows[i] + weights[k + 1] * next[i];
-        rows = next + samples;
-    }
-}
-
-template <typename Count>
-void addNeighbours(
-    Pixel *sums, const Pixel *row, std::span<const ResamplingKernel::Taps> columns, Count count)
-{
-    for (const auto &[first, weights] : columns) {
-        Pixel sum = {};
+    for (size_t i = 0; i < samples; ++i) {
+        float sum = 0;
         for (int k = 0; k < count; ++k)
-            sum += weights[k] * row[first + k];
-        *sums++ = sum;
+            sum += weights[k][0] * rows[k * samples + i];
+        sums[i] = sum;
     }
 }
 
 // Constants make the loops of common counts quick.
-void withCount(int count, auto function)
+WIDE_VECTORS void sumOfRows(float *sums, const float *rows, size_t samples, const Pixel *weights, int count)
 {
     switch (count) {
     case 4:
-        return function(std::integral_constant<int, 4>());
+        return addRows(sums, rows, samples, weights, std::integral_constant<int, 4>());
     case 6:
-        return function(std::integral_constant<int, 6>());
+        return addRows(sums, rows, samples, weights, std::integral_constant<int, 6>());
     case 8:
-        return function(std::integral_constant<int, 8>());
+        return addRows(sums, rows, samples, weights, std::integral_constant<int, 8>());
     default:
-        return function(count);
+        return addRows(sums, rows, samples, weights, count);
     }
+}
+
+// The weighted sum of neighbours. Their count is even, so that two fill a wide vector.
+[[gnu::always_inline]] inline Pixel sumOf(const Pixel *pixels, const Pixel *weights, int count)
+{
+    const auto *sample = reinterpret_cast<const float *>(pixels);
+    const auto *weight = reinterpret_cast<const float *>(weights);
+    float sums[8] = {};
+    for (int k = 0; k < count * 4; k += 8) {
+        for (int i = 0; i < 8; ++i)
+            sums[i] += weight[k + i] * sample[k + i];
+    }
+    return Pixel{sums[0], sums[1], sums[2], sums[3]} + Pixel{sums[4], sums[5], sums[6], sums[7]};
+}
+
+WIDE_VECTORS void sumsOfNeighbours(
+    Pixel *sums, const Pixel *row, std::span<const ResamplingKernel::Taps> columns, int count)
+{
+    for (const auto &[first, weights] : columns)
+        *sums++ = sumOf(row + first, weights, count);
+}
+
+// The same over several rows, which lie a stride apart.
+WIDE_VECTORS Pixel sumOf(const Pixel *pixels, size_t stride, const ResamplingKernel::Taps &columns,
+    int columnCount, const ResamplingKernel::Taps &rows, int rowCount)
+{
+    Pixel sum = {};
+    for (int k = 0; k < rowCount; ++k, pixels += stride)
+        sum += rows.weights[k] * sumOf(pixels, columns.weights, columnCount);
+    return sum;
 }
 
 bool isWhole(double number)
@@ -134,11 +151,10 @@ void Resampler::copyStraight(Pixel *pixels, const QRect &area, Buffers &buffers)
     fetch(buffers.source.data(), from, buffers);
     for (int y = area.top(); y <= area.bottom(); ++y, pixels += area.width()) {
         const ResamplingKernel::Taps taps = row(y);
-        addRows(reinterpret_cast<float *>(buffers.row.data()),
+        sumOfRows(reinterpret_cast<float *>(buffers.row.data()),
             reinterpret_cast<const float *>(&buffers.source[(taps.first - from.y()) * width]), width * 4,
             taps.weights, m_rows.count());
-        withCount(m_columns.count(),
-            [&](auto count) { addNeighbours(pixels, buffers.row.data(), columns, count); });
+        sumsOfNeighbours(pixels, buffers.row.data(), columns, m_columns.count());
     }
 }
 
@@ -158,14 +174,7 @@ void Resampler::copyTurned(Pixel *pixels, const QRect &area, Buffers &buffers) c
                 m_rows.at(m_toSource.m12() * x + m_toSource.m22() * y + m_toSource.dy());
             const Pixel *source = buffers.source.data() + size_t(rows.first - from.y()) * from.width()
                 + (columns.first - from.x());
-            Pixel sum = {};
-            for (int j = 0; j < m_rows.count(); ++j, source += from.width()) {
-                Pixel rowSum = {};
-                for (int k = 0; k < m_columns.count(); ++k)
-                    rowSum += columns.weights[k] * source[k];
-                sum += rows.weights[j] * rowSum;
-            }
-            *pixels++ = sum;
+            *pixels++ = sumOf(source, from.width(), columns, m_columns.count(), rows, m_rows.count());
         }
     }
 }

@@ -29,6 +29,6 @@ ResamplingKernel::ResamplingKernel(double step)
             sum += weights[k];
         }
         for (const double weight : weights)
-            m_weights.push_back(float(weight / sum));
+            m_weights.push_back(Pixel{} + float(weight / sum));
     }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Pixel.h"
+
 #include <cstddef>
 #include <vector>
 
@@ -9,13 +11,13 @@ class ResamplingKernel {
 public:
     struct Taps {
         int first; // source pixel
-        const float *weights; // count() of them
+        const Pixel *weights; // count() of them, each for all samples of a pixel
     };
 
     // The step is the distance between output pixels, in source pixels.
     explicit ResamplingKernel(double step);
 
-    int count() const { return m_count; }
+    int count() const { return m_count; } // even
     // For an output pixel whose middle lies at this source position; whole numbers are middles of pixels.
     Taps at(double position) const
     {
@@ -29,5 +31,5 @@ private:
     static constexpr int places = 512;
 
     int m_count;
-    std::vector<float> m_weights;
+    std::vector<Pixel> m_weights;
 };
