@@ -115,8 +115,8 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
         }
     } while (content != m_content && !stop.stop_requested()); // the file changed meanwhile
     std::lock_guard lock(m_mutex);
-    if (picture && !box)
-        m_picture = picture;
+    if (picture)
+        (box ? m_reducedPicture : m_picture) = picture;
     if (picture || !stop.stop_requested())
         m_hasFailed = !picture;
     return picture;
@@ -203,6 +203,7 @@ void IVImage::contentChanged()
     {
         std::lock_guard lock(m_mutex);
         m_picture.reset();
+        m_reducedPicture.reset();
         m_hasFailed = false;
         m_shape = {};
         m_metadata.reset();

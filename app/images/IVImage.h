@@ -103,6 +103,7 @@ private:
 
     mutable std::mutex m_mutex; // held for moments only
     std::weak_ptr<Picture> m_picture;
+    std::weak_ptr<Picture> m_reducedPicture; // the last one
     bool m_hasFailed = false;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
     mutable Shape m_shape;

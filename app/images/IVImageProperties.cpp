@@ -16,6 +16,8 @@
 #include <cmath>
 #include <map>
 
+#include <QRegularExpression>
+
 using KXImageIO::ExifKey;
 using KXImageIO::Metadata;
 
@@ -82,10 +84,14 @@ QDateTime iptcDateOf(const QString &date, const QString &time)
         return {};
     if (date.contains('T') || date.contains('-'))
         return dateFromIso8601(date).value_or(QDateTime());
-    QString zoned = time.isEmpty() ? "000000+0000" : time;
-    zoned.remove(':');
+    static const QRegularExpression colonsAndFraction(":|\\.\\d+");
+    const QString zoned = QString(time).remove(colonsAndFraction);
     const QDateTime found = QDateTime::fromString(date + ' ' + zoned, "yyyyMMdd HHmmsst");
-    return found.isValid() ? found : dateFromIso8601(date + 'T' + zoned).value_or(QDateTime());
+    if (found.isValid())
+        return found;
+    // Without a time that makes sense, the day holds.
+    const QDateTime day(QDate::fromString(date, "yyyyMMdd"), QTime(0, 0), Qt::UTC);
+    return dateFromIso8601(date + 'T' + zoned).value_or(day);
 }
 
 std::optional<double> degreesOf(const Metadata &metadata, const QString &key)
@@ -254,10 +260,14 @@ QVariant IVImage::propertyNumberForName(const QString &key) const
     return valid(KXFractionNumber(number.numerator, number.denominator), number.denominator != 0);
 }
 
-// Only the decoded picture tells.
+// Only a decoded picture tells, be it a small one.
 QVariant IVImage::colorProperty(const QString &key) const
 {
-    const auto picture = this->picture();
+    auto picture = this->picture();
+    if (!picture) {
+        std::lock_guard lock(m_mutex);
+        picture = m_reducedPicture.lock();
+    }
     const auto image = picture ? picture->kxImage() : nullptr;
     const auto frames = image ? image->frames() : std::vector<std::shared_ptr<KXImageIO::Frame>>();
     if (frames.empty())

@@ -21,6 +21,8 @@ namespace {
 
 // Most images answer sooner, and the panel goes from one to the next without a blink.
 constexpr auto patience = 80ms;
+// Who steps on through a folder doesn't need the colours of each image.
+constexpr auto rest = 300ms;
 constexpr auto savingCheckInterval = 2s;
 
 // "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.
@@ -58,6 +60,9 @@ ExifDelegate::ExifDelegate(QObject *parent)
     m_patience.setSingleShot(true);
     m_patience.setInterval(patience);
     connect(&m_patience, &QTimer::timeout, this, [this] { show({}, tagBlocks(nullptr)); });
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(rest);
+    connect(&m_rest, &QTimer::timeout, this, &ExifDelegate::readColors);
     m_savingCheck.setInterval(savingCheckInterval);
     connect(&m_savingCheck, &QTimer::timeout, this, &ExifDelegate::checkSaving);
     observe();
@@ -92,8 +97,11 @@ void ExifDelegate::selectionDidChange(const ImageList &images, const std::shared
         return;
     const bool isSameImage = masterImage == m_wanted.masterImage;
     m_wanted = selection;
-    if (!isSameImage)
+    if (!isSameImage) {
+        m_reducedPicture.reset();
         m_patience.start();
+        m_rest.start();
+    }
     reload();
 }
 
@@ -114,6 +122,23 @@ void ExifDelegate::reload()
         onMainThread(this, [=, this] {
             if (request == m_request)
                 show(selection, blocks);
+        });
+    });
+}
+
+// Only pixels tell their colour space. Whoever shows the image decodes them anyway.
+void ExifDelegate::readColors()
+{
+    const auto image = m_wanted.masterImage;
+    if (!image || image->picture() || image->kind() != IVImage::Kind::Picture)
+        return;
+    m_queue.addOperation([=, this](const std::stop_token &stop) {
+        const auto picture = image->load(QSize(64, 64), stop);
+        onMainThread(this, [=, this] {
+            if (!picture || image != m_wanted.masterImage)
+                return;
+            m_reducedPicture = picture;
+            reload();
         });
     });
 }

@@ -39,6 +39,7 @@ private:
     void reload();
     void reloadIfShown(const QSet<KXFSRef> &files);
     void show(const Selection &selection, std::vector<TagBlock> blocks);
+    void readColors();
     void checkSaving();
 
     ImageList editedImages() const;
@@ -52,6 +53,8 @@ private:
     QHash<KXFSRef, QString> m_unsaved; // files whose edits could not be written, and why
     QTimer m_savingCheck;
     QTimer m_patience;
+    QTimer m_rest;
+    std::shared_ptr<Picture> m_reducedPicture; // tells the colours while nobody shows the image
     int m_request = 0;
     RAOperationQueue m_queue{1};
 };

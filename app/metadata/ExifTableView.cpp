@@ -4,6 +4,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QTextEdit>
 
 namespace {
 
@@ -20,6 +21,14 @@ int wrapFlags(const QFontMetrics &metrics, const QString &text, int width)
 {
     const QRect words = metrics.boundingRect(0, 0, width, QWIDGETSIZE_MAX, Qt::TextWordWrap, text);
     return words.width() > width ? Qt::TextWrapAnywhere : Qt::TextWordWrap;
+}
+
+// The middle of the first line in a control, from its top.
+int firstLine(const QWidget &control)
+{
+    const auto *text = qobject_cast<const QTextEdit *>(&control);
+    return text ? text->viewport()->y() + text->cursorRect(QTextCursor(text->document())).center().y()
+                : control.height() / 2;
 }
 
 } // namespace
@@ -124,6 +133,7 @@ int ExifTableView::placeRow(Row &row, int top)
     const int valueLeft = m_titleWidth + gap;
     const int valueWidth = std::max(width() - valueLeft - look::spacing, 1);
     int height = heightOfText(row.item.title, titleWidth);
+    int titleMargin = textMargin;
     if (row.editor) {
         QWidget *field = row.editor->control.widget;
         const bool isFixed = field->sizePolicy().horizontalPolicy() == QSizePolicy::Fixed;
@@ -132,11 +142,12 @@ int ExifTableView::placeRow(Row &row, int top)
         field->resize(field->width(), std::min(field->sizeHint().height(), field->maximumHeight()));
         height = std::max(height, field->height());
         field->move(valueLeft, top);
+        titleMargin = firstLine(*field) - fontMetrics().height() / 2;
     } else {
         height = std::max(height, heightOfText(row.item.value.toString(), valueWidth));
     }
-    row.title = {look::spacing, top, titleWidth, height};
-    row.value = {valueLeft, top, valueWidth, height};
+    row.title = {look::spacing, top + titleMargin, titleWidth, height};
+    row.value = {valueLeft, top + textMargin, valueWidth, height};
     return height;
 }
 
@@ -165,8 +176,7 @@ void ExifTableView::paintEvent(QPaintEvent *event)
 {
     QPainter painter(this);
     const auto draw = [&](const QRect &rect, int alignment, const QString &text) {
-        painter.drawText(rect.adjusted(0, textMargin, 0, 0),
-            wrapFlags(fontMetrics(), text, rect.width()) | alignment, text);
+        painter.drawText(rect, wrapFlags(fontMetrics(), text, rect.width()) | alignment, text);
     };
     for (const Row &row : m_rows) {
         if (!event->rect().intersects(row.title | row.value))

@@ -101,6 +101,14 @@ QString titleOf(std::string_view description, std::string_view name)
     return QString::fromUtf8(title.data(), qsizetype(title.size()));
 }
 
+// Makers store tables of numbers, which nobody reads to the end.
+QString shortText(const KXImageIO::Tag &tag)
+{
+    constexpr qsizetype limit = 120;
+    const QString text = QString::fromStdString(tag.valueText());
+    return text.size() > limit && tag.type != KXImageIO::TagType::Ascii ? text.left(limit) + "…" : text;
+}
+
 // Tags with a place of their own first, then all others that the picture has.
 std::vector<TagItem> tagItems(const IVImage *image, const Metadata &metadata, Metadata::Model model,
     const QString &group, std::span<const TagItemDef> defs)
@@ -125,8 +133,7 @@ std::vector<TagItem> tagItems(const IVImage *image, const Metadata &metadata, Me
     }
     for (const Metadata::TagPtr &tag : metadata.tags(model)) {
         if (!covered.contains(tag->name()))
-            items.push_back(
-                fact(titleOf(tag->description(), tag->name()), QString::fromStdString(tag->valueText())));
+            items.push_back(fact(titleOf(tag->description(), tag->name()), shortText(*tag)));
     }
     return items;
 }
