@@ -32,10 +32,11 @@ QString freeName(const QString &name, const QString &first, const QStringList &t
 } // namespace
 
 PresetsController::PresetsController(
-    const QString &presetsName, const QString &nameKey, const QString &valuesKey)
+    const QString &presetsName, const QString &nameKey, const QString &valuesKey, const QString &enabledKey)
     : m_presetsName(presetsName)
     , m_nameKey(nameKey)
     , m_valuesKey(valuesKey)
+    , m_enabledKey(enabledKey)
 {
     load();
 }

@@ -12,15 +12,16 @@ class PresetsController : public QObject {
 
 public:
     // The name of the list is the file's name as well. A preset keeps its own name and its values under these
-    // keys.
-    explicit PresetsController(
-        const QString &presetsName, const QString &nameKey = "name", const QString &valuesKey = "values");
+    // keys, and whether menus offer it when there is a key for that.
+    explicit PresetsController(const QString &presetsName, const QString &nameKey = "name",
+        const QString &valuesKey = "values", const QString &enabledKey = {});
 
     const QList<QVariantMap> &presets() const { return m_presets; }
     void setPresets(const QList<QVariantMap> &presets);
     QString presetsName() const { return m_presetsName; }
     QString nameKey() const { return m_nameKey; }
     QString valuesKey() const { return m_valuesKey; }
+    QString enabledKey() const { return m_enabledKey; }
     QString nameOf(const QVariantMap &preset) const { return preset.value(m_nameKey).toString(); }
     // The first one of that name; empty when there is none.
     QVariantMap presetWithName(const QString &name) const;
@@ -49,5 +50,6 @@ private:
     const QString m_presetsName;
     const QString m_nameKey;
     const QString m_valuesKey;
+    const QString m_enabledKey;
     QList<QVariantMap> m_presets;
 };

@@ -7,7 +7,7 @@
 class KeywordsPresetsController : public PresetsController {
 public:
     KeywordsPresetsController()
-        : PresetsController("Keywords Presets", "Name", "Keywords")
+        : PresetsController("Keywords Presets", "Name", "Keywords", "Enabled")
     {
     }
 };

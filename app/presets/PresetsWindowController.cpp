@@ -132,6 +132,8 @@ void PresetsWindowController::takePresets()
     for (int row = 0; row < m_list->count(); ++row) {
         QVariantMap preset = presetOf(m_list->item(row));
         preset.insert(m_presets->nameKey(), m_list->item(row)->text());
+        if (!m_presets->enabledKey().isEmpty())
+            preset.insert(m_presets->enabledKey(), m_list->item(row)->checkState() == Qt::Checked);
         presets.append(preset);
     }
     m_presets->setPresets(presets);
@@ -150,6 +152,8 @@ QListWidgetItem *PresetsWindowController::add(const QVariantMap &preset)
     auto *item = new QListWidgetItem(m_presets->nameOf(preset));
     item->setData(presetRole, preset);
     item->setFlags(item->flags() | Qt::ItemIsEditable);
+    if (const QString key = m_presets->enabledKey(); !key.isEmpty())
+        item->setCheckState(preset.value(key).toBool() ? Qt::Checked : Qt::Unchecked);
     m_list->addItem(item);
     return item;
 }
@@ -157,6 +161,8 @@ QListWidgetItem *PresetsWindowController::add(const QVariantMap &preset)
 void PresetsWindowController::addAndName(QVariantMap preset, const QString &name)
 {
     preset.insert(m_presets->nameKey(), name);
+    if (!m_presets->enabledKey().isEmpty())
+        preset.insert(m_presets->enabledKey(), true);
     QListWidgetItem *item = add(preset);
     m_list->setCurrentItem(item);
     m_list->editItem(item);

@@ -6,6 +6,7 @@
 #include "KXColorMenuView.h"
 #include "KXViewerWindowController.h"
 #include "imageEdits.h"
+#include "keywordMenus.h"
 #include "text.h"
 
 #include <QApplication>
@@ -192,8 +193,11 @@ void makeMainMenu(ActionRouter &actions)
             auto *menu = new CommandMenu(text(entry.title), &bar);
             fill(*menu, entry.entries);
             bar.addMenu(menu);
-            if (entry.title == "Image")
-                addLabels(*menu);
+            if (entry.title != "Image")
+                continue;
+            addLabels(*menu);
+            addKeywordMenus(*menu, selectedImages);
+            addKeywordSetMenu(*menu);
         }
     };
 }

@@ -8,6 +8,7 @@
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
+#include "keywordMenus.h"
 #include "openWith.h"
 #include "text.h"
 
@@ -85,6 +86,7 @@ void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
         labels, &KXColorMenuView::chosen, labels, [images](int label, KXFinderLabel::Operation operation) {
             imageEdits::changeFinderLabel(images, label, operation);
         });
+    addKeywordMenus(menu, [images] { return images; });
     menu.addSeparator();
     menu.addCommand("moveToTrash");
 }

@@ -1,0 +1,115 @@
+#include "keywordMenus.h"
+
+#include "GeneralPrefs.h"
+#include "KeywordsPresetsController.h"
+#include "KeywordsWindowController.h"
+#include "imageEdits.h"
+#include "text.h"
+
+#include <QApplication>
+#include <QMenu>
+
+namespace {
+
+QStringList standardKeywords()
+{
+    QStringList keywords;
+    for (const char *keyword : {"Portrait", "Landscape", "Macro", "Silhouette", "Still life", "Wildlife",
+             "Family", "People", "Friends", "Art", "Party", "Music", "Wedding"})
+        keywords.append(text(keyword));
+    return keywords;
+}
+
+QStringList keywordsOfSet()
+{
+    const KeywordsPresetsController sets;
+    if (sets.presets().isEmpty())
+        return standardKeywords();
+    QVariantMap set = sets.presetWithName(GeneralPrefs::sharedPrefs().keywordSet());
+    if (set.isEmpty())
+        set = sets.presets().first();
+    QStringList keywords;
+    for (const QVariant &keyword : set.value(sets.valuesKey()).toList()) {
+        if (const QString name = keyword.toMap().value("Name").toString(); !name.isEmpty())
+            keywords.append(name);
+    }
+    return keywords;
+}
+
+// However images write a keyword, it is offered once: "Still Life".
+QString capitalized(const QString &keyword)
+{
+    QString result = keyword.toLower();
+    for (qsizetype i = 0; i < result.size(); ++i) {
+        if (i == 0 || result[i - 1].isSpace())
+            result[i] = result[i].toUpper();
+    }
+    return result;
+}
+
+QStringList keywordsOf(const ImageList &images)
+{
+    QStringList keywords;
+    for (const auto &image : images) {
+        for (const QString &keyword : image->edits().keywords)
+            keywords.append(capitalized(keyword));
+    }
+    keywords.removeDuplicates();
+    return keywords;
+}
+
+QAction *addItem(QMenu &menu, const QString &name, const std::function<void()> &chosen)
+{
+    return menu.addAction(QString(name).replace("&", "&&"), chosen);
+}
+
+// A menu that is filled anew each time it opens.
+QMenu *addMenu(QMenu &menu, const QString &title, const std::function<void(QMenu &)> &fill)
+{
+    QMenu *submenu = menu.addMenu(title);
+    QObject::connect(submenu, &QMenu::aboutToShow, submenu, [=] {
+        submenu->clear();
+        fill(*submenu);
+    });
+    return submenu;
+}
+
+void fillPresetsMenu(QMenu &menu)
+{
+    Setting<QString> &chosen = GeneralPrefs::sharedPrefs().keywordSet;
+    const KeywordsPresetsController sets;
+    for (const QVariantMap &set : sets.presets()) {
+        if (!set.value(sets.enabledKey()).toBool())
+            continue;
+        const QString name = sets.nameOf(set);
+        QAction *item = addItem(menu, name, [&chosen, name] { chosen.set(name); });
+        item->setCheckable(true);
+        item->setChecked(name == chosen());
+    }
+    menu.addSeparator();
+    menu.addAction(text("Edit Keyword Sets…"),
+        [] { KeywordsWindowController(QApplication::activeWindow()).runModal(); });
+}
+
+} // namespace
+
+void addKeywordMenus(QMenu &menu, const std::function<ImageList()> &images)
+{
+    QMenu *add = addMenu(menu, text("Add Keyword"), [=](QMenu &menu) {
+        for (const QString &keyword : keywordsOfSet())
+            addItem(menu, keyword, [=] { imageEdits::addKeyword(images(), keyword); });
+    });
+    QMenu *remove = addMenu(menu, text("Remove Keyword"), [=](QMenu &menu) {
+        for (const QString &keyword : keywordsOf(images()))
+            addItem(menu, keyword, [=] { imageEdits::removeKeyword(images(), keyword); });
+    });
+    QObject::connect(&menu, &QMenu::aboutToShow, add, [=] {
+        add->setEnabled(!images().isEmpty());
+        remove->setEnabled(!keywordsOf(images()).isEmpty());
+    });
+}
+
+void addKeywordSetMenu(QMenu &menu)
+{
+    addMenu(menu, text("Keyword Set"), fillPresetsMenu);
+}
