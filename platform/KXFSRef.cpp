@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 
+#include "FilesByPath.h"
 #include "WeakMap.h"
 #include "onMainThread.h"
 
@@ -17,7 +18,7 @@ struct KXFSRef::File {
 
 struct KXFSRef::Registry {
     std::mutex mutex; // for the files as well
-    WeakMap<std::string, File> byPath;
+    FilesByPath<File> byPath;
     WeakMap<FileIdentity, File> byIdentity;
 
     static Registry &shared()
@@ -45,29 +46,15 @@ struct KXFSRef::Registry {
     }
 
     // Where a file was seen that is now found at a path where none was known.
-    std::optional<std::string> pathBefore(const std::string &path, const FileIdentity &identity)
+    std::optional<std::string> pathBefore(const FileIdentity &identity)
     {
-        std::lock_guard lock(mutex);
         // Without a birth time, an inode's number may have belonged to another file before.
-        if (!identity.birthTime || byPath.find(path))
-            return std::nullopt;
-        const auto file = byIdentity.find(identity);
+        const auto file = identity.birthTime ? byIdentity.find(identity) : nullptr;
         if (!file || file->identity != identity)
             return std::nullopt;
         if (!byPath.find(file->path))
             byPath.insert(file->path, file); // somebody took it for deleted
         return file->path;
-    }
-
-    // A file or folder and everything in it.
-    std::vector<std::shared_ptr<File>> take(const std::string &path)
-    {
-        auto taken = byPath.take(path, [&](const std::string &other) { return other == path; });
-        const std::string folder = path + '/';
-        auto inside =
-            byPath.take(folder, [&](const std::string &other) { return other.starts_with(folder); });
-        taken.insert(taken.end(), inside.begin(), inside.end());
-        return taken;
     }
 };
 
@@ -118,12 +105,15 @@ KXFSRef KXFSRef::fsRefForPath(const fs::path &path)
 KXFSRef KXFSRef::fsRefForFile(const std::string &path, const FileIdentity &identity)
 {
     Registry &registry = Registry::shared();
-    const auto before = registry.pathBefore(path, identity);
-    if (before && FileIdentity::of(*before) != identity)
-        moved(*before, path);
-
     std::unique_lock lock(registry.mutex);
-    const auto file = registry.byPath.find(path);
+    auto file = registry.byPath.find(path);
+    if (const auto before = file ? std::nullopt : registry.pathBefore(identity)) {
+        lock.unlock();
+        if (FileIdentity::of(*before) != identity)
+            moved(*before, path);
+        lock.lock();
+        file = registry.byPath.find(path);
+    }
     if (!file)
         return KXFSRef(registry.add(path, identity));
     const bool isNewVersion = registry.update(file, identity);
@@ -180,7 +170,7 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
     {
         Registry &registry = Registry::shared();
         std::lock_guard lock(registry.mutex);
-        for (const auto &file : registry.take(oldPath)) {
+        for (const auto &file : registry.byPath.take(oldPath)) {
             file->path.replace(0, oldPath.size(), newPath);
             // Where a file was known, this is its new version.
             if (!registry.byPath.find(file->path))
@@ -195,7 +185,7 @@ void KXFSRef::removed(const fs::path &path)
 {
     Registry &registry = Registry::shared();
     std::lock_guard lock(registry.mutex);
-    registry.take(textOf(path));
+    registry.byPath.take(textOf(path));
 }
 
 FileReferenceNews &FileReferenceNews::shared()

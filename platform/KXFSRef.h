@@ -73,6 +73,17 @@ inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
     return qHash(quint64(ref.hash()), seed);
 }
 
+template <> struct std::hash<KXFSRef> {
+    size_t operator()(const KXFSRef &ref) const { return ref.hash(); }
+};
+
+template <> struct std::hash<FileIdentity> {
+    size_t operator()(const FileIdentity &identity) const
+    {
+        return qHashMulti(0, identity.device, identity.inode, identity.birthTime);
+    }
+};
+
 // What becomes of the files that somebody refers to. Sent on the main thread.
 class FileReferenceNews : public QObject {
     Q_OBJECT
