@@ -51,13 +51,14 @@ void FileReplacement::inherit()
     struct stat old;
     if (stat(m_file.c_str(), &old))
         return;
-    // Only the administrator can keep another owner, and some file systems know no permissions.
-    (void)!chown(m_path.c_str(), old.st_uid, old.st_gid);
-    (void)!chmod(m_path.c_str(), old.st_mode & 07777);
+    // First, since a file that nobody may write takes no attributes.
     for (const auto &[name, value] : SystemAttributes::readAll(m_file)) {
         if (!SystemAttributes::read(m_path, name))
             SystemAttributes::write(m_path, name, value);
     }
+    // Only the administrator can keep another owner, and some file systems know no permissions.
+    (void)!chown(m_path.c_str(), old.st_uid, old.st_gid);
+    (void)!chmod(m_path.c_str(), old.st_mode & 07777);
 }
 
 void FileReplacement::flush()
