@@ -14,8 +14,8 @@
 ToolbarController::ToolbarController(const ToolbarDefinition &definition, QWidget *parent)
     : QToolBar(parent)
     , m_definition(definition)
-    , m_items((definition.identifier + " items").toLatin1(), definition.standardItems)
-    , m_style((definition.identifier + " style").toLatin1(), Qt::ToolButtonIconOnly)
+    , m_items(definition.identifier + " items", definition.standardItems)
+    , m_style(definition.identifier + " style", Qt::ToolButtonIconOnly)
 {
     setMovable(false);
     connect(&m_items, &SettingBase::changed, this, &ToolbarController::arrange);

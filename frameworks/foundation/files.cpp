@@ -37,7 +37,7 @@ void exchange(const fs::path &a, const fs::path &b)
     if (!renameat2(AT_FDCWD, a.c_str(), AT_FDCWD, b.c_str(), RENAME_EXCHANGE))
         return;
     if (errno != EINVAL && errno != ENOSYS)
-        throw fs::filesystem_error("Can't replace", b, std::error_code(errno, std::generic_category()));
+        throwFileError("Can't replace", b);
     const fs::path aside = hiddenSibling(b);
     fs::rename(b, aside);
     try {
