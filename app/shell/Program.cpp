@@ -27,7 +27,6 @@ void tellUnsaved(const QList<KXFSRef> &files, const QString &reason)
 
 Program::Program()
 {
-    followAppearance();
     addCommands();
     addUndo();
     addPanels();
@@ -35,6 +34,13 @@ Program::Program()
     makeMainMenu(actions);
     ImageWindowController::openBrowser = opening::showInBrowser;
     QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &actions, tellUnsaved);
+    // Once is enough: each later change tries again.
+    QObject::connect(
+        &settings, &Settings::saveFailed, &actions,
+        [](const QString &reason) {
+            alert(QApplication::activeWindow(), text("The settings can't be saved."), reason);
+        },
+        Qt::SingleShotConnection);
 }
 
 Program::~Program()
@@ -44,17 +50,6 @@ Program::~Program()
         if (window && !window->parentWidget())
             delete window;
     }
-}
-
-void Program::followAppearance()
-{
-    const auto update = [this] {
-        const AppearanceStyle style = generalPrefs.appearanceStyle();
-        theme.setDark(
-            style == AppearanceStyle::System ? std::nullopt : std::optional(style == AppearanceStyle::Dark));
-    };
-    QObject::connect(&generalPrefs.appearanceStyle, &SettingBase::changed, &theme, update);
-    update();
 }
 
 void Program::addCommands()

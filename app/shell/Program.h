@@ -12,10 +12,10 @@
 #include "ImageSorting.h"
 #include "KXFileOperation.h"
 #include "MapsPrefs.h"
+#include "PreferredTheme.h"
 #include "SlideshowPrefs.h"
 #include "ThumbnailManager.h"
 #include "VolumeTable.h"
-#include "theme.h"
 
 #include <QPointer>
 
@@ -29,13 +29,13 @@ struct Program {
 
     Settings settings;
     GeneralPrefs generalPrefs;
+    PreferredTheme theme; // its colours are defaults of others
     BrowserPrefs browserPrefs;
     DisplayPrefs displayPrefs;
     MapsPrefs mapsPrefs;
     SlideshowPrefs slideshowPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ImageSorting sorting;
-    Theme theme;
     ActionRouter actions;
     VolumeTable volumes;
     IVEditingManager edits;
@@ -46,7 +46,6 @@ struct Program {
     KXFileOperation fileTasks;
 
 private:
-    void followAppearance();
     void addCommands();
     void addUndo();
     static void addPanels();

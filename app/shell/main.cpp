@@ -2,6 +2,7 @@
 #include "ImageIOInitialize.h"
 #include "Program.h"
 #include "Termination.h"
+#include "onMainThread.h"
 #include "opening.h"
 #include "systemImages.h"
 
@@ -36,5 +37,7 @@ int main(int argc, char **argv)
     const Termination termination(QApplication::quit);
     instance.listen(opening::openAll);
     opening::openAll(paths);
-    return QApplication::exec();
+    const int status = QApplication::exec();
+    stopWaitingForMainThread();
+    return status;
 }
