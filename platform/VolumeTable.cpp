@@ -1,6 +1,7 @@
 #include "VolumeTable.h"
 
 #include "PropertyList.h"
+#include "isInside.h"
 #include "text.h"
 
 #include <algorithm>
@@ -24,8 +25,6 @@ constexpr char mountTable[] = "/proc/self/mountinfo";
 constexpr char identityFile[] = ".voskdisk";
 constexpr char identityKey[] = "diskUuid";
 
-VolumeTable *first = nullptr;
-
 // "\040" stands for a blank, and so on.
 std::string unescaped(const std::string &text, const char *prefix, int digits, int base)
 {
@@ -40,11 +39,6 @@ std::string unescaped(const std::string &text, const char *prefix, int digits, i
         i += length + digits - 1;
     }
     return result;
-}
-
-bool isInside(const fs::path &path, const fs::path &folder)
-{
-    return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
 
 bool isNetworkType(const std::string &type)
@@ -186,26 +180,11 @@ VolumeTable::VolumeTable()
     : m_table(open(mountTable, O_RDONLY | O_CLOEXEC))
     , m_volumes(readVolumes())
 {
-    if (!first)
-        first = this;
     if (!m_table.isOpen())
         return;
     // The system reports a change of the table as an exception.
     const auto notifier = new QSocketNotifier(m_table, QSocketNotifier::Exception, this);
     connect(notifier, &QSocketNotifier::activated, this, &VolumeTable::update);
-}
-
-VolumeTable::~VolumeTable()
-{
-    if (first == this)
-        first = nullptr;
-}
-
-VolumeTable &VolumeTable::shared()
-{
-    if (!first)
-        qFatal("Nobody knows what is mounted yet: make a VolumeTable first.");
-    return *first;
 }
 
 void VolumeTable::update()

@@ -10,6 +10,7 @@
 #include <QString>
 
 #include "FileDescriptor.h"
+#include "SharedObject.h"
 
 // One mounted file system.
 struct Volume {
@@ -29,14 +30,10 @@ struct Volume {
 
 // What is mounted, read again whenever that changes. Made on the main thread; all functions are safe to use
 // from any thread.
-class VolumeTable : public QObject {
+class VolumeTable : public QObject, public SharedObject<VolumeTable> {
     Q_OBJECT
 public:
     VolumeTable();
-    ~VolumeTable() override;
-
-    // The first one made, for as long as it lives.
-    static VolumeTable &shared();
 
     std::vector<Volume> mountedVolumes() const; // the browsable ones
     // Where a path lies: of nested volumes the innermost. It asks no disk, so it never waits for a dead one.

@@ -4,6 +4,7 @@
 #include "FontsAndColorsPrefs.h"
 #include "KXImageTextFieldCell.h"
 #include "fileUrls.h"
+#include "isInside.h"
 
 #include <algorithm>
 #include <iterator>
@@ -11,15 +12,6 @@
 #include <QMimeData>
 
 namespace fs = std::filesystem;
-
-namespace {
-
-bool isInside(const fs::path &path, const fs::path &folder)
-{
-    return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
-}
-
-} // namespace
 
 SidebarModel::SidebarModel(IVDirectoryRoot &root, QObject *parent)
     : QAbstractItemModel(parent)

@@ -9,8 +9,6 @@ namespace {
 
 constexpr int levels = 10;
 
-IVUndoManager *first = nullptr;
-
 class EditsStep : public QUndoCommand {
 public:
     struct Change {
@@ -65,21 +63,6 @@ private:
 IVUndoManager::IVUndoManager()
 {
     m_stack.setUndoLimit(levels);
-    if (!first)
-        first = this;
-}
-
-IVUndoManager::~IVUndoManager()
-{
-    if (first == this)
-        first = nullptr;
-}
-
-IVUndoManager &IVUndoManager::sharedUndoManager()
-{
-    if (!first)
-        qFatal("Nothing can be undone yet: make an IVUndoManager first.");
-    return *first;
 }
 
 void IVUndoManager::change(

@@ -1,21 +1,18 @@
 #pragma once
 
 #include "IVImage.h"
+#include "SharedObject.h"
 
 #include <functional>
 
 #include <QUndoStack>
 
 // Changes the edits of images in steps that can be undone. One stack serves all windows. Main thread only.
-class IVUndoManager {
+class IVUndoManager : public SharedObject<IVUndoManager> {
 public:
     IVUndoManager();
-    ~IVUndoManager();
-    IVUndoManager(const IVUndoManager &) = delete;
-    IVUndoManager &operator=(const IVUndoManager &) = delete;
 
-    // The first one made, for as long as it lives.
-    static IVUndoManager &sharedUndoManager();
+    static IVUndoManager &sharedUndoManager() { return shared(); }
 
     // One step, called by its name ("Rating"). Nothing is recorded when nothing changes. What is done in one
     // gesture, such as dragging a slider, becomes one step.

@@ -4,6 +4,7 @@
 #include "ImageManager.h"
 #include "ImageNews.h"
 #include "VolumeTable.h"
+#include "isInside.h"
 #include "text.h"
 
 #include <algorithm>
@@ -19,16 +20,9 @@ namespace {
 constexpr int readerCount = 16;
 constexpr std::chrono::milliseconds patience{1000};
 
-IVDirectoryRoot *first = nullptr;
-
 fs::path systemFolder(QStandardPaths::StandardLocation location)
 {
     return QStandardPaths::writableLocation(location).toStdString();
-}
-
-bool isInside(const fs::path &path, const fs::path &folder)
-{
-    return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
 
 // A file stands for its folder.
@@ -48,8 +42,6 @@ IVDirectoryRoot::IVDirectoryRoot()
     , m_volumes(std::make_shared<IVSpecialDirectory>(
           *this, "/Volumes", text("Volumes"), [this] { return mountedVolumes(); }))
 {
-    if (!first)
-        first = this;
     m_volumes->update();
     m_places->update();
     connect(&VolumeTable::shared(), &VolumeTable::changed, this, &IVDirectoryRoot::volumesChanged);
@@ -74,21 +66,12 @@ IVDirectoryRoot::IVDirectoryRoot()
 
 IVDirectoryRoot::~IVDirectoryRoot()
 {
-    if (first == this)
-        first = nullptr;
     m_queue->cancelAllOperations();
     if (m_queue->waitUntilDone(patience))
         return;
     // A dead disk holds a reader. Only the end of the process frees it, so what it uses stays.
     static auto &abandoned = *new std::vector<std::pair<RAOperationQueue *, QuarvQueue *>>;
     abandoned.emplace_back(m_queue.release(), m_watcher.release());
-}
-
-IVDirectoryRoot &IVDirectoryRoot::sharedRoot()
-{
-    if (!first)
-        qFatal("Nobody knows the folders yet: make an IVDirectoryRoot first.");
-    return *first;
 }
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryAtPath(const fs::path &path)

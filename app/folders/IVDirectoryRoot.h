@@ -2,16 +2,16 @@
 
 #include "IVSpecialDirectory.h"
 #include "RAOperationQueue.h"
+#include "SharedObject.h"
 
 // Owns the folders that the program knows, one object a path, and the roots of the sidebar. Made after
 // VolumeTable, BrowserPrefs, IVEditingManager and ImageManager.
-class IVDirectoryRoot : public QObject {
+class IVDirectoryRoot : public QObject, public SharedObject<IVDirectoryRoot> {
     Q_OBJECT
 public:
     IVDirectoryRoot();
     ~IVDirectoryRoot() override;
-    // The first one made, for as long as it lives.
-    static IVDirectoryRoot &sharedRoot();
+    static IVDirectoryRoot &sharedRoot() { return shared(); }
 
     // The folder at a path, or the folder of the file there. None when nothing is there.
     std::shared_ptr<IVDirectory> directoryAtPath(const std::filesystem::path &path);

@@ -14,8 +14,6 @@ namespace {
 
 constexpr std::chrono::seconds saveInterval{5};
 
-IVEditingManager *first = nullptr;
-
 // Somebody deleted the file, so that nothing is lost with its edits.
 bool isDeleted(const fs::path &file)
 {
@@ -34,8 +32,6 @@ void fetchLeftBehind(const fs::path &from, const fs::path &to)
 
 IVEditingManager::IVEditingManager()
 {
-    if (!first)
-        first = this;
     connect(&m_timer, &QTimer::timeout, this, [this] {
         if (hasChanges())
             saveSoon();
@@ -60,15 +56,6 @@ IVEditingManager::~IVEditingManager()
 {
     m_queue.waitUntilDone();
     saveChanges();
-    if (first == this)
-        first = nullptr;
-}
-
-IVEditingManager &IVEditingManager::defaultEditingManager()
-{
-    if (!first)
-        qFatal("Nobody saves edits yet: make an IVEditingManager first.");
-    return *first;
 }
 
 IVEditingManager::ObjectPtr IVEditingManager::editingObjectForFSRef(const KXFSRef &ref)

@@ -2,6 +2,7 @@
 
 #include "IVEditingObject.h"
 #include "RAOperationQueue.h"
+#include "SharedObject.h"
 #include "WeakMap.h"
 
 #include <atomic>
@@ -13,14 +14,13 @@
 // Hands out the edits of files and saves them: ratings, tags and texts at once, what changes the look every
 // few seconds, and all that is left before it is destroyed. Made and destroyed on the main thread; all
 // functions are safe to use from any thread.
-class IVEditingManager : public QObject {
+class IVEditingManager : public QObject, public SharedObject<IVEditingManager> {
     Q_OBJECT
 public:
     IVEditingManager();
     ~IVEditingManager() override;
 
-    // The first one made, for as long as it lives.
-    static IVEditingManager &defaultEditingManager();
+    static IVEditingManager &defaultEditingManager() { return shared(); }
 
     std::shared_ptr<IVEditingObject> editingObjectForFSRef(const KXFSRef &ref);
     // To be told by whoever learns that a file's attributes changed. Reads them again in the background.

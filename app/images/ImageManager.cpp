@@ -13,8 +13,6 @@ namespace {
 // A picture that takes longer is shown as far as it has arrived.
 constexpr std::chrono::milliseconds patience{200};
 
-ImageManager *first = nullptr;
-
 } // namespace
 
 // What a worker knows of a request.
@@ -50,8 +48,6 @@ public:
 
 ImageManager::ImageManager()
 {
-    if (!first)
-        first = this;
     m_progress.setInterval(patience);
     connect(&m_progress, &QTimer::timeout, this, &ImageManager::tellWhatCanBeDrawn);
 }
@@ -64,15 +60,6 @@ ImageManager::~ImageManager()
         for (const JobPtr &job : m_running)
             job->stop.request_stop();
     }
-    if (first == this)
-        first = nullptr;
-}
-
-ImageManager &ImageManager::shared()
-{
-    if (!first)
-        qFatal("Nobody loads pictures yet: make an ImageManager first.");
-    return *first;
 }
 
 ImageManager::RequestPtr ImageManager::loadImage(const std::shared_ptr<IVImage> &image)

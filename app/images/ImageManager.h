@@ -4,6 +4,7 @@
 #include "PictureTiles.h"
 #include "RAOperationQueue.h"
 #include "RecyclerManager.h"
+#include "SharedObject.h"
 
 #include <map>
 #include <mutex>
@@ -14,7 +15,7 @@
 
 // Loads whole pictures for windows, the last one asked for first. A picture stays in memory as long as its
 // request, or anybody who draws it, lives. Made, used and destroyed on the main thread.
-class ImageManager : public QObject {
+class ImageManager : public QObject, public SharedObject<ImageManager> {
     Q_OBJECT
 public:
     class Request;
@@ -22,8 +23,6 @@ public:
 
     ImageManager();
     ~ImageManager() override;
-    // The first one made, for as long as it lives.
-    static ImageManager &shared();
 
     // Dropping the request ends the load or lets the picture go. Nothing is told of an image that is loaded
     // already: ask its state.

@@ -8,18 +8,6 @@
 #include "onMainThread.h"
 #include "text.h"
 
-namespace {
-
-KXFileOperation *first = nullptr;
-
-} // namespace
-
-KXFileOperation::KXFileOperation()
-{
-    if (!first)
-        first = this;
-}
-
 KXFileOperation::~KXFileOperation()
 {
     m_queue.cancelAllOperations();
@@ -27,15 +15,6 @@ KXFileOperation::~KXFileOperation()
     while (!m_queue.waitUntilDone(std::chrono::milliseconds(10)))
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     delete m_window;
-    if (first == this)
-        first = nullptr;
-}
-
-KXFileOperation &KXFileOperation::sharedFileOperation()
-{
-    if (!first)
-        qFatal("Nobody copies files yet: make a KXFileOperation first.");
-    return *first;
 }
 
 void KXFileOperation::copy(const Paths &items, const std::filesystem::path &folder)

@@ -2,6 +2,7 @@
 
 #include "FileTask.h"
 #include "RAOperationQueue.h"
+#include "SharedObject.h"
 
 #include <memory>
 #include <vector>
@@ -13,17 +14,15 @@
 
 // Runs tasks with files in the background, one at a time. Made after IVEditingManager, used and destroyed on
 // the main thread.
-class KXFileOperation : public QObject {
+class KXFileOperation : public QObject, public SharedObject<KXFileOperation> {
     Q_OBJECT
 public:
     using Paths = std::vector<std::filesystem::path>;
     using TaskPtr = std::shared_ptr<FileTask>;
 
-    KXFileOperation();
     // Stops all tasks and waits until they have cleaned up.
     ~KXFileOperation() override;
-    // The first one made, for as long as it lives.
-    static KXFileOperation &sharedFileOperation();
+    static KXFileOperation &sharedFileOperation() { return shared(); }
 
     // Names that are taken are asked about; each task reports its end.
     void copy(const Paths &items, const std::filesystem::path &folder);

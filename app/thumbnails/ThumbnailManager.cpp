@@ -16,8 +16,6 @@ constexpr int budget = 256 * 1024; // kilobytes
 // While a picture loads that somebody waits for.
 constexpr double reducedSpeed = 0.25;
 
-ThumbnailManager *first = nullptr;
-
 int kilobytes(QSize size)
 {
     return int(qint64(size.width()) * size.height() * 4 / 1024) + 1;
@@ -41,8 +39,6 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
           }))
     , m_thumbnails(budget)
 {
-    if (!first)
-        first = this;
     // Threads of others may ask for longer than this lives.
     IVImage::storedMetadata = [cache = std::weak_ptr(m_cache)](const IVImage &image) {
         const auto living = cache.lock();
@@ -66,20 +62,11 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
 
 ThumbnailManager::~ThumbnailManager()
 {
-    if (first == this)
-        first = nullptr;
     for (const auto &[key, job] : m_jobs)
         job->stop.request_stop();
     // A dead disk holds a thread. Only the end of the process frees it, so what it uses stays.
     if (!m_builder->stop())
         m_builder.release();
-}
-
-ThumbnailManager &ThumbnailManager::shared()
-{
-    if (!first)
-        qFatal("Nobody builds thumbnails yet: make a ThumbnailManager first.");
-    return *first;
 }
 
 void ThumbnailManager::setWanted(const QObject *owner, const ImageList &images, QSize box)

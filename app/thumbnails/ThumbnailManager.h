@@ -1,5 +1,6 @@
 #pragma once
 
+#include "SharedObject.h"
 #include "ThumbnailBuilder.h"
 
 #include <map>
@@ -12,13 +13,11 @@
 
 // Builds thumbnails on all cores, what is visible first, and keeps them in the thumbnail database. Made after
 // VolumeTable, IVEditingManager, ImageManager and IVDirectoryRoot; main thread only.
-class ThumbnailManager : public QObject {
+class ThumbnailManager : public QObject, public SharedObject<ThumbnailManager> {
     Q_OBJECT
 public:
     explicit ThumbnailManager(const std::filesystem::path &database);
     ~ThumbnailManager() override;
-    // The first one made, for as long as it lives.
-    static ThumbnailManager &shared();
 
     // The images a view wants, most urgent first; it takes the place of what the view wanted before. The box
     // is in device pixels. An owner that is destroyed wants nothing.

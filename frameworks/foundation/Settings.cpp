@@ -13,8 +13,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-Settings *first = nullptr;
-
 // A dragged slider sets its value many times a second.
 constexpr auto pauseBeforeWriting = std::chrono::milliseconds(100);
 
@@ -31,8 +29,6 @@ void put(auto &values, const QString &key, const QVariant &value)
 Settings::Settings(fs::path file)
     : m_file(std::move(file))
 {
-    if (!first)
-        first = this;
     if (m_file.empty())
         return;
     try {
@@ -47,15 +43,6 @@ Settings::Settings(fs::path file)
 Settings::~Settings()
 {
     m_writer = {};
-    if (first == this)
-        first = nullptr;
-}
-
-Settings &Settings::shared()
-{
-    if (!first)
-        qFatal("There are no settings yet: make a Settings object first.");
-    return *first;
 }
 
 QVariant Settings::value(const QString &key) const

@@ -9,6 +9,7 @@
 #include <QObject>
 #include <QVariant>
 
+#include "SharedObject.h"
 #include "programFolders.h"
 
 // The user's settings by key, in one property list file. It holds only what somebody has set, never a
@@ -16,7 +17,7 @@
 //
 // Values are read from any thread and changed on the main thread. A change is written a moment later by a
 // thread of its own, merged with what other processes wrote in the meantime.
-class Settings : public QObject {
+class Settings : public QObject, public SharedObject<Settings> {
     Q_OBJECT
 
 public:
@@ -24,9 +25,6 @@ public:
     explicit Settings(std::filesystem::path file = programFolders::settings() / "settings.plist");
     // Writes what is not written yet.
     ~Settings() override;
-
-    // The first one made, for as long as it lives.
-    static Settings &shared();
 
     // Invalid when nobody has set the key.
     QVariant value(const QString &key) const;
