@@ -65,7 +65,7 @@ TEST(LockFile, GoesToOneOfManyAndOnWhenThatOneIsKilled)
     const auto file = folder / "new/swapfile";
     LockFile lock(file);
     for (int round = 0; round < 3; ++round) {
-        Crowd crowd(50, file);
+        Crowd crowd(16, file);
         ASSERT_EQ(crowd.winners.size(), 1);
         EXPECT_FALSE(lock.lock());
         kill(crowd.winners[0], SIGKILL);

@@ -184,7 +184,7 @@ TEST(FileReplacement, KeepsWhatBelongsToTheFile)
 {
     TempFolder folder;
     makePicture(folder / "a.jpg", "old", false);
-    fs::permissions(folder / "a.jpg", fs::perms(0640));
+    fs::permissions(folder / "a.jpg", fs::perms(0440));
     fs::create_symlink("a.jpg", folder / "link");
     {
         FileReplacement unfinished(folder / "a.jpg");
@@ -195,7 +195,7 @@ TEST(FileReplacement, KeepsWhatBelongsToTheFile)
     version.replace();
     EXPECT_EQ(readFile(folder / "a.jpg"), "new");
     EXPECT_TRUE(fs::is_symlink(folder / "link"));
-    EXPECT_EQ(fs::status(folder / "a.jpg").permissions(), fs::perms(0640));
+    EXPECT_EQ(fs::status(folder / "a.jpg").permissions(), fs::perms(0440));
     EXPECT_EQ(ExtendedAttributes(folder / "a.jpg").value(AttributeNames::rating), 3.0);
     EXPECT_THAT(names(folder.path()), testing::ElementsAre("a.jpg", "a.xmp", "link"));
 
