@@ -95,6 +95,27 @@ TEST_F(IVImageTest, LooksTheSameAtAnySize)
     }
 }
 
+TEST_F(IVImageTest, ShowsACropBeforeItIsStored)
+{
+    const auto image = makeImage("cropped.png");
+    const Edits::Frame stored{1, QRect(0, 0, 80, 30), 0};
+    image->editingObject().change([&](Edits &edits) { edits.frames[Edits::AllFrames] = stored; });
+    IVImageDrawable drawable(image, image->load());
+    ASSERT_EQ(drawable.size(), QSize(80, 30));
+
+    // The whole picture, so that the user can choose.
+    drawable.setLocalCrop(Edits::Frame());
+    EXPECT_EQ(drawable.size(), QSize(80, 60));
+    EXPECT_EQ(drawable.getPixelColorAtLocation({60, 50}), QColor(Qt::blue));
+    drawable.setLocalCrop(Edits::Frame{1, QRect(45, 35, 20, 20), 2});
+    EXPECT_EQ(drawable.size(), QSize(20, 20));
+    EXPECT_EQ(paint(drawable, {0, 0, 20, 20}, {20, 20}).pixelColor(15, 15), QColor(Qt::blue));
+    EXPECT_EQ(image->edits().frame(0), stored);
+
+    drawable.setLocalCrop(std::nullopt);
+    EXPECT_EQ(drawable.size(), QSize(80, 30));
+}
+
 // A picture whose pixels change until it is complete.
 class ArrivingPicture : public Picture {
 public:
