@@ -4,8 +4,17 @@
 
 #include <QtGlobal>
 
-RAOperationQueue::RAOperationQueue(int maxConcurrentOperationCount)
+#include <sys/resource.h>
+
+namespace {
+
+constexpr int niceness = 5; // a third of the time that others get
+
+} // namespace
+
+RAOperationQueue::RAOperationQueue(int maxConcurrentOperationCount, Manners manners)
     : m_maximum(std::max(1, maxConcurrentOperationCount))
+    , m_manners(manners)
 {
 }
 
@@ -65,6 +74,8 @@ RAOperationQueue::Operation RAOperationQueue::take()
 
 void RAOperationQueue::runOperations(std::stop_token stop)
 {
+    if (m_manners == Manners::Nice)
+        setpriority(PRIO_PROCESS, 0, niceness); // of this thread alone
     std::unique_lock lock(m_mutex);
     while (m_wake.wait(lock, stop, [this] { return canRun(); })) {
         Operation operation = take();

@@ -15,7 +15,10 @@ public:
     // Ends soon after a stop was requested. An exception ends the work, never the thread.
     using Work = std::function<void(std::stop_token stop)>;
 
-    explicit RAOperationQueue(int maxConcurrentOperationCount = numberOfCPUs());
+    // Threads that are nice leave the processors to others, such as the main thread, where all want them.
+    enum class Manners { Usual, Nice };
+    explicit RAOperationQueue(
+        int maxConcurrentOperationCount = numberOfCPUs(), Manners manners = Manners::Usual);
     // Drops what waits, stops what runs and waits for its end.
     ~RAOperationQueue();
     RAOperationQueue(const RAOperationQueue &) = delete;
@@ -60,6 +63,7 @@ private:
     Operations m_urgent;
     std::vector<std::stop_source> m_running;
     size_t m_maximum;
+    const Manners m_manners;
     bool m_isSuspended = false;
     std::vector<std::jthread> m_threads;
 };

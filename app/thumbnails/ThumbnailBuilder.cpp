@@ -79,7 +79,9 @@ void ThumbnailBuilder::build(const JobPtr &job) const
 QImage ThumbnailBuilder::thumbnail(const Job &job) const
 {
     const std::stop_token stop = job.stop.get_token();
-    const auto picture = m_cache->load(*job.image, job.box, stop);
+    auto picture = job.isAnew ? nullptr : m_cache->find(*job.image, job.box);
+    if (!picture)
+        picture = m_cache->make(*job.image, job.box, stop);
     if (!picture)
         return {};
     const Edits edits = job.image->edits();

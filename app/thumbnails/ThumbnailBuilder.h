@@ -15,6 +15,7 @@ public:
     struct Job {
         std::shared_ptr<IVImage> image;
         QSize box; // device pixels
+        bool isAnew = false; // from the file, whatever is stored
         std::stop_source stop = {};
         bool isTaken = false; // the builder's
     };
@@ -45,5 +46,5 @@ private:
     const Built m_built;
     std::mutex m_mutex; // guards the jobs
     std::deque<JobPtr> m_waiting;
-    RAOperationQueue m_queue;
+    RAOperationQueue m_queue{RAOperationQueue::numberOfCPUs(), RAOperationQueue::Manners::Nice};
 };

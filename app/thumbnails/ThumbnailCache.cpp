@@ -111,14 +111,25 @@ PictureGeometry thumbnailGeometry(const Picture &picture, const Edits &edits, QS
     return geometry;
 }
 
-std::shared_ptr<const Picture> ThumbnailCache::load(IVImage &image, QSize box, const std::stop_token &stop)
+std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize box) const
+{
+    const auto stored = current(image);
+    const auto metadata = stored ? decoded(stored->metadata) : nullptr;
+    const QImage copy = metadata ? QImage::fromData(stored->thumbnail) : QImage();
+    if (copy.isNull())
+        return nullptr;
+    image.learn(*metadata);
+    const auto length = [&](uint16_t tag) {
+        return int(metadata->getTag(Metadata::ImageIO, tag)->integer());
+    };
+    const auto picture = std::make_shared<StillPicture>(
+        copy, QSize(length(Metadata::Width), length(Metadata::Height)), orientationOf(*metadata));
+    return suffices(*picture, image.edits(), box) ? picture : nullptr;
+}
+
+std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, const std::stop_token &stop)
 {
     const double date = dateOf(image.path()); // of before, so that a change meanwhile is noticed
-    if (isEnabled()) {
-        const auto copy = storedCopy(image, date);
-        if (copy && suffices(*copy, image.edits(), box))
-            return copy;
-    }
     const auto picture = image.load(box.expandedTo({smallestSide, smallestSide}), stop);
     // Only the file knows of more frames.
     if (!picture || !isEnabled() || picture->numberOfFrames() != 1)
@@ -130,25 +141,14 @@ std::shared_ptr<const Picture> ThumbnailCache::load(IVImage &image, QSize box, c
     return std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
 }
 
-std::shared_ptr<const Picture> ThumbnailCache::storedCopy(const IVImage &image, double date) const
+std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image) const
 {
-    const auto stored = m_database.findWithPath(image.path());
-    if (!stored || stored->tmsCreate != date)
-        return nullptr;
-    const auto metadata = decoded(stored->metadata);
-    const QImage copy = QImage::fromData(stored->thumbnail);
-    if (!metadata || copy.isNull())
-        return nullptr;
-    image.learn(*metadata);
-    const auto length = [&](uint16_t tag) {
-        return int(metadata->getTag(Metadata::ImageIO, tag)->integer());
-    };
-    return std::make_shared<StillPicture>(
-        copy, QSize(length(Metadata::Width), length(Metadata::Height)), orientationOf(*metadata));
+    auto stored = isEnabled() ? m_database.findWithPath(image.path()) : std::nullopt;
+    return stored && stored->tmsCreate == dateOf(image.path()) ? stored : std::nullopt;
 }
 
 IVImage::MetadataPtr ThumbnailCache::metadata(const IVImage &image) const
 {
-    const auto stored = isEnabled() ? m_database.findWithPath(image.path()) : std::nullopt;
-    return stored && stored->tmsCreate == dateOf(image.path()) ? decoded(stored->metadata) : nullptr;
+    const auto stored = current(image);
+    return stored ? decoded(stored->metadata) : nullptr;
 }

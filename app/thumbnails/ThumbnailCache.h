@@ -16,16 +16,18 @@ public:
     {
     }
 
-    // What draws an image into a box (device pixels), decoded only when there is no copy. None when that
-    // fails or is stopped.
-    std::shared_ptr<const Picture> load(IVImage &image, QSize box, const std::stop_token &stop);
+    // What draws an image into a box (device pixels): the copy that is stored, if it is of the file as it is
+    // now and large enough.
+    std::shared_ptr<const Picture> find(const IVImage &image, QSize box) const;
+    // The same from the file, which leaves a copy. None when it fails or is stopped.
+    std::shared_ptr<const Picture> make(IVImage &image, QSize box, const std::stop_token &stop);
     // Of the file as it is now, or none.
     IVImage::MetadataPtr metadata(const IVImage &image) const;
 
     IVEditingContext &database() { return m_database; }
 
 private:
-    std::shared_ptr<const Picture> storedCopy(const IVImage &image, double date) const;
+    std::optional<DBThumbnail> current(const IVImage &image) const; // of the file as it is now
 
     IVEditingContext m_database;
 };

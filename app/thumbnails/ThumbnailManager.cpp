@@ -102,7 +102,8 @@ void ThumbnailManager::updateJobs()
                 continue;
             job = std::exchange(known[key], nullptr);
             if (!job)
-                job = std::make_shared<ThumbnailBuilder::Job>(image, wish.box);
+                job = std::make_shared<ThumbnailBuilder::Job>(
+                    image, wish.box, m_refreshed.contains(image->fsRef()));
             jobs.push_back(job);
         }
     }
@@ -134,6 +135,7 @@ void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage 
         return;
     }
     m_jobs.erase(known);
+    m_refreshed.remove(job->image->fsRef());
     if (image.isNull()) {
         Q_EMIT failed(job->image);
     } else {
@@ -169,6 +171,14 @@ QPixmap ThumbnailManager::thumbnail(const std::shared_ptr<IVImage> &image, QSize
     const auto fitting =
         std::ranges::find_if(*known, [box](const Thumbnail &thumbnail) { return thumbnail.box == box; });
     return fitting != known->end() ? fitting->pixmap : known->back().pixmap;
+}
+
+void ThumbnailManager::refresh(const ImageList &images)
+{
+    for (const auto &image : images) {
+        m_refreshed.insert(image->fsRef());
+        image->contentChanged();
+    }
 }
 
 void ThumbnailManager::lookChanged(const QSet<KXFSRef> &files)

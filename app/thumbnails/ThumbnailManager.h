@@ -27,6 +27,9 @@ public:
     // older look.
     QPixmap thumbnail(const std::shared_ptr<IVImage> &image, QSize box);
 
+    // Makes thumbnails anew from the files, which may have changed without a trace.
+    void refresh(const ImageList &images);
+
     bool isBusy() const { return m_isBusy; }
 
 Q_SIGNALS:
@@ -59,6 +62,7 @@ private:
     std::unique_ptr<ThumbnailBuilder> m_builder;
     std::vector<Wish> m_wishes; // the newest first
     std::map<JobKey, ThumbnailBuilder::JobPtr> m_jobs; // what is wanted and not there
+    QSet<KXFSRef> m_refreshed; // to be made anew
     QCache<KXFSRef, Thumbnails> m_thumbnails; // by kilobytes
     bool m_isBusy = false;
 };

@@ -1,7 +1,7 @@
 #include "ThumbnailView.h"
 
 #include "CommandMenu.h"
-#include "ImageNews.h"
+#include "ThumbnailManager.h"
 #include "fileCommands.h"
 #include "fileUrls.h"
 #include "text.h"
@@ -16,19 +16,6 @@
 #include <QTimer>
 
 namespace fs = std::filesystem;
-
-namespace {
-
-// The pictures' files may have changed without a trace.
-void refresh(const ImageList &images)
-{
-    for (const auto &image : images) {
-        image->contentChanged();
-        ImageNews::shared().reportLookChanged(image->fsRef());
-    }
-}
-
-} // namespace
 
 void ThumbnailView::setObjectsController(IVObjectsController *controller)
 {
@@ -73,7 +60,7 @@ void ThumbnailView::showMenu(const QPoint &globalPosition)
         fillMenu(menu);
     if (const ImageList images = selectedImages(); !images.isEmpty()) {
         menu.addSeparator();
-        menu.addAction(text("Refresh"), m_widget, [images] { refresh(images); });
+        menu.addAction(text("Refresh"), m_widget, [images] { ThumbnailManager::shared().refresh(images); });
         addToMenu(menu);
     }
     menu.exec(globalPosition);

@@ -95,8 +95,11 @@ TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
     start();
     // The copy tells that it was used, since the file has another colour by now.
     const std::string date = output("stat -c %y " + quoted(image->path()));
-    makeImage("a.jpg", "-size 900x600 xc:lime");
-    output("touch -d " + quoted(date.substr(0, date.size() - 1)) + " " + quoted(image->path()));
+    const auto paint = [&](const std::string &color) {
+        makeImage("a.jpg", "-size 900x600 xc:" + color);
+        output("touch -d " + quoted(date.substr(0, date.size() - 1)) + " " + quoted(image->path()));
+    };
+    paint("lime");
     const auto again = IVImage::imageWithPath(image->path());
     EXPECT_TRUE(isLike(build(again), 100, 60, Qt::red));
     EXPECT_EQ(again->size(), QSize(900, 600));
@@ -111,6 +114,12 @@ TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
     writeFile(folder / "a.xmp", "");
     again->contentChanged();
     EXPECT_TRUE(isLike(build(again), 100, 60, QColor(0, 255, 0)));
+
+    paint("blue");
+    manager->refresh({again});
+    EXPECT_TRUE(waitFor([&] {
+        return isLike(manager->thumbnail(again, {200, 200}).toImage(), 100, 60, Qt::blue);
+    }));
 }
 
 TEST_F(ThumbnailManagerTest, ForgetsFilesThatAreGone)
