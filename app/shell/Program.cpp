@@ -46,7 +46,10 @@ Program::Program()
 Program::~Program()
 {
     ImageWindowController::openBrowser = nullptr;
-    for (const QPointer<QWidget> window : QApplication::topLevelWidgets()) {
+    // A window may take others with it.
+    const QWidgetList widgets = QApplication::topLevelWidgets();
+    const QList<QPointer<QWidget>> windows(widgets.begin(), widgets.end());
+    for (const QPointer<QWidget> &window : windows) {
         if (window && !window->parentWidget())
             delete window;
     }
