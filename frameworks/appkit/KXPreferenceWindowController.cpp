@@ -16,7 +16,6 @@ KXPreferenceWindowController::KXPreferenceWindowController(QWidget *parent)
     , m_page(new QWidget)
     , m_help(new QToolButton)
 {
-    setContextMenuPolicy(Qt::NoContextMenu);
     m_toolbar->setMovable(false);
     m_toolbar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
 

@@ -2,10 +2,16 @@
 
 #include <QKeyEvent>
 
+KXWindow::KXWindow(QWidget *parent)
+    : KXWindowController(parent)
+{
+    addCommand("closeWindow", [this] { close(); });
+}
+
 void KXWindow::keyPressEvent(QKeyEvent *event)
 {
     if (event->matches(QKeySequence::Cancel))
         close();
     else
-        QMainWindow::keyPressEvent(event);
+        KXWindowController::keyPressEvent(event);
 }

@@ -1,13 +1,13 @@
 #pragma once
 
-#include <QMainWindow>
+#include "KXWindowController.h"
 
-// A window that Escape closes.
-class KXWindow : public QMainWindow {
+// A window beside the main ones, which Escape closes.
+class KXWindow : public KXWindowController {
     Q_OBJECT
 
 public:
-    using QMainWindow::QMainWindow;
+    explicit KXWindow(QWidget *parent = nullptr);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -4,7 +4,7 @@
 
 #include "CommandTarget.h"
 
-// A main window of the program: it takes commands, and the keys of all commands work in it.
+// A window of the program: it takes commands, and the keys of all commands work in it.
 class KXWindowController : public QMainWindow, public CommandTarget {
     Q_OBJECT
 
