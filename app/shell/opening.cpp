@@ -2,8 +2,10 @@
 
 #include "BrowserPrefs.h"
 #include "BrowserWindowController.h"
+#include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "ImageWindowController.h"
+#include "alert.h"
 #include "text.h"
 
 #include <QApplication>
@@ -65,6 +67,47 @@ QWidget *lastWindow()
     return nullptr;
 }
 
+// Whoever opens a whole folder's files by mistake can stop here.
+bool mayOpenViewer()
+{
+    constexpr int enough = 10;
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto isViewer = [](QWidget *window) { return qobject_cast<ImageWindowController *>(window); };
+    return DisplayPrefs::sharedPrefs().singleWindowPreview()
+        || std::ranges::count_if(windows, isViewer) < enough
+        || runAlert(QApplication::activeWindow(),
+               {.message = text("Alert"),
+                   .information =
+                       text("There are 10 preview windows opened.\nDo you want to open a new one?"),
+                   .buttons = {text("No"), text("Yes")},
+                   .escapeButton = 0})
+               .button
+        == 1;
+}
+
+// The system's panels take either files or folders.
+class OpenPanel : public QFileDialog {
+public:
+    OpenPanel(QWidget *window, const QString &folder)
+        : QFileDialog(window, text("Open"), folder)
+    {
+        setOption(DontUseNativeDialog);
+        setFileMode(Directory);
+        setNameFilter(text("All files") + " (*)");
+        setLabelText(FileName, text("Name:"));
+        setLabelText(Accept, text("Open"));
+    }
+
+    QString chosen() const { return selectedFiles().value(0); }
+
+private:
+    void accept() override
+    {
+        if (QFile::exists(chosen()))
+            QDialog::accept();
+    }
+};
+
 BrowserWindowController &browserWith(const DirectoryList &directories)
 {
     auto *browser = BrowserWindowController::currentViewer();
@@ -86,6 +129,8 @@ void opening::openAll(const std::vector<std::string> &paths)
         std::error_code error;
         if (fs::is_directory(path, error))
             folders.push_back(path);
+        else if (!mayOpenViewer())
+            break;
         else if (openFileOrDirectory(path))
             isOpen = true;
     }
@@ -113,10 +158,11 @@ bool opening::openFileOrDirectory(const fs::path &path)
 void opening::open()
 {
     const fs::path start = BrowserPrefs::sharedPrefs().initialPath();
-    const QString file = QFileDialog::getOpenFileName(
-        QApplication::activeWindow(), text("Open"), QFile::decodeName(start.c_str()));
-    if (!file.isEmpty())
-        openFileOrDirectory(QFile::encodeName(file).toStdString());
+    OpenPanel panel(QApplication::activeWindow(),
+        start.empty() ? QStandardPaths::writableLocation(QStandardPaths::HomeLocation)
+                      : QFile::decodeName(start.c_str()));
+    if (panel.exec() == QDialog::Accepted)
+        openFileOrDirectory(QFile::encodeName(panel.chosen()).toStdString());
 }
 
 void opening::newBrowser()

@@ -16,7 +16,7 @@ void openAll(const std::vector<std::string> &paths);
 
 // False when there is no such file or folder.
 bool openFileOrDirectory(const std::filesystem::path &path);
-// Asks for a file.
+// Asks for a file or folder.
 void open();
 
 // With the folders that the settings say.
