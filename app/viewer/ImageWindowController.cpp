@@ -10,6 +10,7 @@
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "ImageManager.h"
+#include "ImageSorting.h"
 #include "ToolbarController.h"
 #include "Workspace.h"
 #include "fileCommands.h"
@@ -82,6 +83,7 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
         return nullptr;
     ImageWindowController &viewer = ImageWindowController::viewer();
     auto *list = new IVObjectsController(&viewer);
+    ImageSorting::sharedPrefs().follow(*list);
     list->setDirectories({directory});
     viewer.viewImage(image, list);
     return &viewer;

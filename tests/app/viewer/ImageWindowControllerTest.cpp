@@ -12,6 +12,7 @@
 #include "IVUndoManager.h"
 #include "ImageIOInitialize.h"
 #include "ImageManager.h"
+#include "ImageSorting.h"
 #include "VolumeTable.h"
 #include "support.h"
 
@@ -58,6 +59,7 @@ protected:
 
     TempFolder folder;
     Settings settings{""};
+    ImageSorting sorting;
     GeneralPrefs generalPrefs;
     BrowserPrefs browserPrefs;
     DisplayPrefs displayPrefs;
