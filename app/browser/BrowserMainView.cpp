@@ -9,6 +9,7 @@
 #include "KXView.h"
 #include "ListThumbnailView.h"
 #include "ThumbnailManager.h"
+#include "ThumbnailViewOptionsWindowController.h"
 #include "text.h"
 #include "theme.h"
 
@@ -127,6 +128,7 @@ void BrowserMainView::addCommands()
     addMode("selectIconView", Icons);
     addMode("selectStripView", Strip);
     addMode("selectListView", List);
+    addCommand("showThumbnailOptions", [this] { showThumbnailOptions(); });
 
     addCommand(
         "switchBrowserImageViewer", [this] { m_splitView->setCollapsed("viewer", isViewerShown()); },
@@ -144,6 +146,16 @@ void BrowserMainView::addCommands()
     };
     addZoom("zoomIn", 1);
     addZoom("zoomOut", -1);
+}
+
+void BrowserMainView::showThumbnailOptions()
+{
+    if (!m_thumbnailOptions)
+        m_thumbnailOptions = new ThumbnailViewOptionsWindowController(this);
+    using Options = ThumbnailViewOptionsWindowController;
+    m_thumbnailOptions->selectView(m_mode == List ? Options::List : Options::Icons);
+    m_thumbnailOptions->show();
+    m_thumbnailOptions->activateWindow();
 }
 
 void BrowserMainView::updateImagePane()

@@ -9,6 +9,7 @@ class IVSplitView;
 class KXProgressIndicator;
 class QLabel;
 class QSlider;
+class ThumbnailViewOptionsWindowController;
 
 // The middle of a browser window: thumbnails, the selected image below them if the user wants it, and a line
 // that counts.
@@ -27,6 +28,7 @@ private:
     void addCommands();
     void setMode(Mode mode);
     void showThumbnails();
+    void showThumbnailOptions();
     void updateImagePane();
 
     QWidget *makeStatusBar();
@@ -47,6 +49,7 @@ private:
     ThumbnailView *m_thumbnails = nullptr;
     IVImageCollectionController *const m_imagePane;
     QLabel *m_message = nullptr; // in place of thumbnails
+    ThumbnailViewOptionsWindowController *m_thumbnailOptions = nullptr; // once asked for
 
     KXProgressIndicator *m_progressIndicator = nullptr;
     QLabel *m_statusField = nullptr;

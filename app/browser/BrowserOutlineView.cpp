@@ -199,6 +199,10 @@ void BrowserOutlineView::revealDirectories()
         }
         scrollTo(row); // opens the way
         selectionModel()->setCurrentIndex(row, QItemSelectionModel::Select);
+        if (m_model->directory(row) == m_directoryToEdit) {
+            m_directoryToEdit.reset();
+            edit(row);
+        }
         return true;
     });
 }

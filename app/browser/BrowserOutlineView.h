@@ -19,6 +19,8 @@ public:
     DirectoryList selectedDirectories() const;
     // Opens the way to folders and selects them, as soon as their rows are known.
     void selectDirectories(const DirectoryList &directories);
+    // Lets the user change its name, as soon as it is selected.
+    void editDirectory(const std::shared_ptr<IVDirectory> &directory) { m_directoryToEdit = directory; }
 
 Q_SIGNALS:
     void directoriesSelected(); // by the user
@@ -44,6 +46,7 @@ private:
     SidebarModel *const m_model;
     std::set<Node> m_nodesToExpand; // until they are known
     std::vector<std::filesystem::path> m_pathsToSelect; // until they are known
+    std::shared_ptr<IVDirectory> m_directoryToEdit;
     QTimer m_restoring;
     bool m_isBusy = false; // what happens is not the user's doing
 };

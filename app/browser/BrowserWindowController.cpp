@@ -11,7 +11,7 @@
 #include "IVSplitView.h"
 #include "ImageSorting.h"
 #include "ImageWindowController.h"
-#include "KXFileOperation.h"
+#include "KXFSRef.h"
 #include "PreviewPanel.h"
 #include "SearchField.h"
 #include "ToolbarController.h"
@@ -37,11 +37,10 @@ constexpr QSize firstSize{1200, 780};
 void takeFiles(const std::vector<std::filesystem::path> &files, const std::filesystem::path &folder,
     Qt::DropAction action)
 {
-    KXFileOperation &tasks = KXFileOperation::sharedFileOperation();
     if (action == Qt::MoveAction && Workspace::onSameVolume(files, folder))
-        tasks.move(files, folder);
+        fileCommands::moveInto(files, folder);
     else
-        tasks.copy(files, folder);
+        fileCommands::copyInto(files, folder);
 }
 
 ToolbarDefinition toolbarDefinition(QWidget *searchField)
@@ -94,8 +93,9 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     connect(m_images, &IVObjectsController::imagesChanged, this, [this] {
         if (m_imageToSelect)
             selectImage(m_imageToSelect);
-        updateWindowTitle(); // names may be others
     });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        &BrowserWindowController::updateWindowTitle);
 
     const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
     const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
@@ -260,13 +260,32 @@ void BrowserWindowController::moveToTrash()
         selectImage(next);
 }
 
+void BrowserWindowController::newFolder()
+{
+    nameFolder(fileCommands::createUntitledFolder(m_images->directories().first()->path(), this));
+}
+
+// Another name would keep files that are still on their way from the folder.
 void BrowserWindowController::newFolderWithSelection()
 {
     const fileCommands::Paths files = fileCommands::pathsOf(commandImages());
     const std::filesystem::path folder =
         fileCommands::createUntitledFolder(files.front().parent_path(), this);
-    if (!folder.empty())
-        KXFileOperation::sharedFileOperation().move(files, folder);
+    fileCommands::moveInto(files, folder, [folder, self = QPointer(this)] {
+        if (self)
+            self->nameFolder(folder);
+    });
+}
+
+// Shows a new folder and lets the user type its name.
+void BrowserWindowController::nameFolder(const std::filesystem::path &folder)
+{
+    const auto directory = folder.empty() ? nullptr : IVDirectoryRoot::sharedRoot().directoryAtPath(folder);
+    if (!directory)
+        return;
+    m_splitView->setCollapsed("sidebar", false);
+    m_sidebar->editDirectory(directory);
+    selectDirectories({directory});
 }
 
 void BrowserWindowController::previewAction()
@@ -295,6 +314,7 @@ void BrowserWindowController::addCommands()
         "goForward", [this] { go(m_forward, m_back); }, [this] { return !m_forward.empty(); });
     addCommand("previewAction", [this] { previewAction(); });
     addCommand("showGoToFolderSheet", [this] { showGoToFolderSheet(); });
+    addCommand("find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); });
     addCommand("closeWindow", [this] { close(); });
     addCommand("refreshViews", [this] {
         for (const auto &directory : m_images->directories())
@@ -346,6 +366,8 @@ void BrowserWindowController::addFileCommands()
         "rename", [this] { m_mainView->thumbnailView().editName(); }, hasImages);
     addCommand(
         "moveToTrash", [this] { moveToTrash(); }, hasImages);
+    addCommand(
+        "newFolder", [this] { newFolder(); }, [this] { return !m_images->directories().isEmpty(); });
     addCommand(
         "newFolderWithSelection", [this] { newFolderWithSelection(); }, hasImages)
         .title = [this] {

@@ -48,7 +48,9 @@ private:
     void openImage();
     std::shared_ptr<IVImage> successor() const;
     void moveToTrash();
+    void newFolder();
     void newFolderWithSelection();
+    void nameFolder(const std::filesystem::path &folder);
     void dropOnThumbnails(const std::vector<std::filesystem::path> &files, Qt::DropAction action);
     void previewAction();
 

@@ -7,7 +7,6 @@
 #include <QUndoCommand>
 
 #include "IVUndoManager.h"
-#include "KXFileOperation.h"
 #include "alert.h"
 #include "failureReason.h"
 #include "fileUrls.h"
@@ -95,8 +94,8 @@ void fileCommands::paste(const fs::path &folder)
         return;
     const Paths files = filesOf(*data);
     if (intentOf(*data) == FileIntent::Copy)
-        return KXFileOperation::sharedFileOperation().copy(files, folder);
-    KXFileOperation::sharedFileOperation().move(files, folder);
+        return copyInto(files, folder);
+    moveInto(files, folder);
     QApplication::clipboard()->clear(); // they won't be there a second time
 }
 

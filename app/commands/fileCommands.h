@@ -2,6 +2,8 @@
 
 #include "IVImage.h"
 
+#include <functional>
+
 class QWidget;
 
 // What menus, keys and drops do with files. Failures are shown on the window.
@@ -15,6 +17,11 @@ void copy(const Paths &files);
 void cut(const Paths &files);
 bool canPaste();
 void paste(const std::filesystem::path &folder);
+
+// In the background. Names that are taken are asked about. Undo moves files back, and copies to the trash.
+void copyInto(const Paths &files, const std::filesystem::path &folder);
+void moveInto(
+    const Paths &files, const std::filesystem::path &folder, const std::function<void()> &ended = {});
 
 // False when that failed. A "/" becomes ":".
 bool rename(const std::filesystem::path &file, const QString &name, QWidget *window);

@@ -89,6 +89,7 @@ CopyTask::Outcome CopyTask::process(size_t item, const std::stop_token &stop)
     if (files::areNested(from, to))
         throw std::runtime_error(text("One of the two folders is in the other.").toStdString());
     place(item, to, stop);
+    m_placed.push_back({from, to});
     return Outcome::Done;
 }
 

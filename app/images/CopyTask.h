@@ -12,6 +12,13 @@ public:
 
     CopyTask(Kind kind, const std::vector<std::filesystem::path> &items, const std::filesystem::path &folder);
 
+    struct Placed {
+        std::filesystem::path from;
+        std::filesystem::path to;
+    };
+    // What was copied or moved, once the task has ended.
+    const std::vector<Placed> &placed() const { return m_placed; }
+
 private:
     QString nameOf(size_t item) const override;
     Outcome process(size_t item, const std::stop_token &stop) override;
@@ -20,4 +27,5 @@ private:
     const Kind m_kind;
     const std::vector<std::filesystem::path> m_items;
     NameClashes m_clashes;
+    std::vector<Placed> m_placed;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <stop_token>
@@ -30,6 +31,9 @@ public:
 
     void run(const std::stop_token &stop);
     Progress progress() const; // from any thread
+
+    // Called on the main thread when the task has run, whatever came of it. Its owner may set it.
+    std::function<void()> ended;
 
 protected:
     enum class Outcome { Done, Skipped, Stopped };

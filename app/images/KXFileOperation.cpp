@@ -2,7 +2,6 @@
 
 #include <QCoreApplication>
 
-#include "CopyTask.h"
 #include "FileActivityWindow.h"
 #include "alert.h"
 #include "onMainThread.h"
@@ -17,23 +16,15 @@ KXFileOperation::~KXFileOperation()
     delete m_window;
 }
 
-void KXFileOperation::copy(const Paths &items, const std::filesystem::path &folder)
-{
-    if (!items.empty() && !folder.empty())
-        addFileOperation(std::make_shared<CopyTask>(CopyTask::Kind::Copy, items, folder));
-}
-
-void KXFileOperation::move(const Paths &items, const std::filesystem::path &folder)
-{
-    if (!items.empty() && !folder.empty())
-        addFileOperation(std::make_shared<CopyTask>(CopyTask::Kind::Move, items, folder));
-}
-
 void KXFileOperation::addFileOperation(const TaskPtr &task)
 {
     const std::stop_source stop = m_queue.addOperation([this, task](const std::stop_token &stop) {
         task->run(stop);
-        onMainThread(this, [this, task] { remove(task); });
+        onMainThread(this, [this, task] {
+            remove(task);
+            if (task->ended)
+                task->ended();
+        });
     });
     m_tasks.append({task, stop, std::make_shared<QEventLoopLocker>()});
     Q_EMIT tasksChanged();

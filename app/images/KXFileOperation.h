@@ -5,7 +5,6 @@
 #include "SharedObject.h"
 
 #include <memory>
-#include <vector>
 
 #include <QEventLoopLocker>
 #include <QList>
@@ -17,16 +16,13 @@
 class KXFileOperation : public QObject, public SharedObject<KXFileOperation> {
     Q_OBJECT
 public:
-    using Paths = std::vector<std::filesystem::path>;
     using TaskPtr = std::shared_ptr<FileTask>;
 
     // Stops all tasks and waits until they have cleaned up.
     ~KXFileOperation() override;
     static KXFileOperation &sharedFileOperation() { return shared(); }
 
-    // Names that are taken are asked about; each task reports its end.
-    void copy(const Paths &items, const std::filesystem::path &folder);
-    void move(const Paths &items, const std::filesystem::path &folder);
+    // The user gets one report at its end.
     void addFileOperation(const TaskPtr &task);
 
     QList<TaskPtr> tasks() const; // waiting and running, in the order added

@@ -59,8 +59,9 @@ std::vector<Entry> mainMenu()
                     {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
                     separator,
                     {"Open Image", "openImage", {Qt::CTRL | Qt::Key_Down}},
-                    {"Rename…", "rename"},
+                    {"New Folder", "newFolder", {Qt::CTRL | Qt::SHIFT | Qt::Key_N}},
                     {"New Folder with Selection", "newFolderWithSelection"},
+                    {"Rename…", "rename"},
                     {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
                     separator,
                     {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},
@@ -78,6 +79,7 @@ std::vector<Entry> mainMenu()
                     {"Copy to Folder…", "copyFiles"},
                     {"Move to Folder…", "moveFiles"},
                     separator,
+                    {"Find", "find", {QKeySequence::Find}},
                     {"Select All", "selectAll", {QKeySequence::SelectAll}},
                     {"Deselect All", "deselectAll", {Qt::CTRL | Qt::SHIFT | Qt::Key_A}},
                     {"Invert Selection", "invertSelection", {Qt::CTRL | Qt::Key_I}},
@@ -97,6 +99,7 @@ std::vector<Entry> mainMenu()
                     {"List", "selectListView", {Qt::CTRL | Qt::Key_3}},
                     separator,
                     sortMenu(),
+                    {"Thumbnail Options…", "showThumbnailOptions", {Qt::CTRL | Qt::Key_J}},
                     separator,
                     {"Show Sidebar", "switchSidebar", {Qt::CTRL | Qt::ALT | Qt::Key_S}},
                     {"Show Inspector", "switchInspector", {Qt::CTRL | Qt::ALT | Qt::Key_I}},
@@ -190,7 +193,7 @@ void makeMainMenu(ActionRouter &actions)
     }
     actions.fillMenuBar = [](QMenuBar &bar) {
         for (const Entry &entry : mainMenu()) {
-            auto *menu = new CommandMenu(text(entry.title), &bar);
+            auto *menu = new CommandMenu('&' + text(entry.title), &bar);
             fill(*menu, entry.entries);
             bar.addMenu(menu);
             if (entry.title != "Image")

@@ -4,7 +4,6 @@
 #include "CommandMenu.h"
 #include "IVObjectsController.h"
 #include "KXColorMenuView.h"
-#include "KXFileOperation.h"
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
@@ -27,11 +26,11 @@ constexpr double enoughRotation = 50;
 // Points. Less is no swipe.
 constexpr double enoughDistance = 40;
 
-using Paths = KXFileOperation::Paths;
-using FolderTask = void (KXFileOperation::*)(const Paths &files, const std::filesystem::path &folder);
+using fileCommands::Paths;
+using FolderTask = std::function<void(const Paths &files, const std::filesystem::path &folder)>;
 
 // The folder chosen last is offered again.
-void runInChosenFolder(FolderTask task, const Paths &files, QWidget *window)
+void runInChosenFolder(const FolderTask &task, const Paths &files, QWidget *window)
 {
     PathSetting &lastFolder = BrowserPrefs::sharedPrefs().saveFolderPath;
     const QString start = lastFolder().empty()
@@ -44,7 +43,7 @@ void runInChosenFolder(FolderTask task, const Paths &files, QWidget *window)
     QObject::connect(dialog, &QFileDialog::fileSelected, window, [=, &lastFolder](const QString &chosen) {
         const std::filesystem::path folder = QFile::encodeName(chosen).toStdString();
         lastFolder.set(folder);
-        (KXFileOperation::sharedFileOperation().*task)(files, folder);
+        task(files, folder);
     });
     dialog->open();
 }
@@ -55,13 +54,14 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     : KXWindowController(parent)
 {
     addImageCommands(*this, [this] { return commandImages(); });
-    const auto addFolderTask = [this](const QString &name, FolderTask task) {
+    const auto addFolderTask = [this](const QString &name, const FolderTask &task) {
         addCommand(
             name, [=, this] { runInChosenFolder(task, fileCommands::pathsOf(commandImages()), this); },
             [this] { return !commandImages().isEmpty(); });
     };
-    addFolderTask("copyFiles", &KXFileOperation::copy);
-    addFolderTask("moveFiles", &KXFileOperation::move);
+    addFolderTask("copyFiles", fileCommands::copyInto);
+    addFolderTask(
+        "moveFiles", [](const auto &files, const auto &folder) { fileCommands::moveInto(files, folder); });
 }
 
 ImageList KXViewerWindowController::commandImages() const

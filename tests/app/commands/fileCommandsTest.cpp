@@ -21,6 +21,11 @@ protected:
     void paste(const fs::path &target)
     {
         fileCommands::paste(target);
+        finish();
+    }
+
+    void finish()
+    {
         EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0; }));
     }
 
@@ -44,6 +49,16 @@ TEST_F(FileCommandsTest, CopyPasteAndCut)
     EXPECT_EQ(readFile(folder / "copies/b.jpg"), "b.jpg");
     EXPECT_FALSE(fs::exists(folder / "b.jpg"));
     EXPECT_FALSE(fileCommands::canPaste());
+
+    fs::rename(folder / "copies", folder / "renamed");
+    KXFSRef::moved(folder / "copies", folder / "renamed");
+    undo.undoManager().undo();
+    finish();
+    EXPECT_EQ(readFile(folder / "b.jpg"), "b.jpg");
+    undo.undoManager().undo();
+    EXPECT_TRUE(fs::is_empty(folder / "renamed"));
+    EXPECT_EQ(readFile(folder / "a.jpg"), "a.jpg");
+    EXPECT_FALSE(undo.undoManager().canRedo());
 }
 
 TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)

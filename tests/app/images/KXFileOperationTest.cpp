@@ -1,5 +1,6 @@
 #include "KXFileOperation.h"
 
+#include "CopyTask.h"
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "IVImage.h"
@@ -22,15 +23,23 @@ protected:
         ExtendedAttributes(to / "b.jpg").setValue(AttributeNames::rating, 3.0);
     }
 
-    void copy(const KXFileOperation::Paths &items, const fs::path &folder)
+    using Paths = std::vector<fs::path>;
+
+    static void add(
+        KXFileOperation &operations, CopyTask::Kind kind, const Paths &items, const fs::path &folder)
     {
-        operations.copy(items, folder);
+        operations.addFileOperation(std::make_shared<CopyTask>(kind, items, folder));
+    }
+
+    void copy(const Paths &items, const fs::path &folder)
+    {
+        add(operations, CopyTask::Kind::Copy, items, folder);
         finish();
     }
 
-    void move(const KXFileOperation::Paths &items, const fs::path &folder)
+    void move(const Paths &items, const fs::path &folder)
     {
-        operations.move(items, folder);
+        add(operations, CopyTask::Kind::Move, items, folder);
         finish();
     }
 
@@ -55,7 +64,7 @@ protected:
 
 TEST_F(KXFileOperationTest, AsksOnceForAllNamesThatAreTaken)
 {
-    const KXFileOperation::Paths items{from / "a.jpg", from / "b.jpg", from / "c.jpg"};
+    const Paths items{from / "a.jpg", from / "b.jpg", from / "c.jpg"};
     const std::string before = contents(from.path());
     struct Case {
         const char *answer;
@@ -127,8 +136,8 @@ TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
     const TempFolder elsewhere("/dev/shm");
     {
         KXFileOperation others;
-        others.copy({from / "large"}, elsewhere.path());
-        others.copy({from / "a.jpg"}, elsewhere.path());
+        add(others, CopyTask::Kind::Copy, {from / "large"}, elsewhere.path());
+        add(others, CopyTask::Kind::Copy, {from / "a.jpg"}, elsewhere.path());
         EXPECT_TRUE(waitFor([&] { return !fs::is_empty(elsewhere.path()); }));
     }
     EXPECT_FALSE(fs::exists(elsewhere / "large"));
@@ -145,7 +154,7 @@ TEST_F(KXFileOperationTest, KeepsTheOldFileOnAFullDisk)
     writeFile(from / "a.jpg", std::string(20 << 20, 'a'));
 
     const NextAlert question("Replace");
-    operations.copy({from / "a.jpg"}, card / "");
+    add(operations, CopyTask::Kind::Copy, {from / "a.jpg"}, card / "");
     EXPECT_TRUE(waitFor([&] { return question.wasShown(); }));
     const NextAlert failure("Ok");
     EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
