@@ -1,7 +1,7 @@
 #include "ActionRouter.h"
 #include "CommandMenu.h"
 #include "KXViewController.h"
-#include "KXWindowController.h"
+#include "KXWindow.h"
 #include "support.h"
 
 #include <QAction>
@@ -95,6 +95,20 @@ TEST_F(Commands, KeysWorkWithTheMenuBarHiddenAndAfterAMenuGreyedThem)
     canZoom = true;
     press(&window, Qt::Key_Plus, Qt::ControlModifier);
     EXPECT_THAT(ran, ElementsAre("right"));
+}
+
+TEST_F(Commands, OfTheProgramWorkInWindowsBesideTheMainOnesButUndoNothingThere)
+{
+    for (const auto &[name, key] : {std::pair("undo", Qt::Key_Z), {"quit", Qt::Key_Q}}) {
+        router.addAction(name, name, {Qt::CTRL | key});
+        router.addCommand(name, [this, name = name] { ran.push_back(name); });
+    }
+    KXWindow beside;
+    beside.show();
+    QApplication::setActiveWindow(&beside);
+    press(&beside, Qt::Key_Z, Qt::ControlModifier);
+    press(&beside, Qt::Key_Q, Qt::ControlModifier);
+    EXPECT_THAT(ran, ElementsAre("quit"));
 }
 
 TEST_F(Commands, LeaveTypingToTextFields)
