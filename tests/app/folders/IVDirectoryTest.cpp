@@ -1,3 +1,4 @@
+#include "CopyTask.h"
 #include "FoldersTest.h"
 #include "KXFileOperation.h"
 
@@ -72,7 +73,8 @@ TEST_F(IVDirectoryTest, forgetsAPictureThatTheUserReplaced)
 
     KXFileOperation operations;
     const NextAlert question("Replace");
-    operations.copy({folder / "new/a.jpg"}, folder.path());
+    operations.addFileOperation(
+        std::make_shared<CopyTask>(CopyTask::Kind::Copy, std::vector{folder / "new/a.jpg"}, folder.path()));
     EXPECT_TRUE(waitFor([&] { return old->edits().rating == 2; }));
     EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0 && !edits.hasChanges(); }));
     EXPECT_TRUE(becomesTrue(*directory));
