@@ -1,0 +1,83 @@
+#include "ImageSorting.h"
+
+#include "BrowserPrefs.h"
+#include "CommandTarget.h"
+#include "DisplayPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVObjectsController.h"
+#include "VolumeTable.h"
+#include "support.h"
+
+namespace {
+
+class ImageSortingTest : public testing::Test {
+protected:
+    ImageSortingTest()
+    {
+        for (const char *name : {"a.jpg", "bb.jpg", "c.jpg"})
+            writeFile(folder / name, name);
+        fill(list);
+        fill(other);
+    }
+
+    void fill(IVObjectsController &controller)
+    {
+        sorting.follow(controller);
+        ImageList images;
+        for (const char *name : {"a.jpg", "bb.jpg", "c.jpg"})
+            images.append(IVImage::imageWithPath(folder / name));
+        controller.setImages(images);
+    }
+
+    static std::string names(const IVObjectsController &controller)
+    {
+        std::string names;
+        for (const auto &image : controller.allImages())
+            names += image->name().toStdString() + ' ';
+        return names;
+    }
+
+    TempFolder folder;
+    Settings settings{""};
+    BrowserPrefs browserPrefs;
+    DisplayPrefs displayPrefs;
+    IVEditingManager edits;
+    ImageManager images;
+    VolumeTable volumes;
+    IVDirectoryRoot root;
+    ImageSorting sorting;
+    IVObjectsController list;
+    IVObjectsController other;
+};
+
+} // namespace
+
+TEST_F(ImageSortingTest, PutsAllListsInTheOrderOfTheMenu)
+{
+    CommandTarget commands;
+    sorting.addCommands(commands);
+    EXPECT_TRUE(commands.command("sortByName")->checked());
+    commands.command("sortDescending")->run();
+    EXPECT_EQ(names(list), "c.jpg bb.jpg a.jpg ");
+    EXPECT_EQ(names(other), "c.jpg bb.jpg a.jpg ");
+    commands.command("sortBySize")->run();
+    EXPECT_TRUE(waitFor([&] { return names(list).starts_with("bb.jpg") && names(other) == names(list); }));
+    EXPECT_EQ(Setting<int>("SelectedSortType")(), 2);
+    EXPECT_EQ(Setting<int>("SelectedSortOrdering")(), 101);
+}
+
+TEST_F(ImageSortingTest, FollowsWhatTheUserDoesToAList)
+{
+    list.moveImages({list.imageAtIndex(2)}, 0);
+    EXPECT_EQ(names(list), "c.jpg a.jpg bb.jpg ");
+    EXPECT_EQ(sorting.sortOrder().key, SortKey::Manual);
+    EXPECT_EQ(other.sortOrder().key, SortKey::Manual);
+}
+
+TEST_F(ImageSortingTest, SortsByNameWhenASettingIsUnknown)
+{
+    Setting<int>("SelectedSortType").set(12);
+    Setting<int>("SelectedSortOrdering").set(102);
+    EXPECT_EQ(sorting.sortOrder(), SortOrder());
+}
