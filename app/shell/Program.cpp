@@ -53,6 +53,10 @@ Program::~Program()
         if (window && !window->parentWidget())
             delete window;
     }
+    // Whoever quits right after a change learns as well when it can't be saved.
+    edits.saveChanges();
+    QCoreApplication::removePostedEvents(qApp, QEvent::Quit); // it would end the alert
+    QCoreApplication::sendPostedEvents();
 }
 
 void Program::addCommands()
