@@ -351,6 +351,8 @@ void ListThumbnailView::keyboardSearch(const QString &search)
 
 void ListThumbnailView::keyPressEvent(QKeyEvent *event)
 {
+    if (state() == EditingState)
+        return; // the field leaves Return to us, which would open the image as well
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->key() == Qt::Key_F2 || (isReturn && event->modifiers() == Qt::AltModifier))
         editName();

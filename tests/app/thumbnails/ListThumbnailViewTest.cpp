@@ -92,6 +92,7 @@ TEST_F(ListThumbnailViewTest, RemembersItsColumns)
 
 TEST_F(ListThumbnailViewTest, RenamesInPlace)
 {
+    view.openImages = [] { ADD_FAILURE() << "Return was the field's"; };
     controller.selectImages({image("red")});
     QTest::keyClick(&view, Qt::Key_Return, Qt::AltModifier);
     QTest::keyClicks(QApplication::focusWidget(), "rot");
