@@ -481,6 +481,6 @@ void ImageViewCanvas::paintFailure(QPainter &painter) const
     painter.setPen(color);
     const QRect texts = view.adjusted(16, sign.bottom() + 12, -16, 0);
     const QString name = painter.fontMetrics().elidedText(m_image->name(), Qt::ElideMiddle, texts.width());
-    painter.drawText(
-        texts, Qt::AlignHCenter | Qt::AlignTop, name + '\n' + text("This image can't be displayed."));
+    painter.drawText(texts, Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap,
+        name + '\n' + text("This image can't be displayed."));
 }

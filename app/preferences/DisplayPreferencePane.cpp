@@ -65,8 +65,7 @@ void DisplayPreferencePane::addViewerRows(Form &form)
             checkBox(text("Keep to the middle of the screen"), m_display.centerWindowFrame),
             checkBox(text("Animate changes"), m_display.animateWindowFrame)});
     form.addGroup(text("Full screen:"),
-        {checkBox(text("Open images in full screen"), m_display.defaultFullscreenPreview),
-            checkBox(text("Span all screens"), m_display.fullscreenToMultipleScreens)});
+        {checkBox(text("Open images in full screen"), m_display.defaultFullscreenPreview)});
     if (QGuiApplication::screens().size() > 1)
         form.addGroup(text("Screen:"), {screenChoice()});
     form.addGroup(text("Images:"),

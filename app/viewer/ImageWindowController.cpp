@@ -293,9 +293,14 @@ void ImageWindowController::imageDisplayed()
     ActionRouter::sharedRouter()->update();
 }
 
+const std::shared_ptr<IVImage> &ImageWindowController::visibleImage() const
+{
+    return image() ? image() : m_scheduledImage;
+}
+
 void ImageWindowController::updateWindowTitle()
 {
-    QString title = image()->name();
+    QString title = visibleImage()->name();
     const IVImageDrawable *drawable = m_canvas->drawable();
     if (drawable && drawable->numberOfFrames() > 1)
         title += QString(" [%1/%2]").arg(drawable->frame() + 1).arg(drawable->numberOfFrames());
@@ -375,11 +380,12 @@ void ImageWindowController::moveDown()
 void ImageWindowController::startStopAnimation()
 {
     m_canvas->startStopAnimation();
+    updateWindowTitle(); // with the frame that it stopped at
 }
 
 void ImageWindowController::showInBrowser()
 {
-    const auto image = this->image();
+    const auto image = visibleImage();
     close();
     if (openBrowser)
         openBrowser(image);
@@ -491,6 +497,7 @@ void ImageWindowController::firstShow()
     }
     const auto &display = DisplayPrefs::sharedPrefs();
     m_mustAdjust = display.defaultFullscreenPreview() && !keepsFrame();
+    updateWindowTitle();
     if (display.defaultFullscreenPreview())
         toggleFullScreen();
     else if (display.maximizeImageWindow())

@@ -49,6 +49,8 @@ private:
     void startProgressiveDisplay();
     void showWhatArrived(const std::shared_ptr<IVImage> &image);
     void imageDisplayed();
+    // In a new window, the one on its way.
+    const std::shared_ptr<IVImage> &visibleImage() const;
     void updateWindowTitle();
     void selectionDidChange();
     void imagesChanged(const ImageList &updated, const ImageList &removed);

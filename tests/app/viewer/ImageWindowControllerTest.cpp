@@ -114,6 +114,19 @@ TEST_F(ImageWindowControllerTest, ShowsOrPassesDamagedPictures)
     EXPECT_TRUE(shows("c.png"));
 }
 
+TEST_F(ImageWindowControllerTest, LeavesForTheBrowserBeforeTheImageHasArrived)
+{
+    std::shared_ptr<IVImage> told;
+    ImageWindowController::openBrowser = [&](const auto &image) { told = image; };
+    viewer = ImageWindowController::viewerWithPath(folder / "a.png");
+    ASSERT_FALSE(viewer->image());
+    press(Qt::Key_Space);
+    press(Qt::Key_Return);
+    ImageWindowController::openBrowser = nullptr;
+    ASSERT_TRUE(told);
+    EXPECT_EQ(told->name(), "a.png");
+}
+
 TEST_F(ImageWindowControllerTest, FollowsTheFolder)
 {
     open("c.png");
