@@ -9,8 +9,10 @@
 
 #include <array>
 
+#include <QApplication>
 #include <QSignalSpy>
 #include <QTest>
+#include <QWheelEvent>
 
 class ImageViewCanvasTest : public testing::Test {
 protected:
@@ -72,6 +74,16 @@ TEST_F(ImageViewCanvasTest, ShowsAndPicksThePixelsUnderThePointer)
     QTest::mouseMove(canvas.viewport(), {50, 45});
     QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, {}, {50, 45});
     EXPECT_EQ(canvas.pixelAt({50, 45}), held);
+
+    // A touch pad moves it by points, whatever the angle it reports.
+    const auto scroll = [&](QPoint points) {
+        QWheelEvent event({50, 45}, canvas.viewport()->mapToGlobal(QPointF(50, 45)), points, points * 8,
+            Qt::NoButton, Qt::NoModifier, Qt::ScrollUpdate, false);
+        QApplication::sendEvent(canvas.viewport(), &event);
+    };
+    scroll({3, -7});
+    EXPECT_EQ(canvas.pixelAt({50, 45}), *held + QPoint(-3, 7));
+    scroll({-3, 7});
 
     QSignalSpy picked(&canvas, &ImageViewCanvas::selectedPixelColor);
     canvas.setTool(ImageViewCanvas::Tool::ColorPicker);
