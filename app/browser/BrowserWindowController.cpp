@@ -22,6 +22,7 @@
 
 #include <map>
 
+#include <QApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QKeyEvent>
@@ -304,6 +305,21 @@ void BrowserWindowController::zoomBy(int steps, QPointF)
         ActionRouter::sharedRouter()->run(steps > 0 ? "zoomIn" : "zoomOut");
 }
 
+void BrowserWindowController::swipe(QPointF distance)
+{
+    if (std::abs(distance.x()) > std::abs(distance.y()))
+        pressInThumbnails(distance.x() > 0 ? Qt::Key_Right : Qt::Key_Left);
+    else
+        pressInThumbnails(distance.y() > 0 ? Qt::Key_Down : Qt::Key_Up);
+}
+
+// Every view of thumbnails knows what lies in a direction.
+void BrowserWindowController::pressInThumbnails(Qt::Key arrow)
+{
+    QKeyEvent press(QEvent::KeyPress, arrow, Qt::NoModifier);
+    QApplication::sendEvent(m_mainView->thumbnailView().widget(), &press);
+}
+
 // ---- Commands
 
 void BrowserWindowController::addCommands()
@@ -419,11 +435,16 @@ bool BrowserWindowController::event(QEvent *event)
 // What the thumbnails leave.
 void BrowserWindowController::keyPressEvent(QKeyEvent *event)
 {
-    static const std::map<int, QString> commands{
-        {Qt::Key_Space, "previewAction"}, {Qt::Key_Plus, "zoomIn"}, {Qt::Key_Minus, "zoomOut"}};
+    static const std::map<int, QString> commands{{Qt::Key_Space, "previewAction"}, {Qt::Key_Plus, "zoomIn"},
+        {Qt::Key_Minus, "zoomOut"}, {Qt::Key_MediaPlay, "openImage"},
+        {Qt::Key_MediaTogglePlayPause, "openImage"}};
     const auto command = commands.find(event->key());
     if (command != commands.end() && !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)))
         ActionRouter::sharedRouter()->run(command->second);
+    else if (event->key() == Qt::Key_MediaNext)
+        pressInThumbnails(Qt::Key_Right);
+    else if (event->key() == Qt::Key_MediaPrevious)
+        pressInThumbnails(Qt::Key_Left);
     else
         KXViewerWindowController::keyPressEvent(event);
 }

@@ -58,6 +58,8 @@ private:
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void zoomBy(int steps, QPointF point) override;
+    void swipe(QPointF distance) override;
+    void pressInThumbnails(Qt::Key arrow);
 
     inline static QList<BrowserWindowController *> s_viewers; // the one used last at the back
 

@@ -54,7 +54,7 @@ TEST_F(BrowsingTest, KeepsEditsWhenItQuitsAtOnce)
     start(photos, "Pictures");
     type("apple");
     expectWindow("Pictures - (apple.jpg)");
-    press("ctrl+r ctrl+alt+4");
+    press("ctrl+r alt+4");
     EXPECT_EQ(quit(), 0);
     const std::string edited = attributes();
     EXPECT_THAT(edited, testing::HasSubstr("ating"));
@@ -62,7 +62,7 @@ TEST_F(BrowsingTest, KeepsEditsWhenItQuitsAtOnce)
     start("", "Pictures");
     type("apple");
     expectWindow("Pictures - (apple.jpg)");
-    press("ctrl+l ctrl+alt+0");
+    press("ctrl+l alt+0");
     EXPECT_EQ(quit(), 0);
     EXPECT_NE(attributes(), edited);
     EXPECT_EQ(output("sha256sum " + photo), pixels);
@@ -90,4 +90,28 @@ TEST_F(BrowsingTest, CopiesAndTrashesFilesAndBringsThemBack)
     press("ctrl+z");
     becomes("Trip\napple.jpg\npear 1.jpg\npear.jpg\n");
     EXPECT_EQ(readFile(photos / "pear.jpg"), pear);
+}
+
+TEST_F(BrowsingTest, RenamesAndMovesFilesAndTakesItBack)
+{
+    start(photos, "Pictures");
+    type("pear");
+    expectWindow("Pictures - (pear.jpg)");
+    press("F2");
+    type("plum");
+    press("Return");
+    expectWindow("Pictures - (plum.jpg)");
+    press("ctrl+x ctrl+shift+g");
+    expectWindow("Go to Folder");
+    type(photos / "Trip");
+    press("Return");
+    expectWindow("Trip");
+    press("ctrl+v");
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(photos / "Trip/plum.jpg"); }));
+    press("alt+Left");
+    expectWindow("Pictures");
+    press("ctrl+z");
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(photos / "plum.jpg"); }));
+    press("ctrl+z");
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(photos / "pear.jpg"); }));
 }
