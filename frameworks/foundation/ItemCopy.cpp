@@ -48,6 +48,34 @@ FileDescriptor opened(const fs::path &path, int flags, mode_t mode = 0)
     return descriptor;
 }
 
+// A new file that gets its name when it is whole, where the file system can do that: nothing stays of it when
+// the program is killed.
+class NewFile {
+public:
+    NewFile(const fs::path &path, mode_t mode)
+        : m_path(path)
+        , m_file(open(path.parent_path().c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode))
+        , m_hasName(!m_file.isOpen())
+    {
+        if (m_hasName)
+            m_file = opened(path, O_WRONLY | O_CREAT | O_EXCL, mode);
+    }
+
+    operator int() const { return m_file; }
+
+    void giveName() const
+    {
+        const std::string file = "/proc/self/fd/" + std::to_string(m_file);
+        if (!m_hasName && linkat(AT_FDCWD, file.c_str(), AT_FDCWD, m_path.c_str(), AT_SYMLINK_FOLLOW))
+            throwFileError("Can't write", m_path);
+    }
+
+private:
+    const fs::path m_path;
+    FileDescriptor m_file;
+    const bool m_hasName;
+};
+
 // As far as the file system has them.
 void keepPermissionsAndTimes(const struct stat &status, const fs::path &path)
 {
@@ -146,8 +174,7 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
 {
     const FileDescriptor source = opened(from, O_RDONLY);
     // Attributes can only be written to what may be written.
-    const FileDescriptor target =
-        opened(to, O_WRONLY | O_CREAT | O_EXCL, (statusOf(from).st_mode & 0777) | S_IWUSR);
+    const NewFile target(to, (statusOf(from).st_mode & 0777) | S_IWUSR);
     // Some file systems share the blocks of both files, or copy them on the server.
     while (const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0)) {
         if (count < 0)
@@ -160,6 +187,7 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
         writeBytes(target, block.get(), size, to);
         advance(size);
     }
+    target.giveName();
     m_files.push_back({from, to});
 }
 

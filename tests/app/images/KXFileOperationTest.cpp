@@ -138,7 +138,9 @@ TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
         KXFileOperation others;
         add(others, CopyTask::Kind::Copy, {from / "large"}, elsewhere.path());
         add(others, CopyTask::Kind::Copy, {from / "a.jpg"}, elsewhere.path());
-        EXPECT_TRUE(waitFor([&] { return !fs::is_empty(elsewhere.path()); }));
+        EXPECT_TRUE(waitFor([&] { return others.tasks().first()->progress().done > 0; }));
+        // What has no name is gone as well when the program is killed.
+        EXPECT_THAT(output("ls -A " + quoted(elsewhere.path())), testing::Not(testing::HasSubstr(".vosk")));
     }
     EXPECT_FALSE(fs::exists(elsewhere / "large"));
     EXPECT_LE(std::distance(fs::directory_iterator(elsewhere.path()), {}), 1); // a.jpg may have been first
