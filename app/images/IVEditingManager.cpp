@@ -121,28 +121,48 @@ bool IVEditingManager::saveChanges()
     const std::set<ObjectPtr> modified = m_modified;
     lock.unlock();
 
-    std::set<ObjectPtr> failed;
-    QList<KXFSRef> news;
-    QString reason;
+    Failures failures;
     for (const ObjectPtr &object : modified) {
         try {
             object->save();
         } catch (const std::exception &error) {
-            if (isDeleted(object->fsRef().path()))
-                continue;
-            failed.insert(object);
-            if (m_failed.contains(object))
-                continue;
-            news.append(object->fsRef());
-            if (reason.isEmpty())
-                reason = failureReason(error);
+            if (!isDeleted(object->fsRef().path()))
+                failures[object] = failureReason(error);
         }
     }
-    m_failed = failed;
-    if (!news.isEmpty())
-        onMainThread([=] { Q_EMIT ImageNews::shared().savingFailed(news, reason); });
 
     lock.lock();
     std::erase_if(m_modified, [](const ObjectPtr &object) { return !object->hasChanges(); });
-    return failed.empty();
+    const Failures before = std::exchange(m_failures, failures);
+    lock.unlock();
+    tellFailures(before, failures);
+    return failures.empty();
+}
+
+void IVEditingManager::tellFailures(const Failures &before, const Failures &now)
+{
+    QList<KXFSRef> news;
+    QString reason;
+    for (const auto &[object, why] : now) {
+        if (before.contains(object))
+            continue;
+        if (news.isEmpty())
+            reason = why;
+        news.append(object->fsRef());
+        ImageNews::shared().reportMetadataChanged(object->fsRef());
+    }
+    for (const auto &[object, why] : before) {
+        if (!now.contains(object))
+            ImageNews::shared().reportMetadataChanged(object->fsRef());
+    }
+    if (!news.isEmpty())
+        onMainThread([=] { Q_EMIT ImageNews::shared().savingFailed(news, reason); });
+}
+
+QString IVEditingManager::reasonForUnsaved(const KXFSRef &ref) const
+{
+    const ObjectPtr object = find(ref);
+    std::lock_guard lock(m_mutex);
+    const auto failure = m_failures.find(object);
+    return failure != m_failures.end() ? failure->second : QString();
 }

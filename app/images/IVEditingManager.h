@@ -6,6 +6,7 @@
 #include "WeakMap.h"
 
 #include <atomic>
+#include <map>
 #include <set>
 
 #include <QObject>
@@ -33,11 +34,15 @@ public:
     // Waits until all is written. False when something could not be.
     bool saveChanges();
     void saveSoon();
+    // Why the edits of a file could not be written last time. Empty when nothing went wrong.
+    QString reasonForUnsaved(const KXFSRef &ref) const;
 
 private:
     friend class IVEditingObject;
     using ObjectPtr = std::shared_ptr<IVEditingObject>;
+    using Failures = std::map<ObjectPtr, QString>; // and why
 
+    static void tellFailures(const Failures &before, const Failures &now);
     void registerModifiedEditingObject(const ObjectPtr &object);
     void refresh(const KXFSRef &ref);
     ObjectPtr find(const KXFSRef &ref) const;
@@ -45,9 +50,9 @@ private:
     mutable std::mutex m_mutex; // taken before those of the objects
     WeakMap<KXFSRef, IVEditingObject> m_objects;
     std::set<ObjectPtr> m_modified; // until all is written
+    Failures m_failures; // of the last save
 
     std::mutex m_saving; // held during a save
-    std::set<ObjectPtr> m_failed; // in the last save
     std::atomic<bool> m_isSaveWaiting = false;
 
     QTimer m_timer;

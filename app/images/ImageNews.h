@@ -16,7 +16,7 @@ public:
     static ImageNews &shared();
 
     void reportLookChanged(const KXFSRef &file); // orientation, crop, adjustments, or new pixels
-    void reportMetadataChanged(const KXFSRef &file); // rating, flag, tags, keywords, texts, location
+    void reportMetadataChanged(const KXFSRef &file); // rating, texts …, or whether they are saved
 
 Q_SIGNALS:
     void lookChanged(const QSet<KXFSRef> &files);

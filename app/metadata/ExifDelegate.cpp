@@ -23,7 +23,6 @@ namespace {
 constexpr auto patience = 80ms;
 // Who steps on through a folder doesn't need the colours of each image.
 constexpr auto rest = 300ms;
-constexpr auto savingCheckInterval = 2s;
 
 // "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.
 QString timeKeyOf(const QString &dateKey)
@@ -63,8 +62,6 @@ ExifDelegate::ExifDelegate(QObject *parent)
     m_rest.setSingleShot(true);
     m_rest.setInterval(rest);
     connect(&m_rest, &QTimer::timeout, this, &ExifDelegate::readColors);
-    m_savingCheck.setInterval(savingCheckInterval);
-    connect(&m_savingCheck, &QTimer::timeout, this, &ExifDelegate::checkSaving);
     observe();
 }
 
@@ -81,13 +78,6 @@ void ExifDelegate::observe()
     connect(&BrowserPrefs::sharedPrefs().enable24Hours, &SettingBase::changed, this, &ExifDelegate::reload);
     connect(&MapsPrefs::sharedPrefs().displayGPSInDecimalDegrees, &SettingBase::changed, this,
         &ExifDelegate::reload);
-    connect(&ImageNews::shared(), &ImageNews::savingFailed, this,
-        [this](const QList<KXFSRef> &files, const QString &reason) {
-            for (const KXFSRef &file : files)
-                m_unsaved[file] = reason;
-            m_savingCheck.start();
-            Q_EMIT savingChanged();
-        });
 }
 
 void ExifDelegate::selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
@@ -151,7 +141,6 @@ void ExifDelegate::show(const Selection &selection, std::vector<TagBlock> blocks
     m_shown = selection;
     m_blocks = std::move(blocks);
     Q_EMIT blocksChanged();
-    Q_EMIT savingChanged();
 }
 
 // ---- Edits
@@ -214,18 +203,9 @@ void ExifDelegate::rename(const QString &name)
     reload(); // the old name comes back when the new one can't be
 }
 
-// What could not be written is tried again every few seconds.
-void ExifDelegate::checkSaving()
-{
-    m_unsaved.removeIf([](const auto &entry) {
-        return !IVEditingManager::defaultEditingManager().editingObjectForFSRef(entry.key())->hasChanges();
-    });
-    if (m_unsaved.isEmpty())
-        m_savingCheck.stop();
-    Q_EMIT savingChanged();
-}
-
 QString ExifDelegate::reasonForUnsaved() const
 {
-    return m_shown.masterImage ? m_unsaved.value(m_shown.masterImage->fsRef()) : QString();
+    return m_shown.masterImage
+        ? IVEditingManager::defaultEditingManager().reasonForUnsaved(m_shown.masterImage->fsRef())
+        : QString();
 }

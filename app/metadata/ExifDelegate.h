@@ -19,14 +19,13 @@ public:
 
     const std::vector<TagBlock> &blocks() const { return m_blocks; }
     void edit(const TagItem &item, const QVariant &value);
-    // Why the last edits of the image shown are not in its file. Empty when they are.
+    // Why the last edits of the image shown can't be written to its file. Empty when they can.
     QString reasonForUnsaved() const;
 
 Q_SIGNALS:
     // Other images are about to be shown: edits still count for those of before.
     void imagesWillChange();
     void blocksChanged();
-    void savingChanged();
 
 private:
     struct Selection {
@@ -40,7 +39,6 @@ private:
     void reloadIfShown(const QSet<KXFSRef> &files);
     void show(const Selection &selection, std::vector<TagBlock> blocks);
     void readColors();
-    void checkSaving();
 
     ImageList editedImages() const;
     void change(const QString &name, const std::function<void(Edits &)> &change);
@@ -50,8 +48,6 @@ private:
     Selection m_wanted;
     Selection m_shown;
     std::vector<TagBlock> m_blocks;
-    QHash<KXFSRef, QString> m_unsaved; // files whose edits could not be written, and why
-    QTimer m_savingCheck;
     QTimer m_patience;
     QTimer m_rest;
     std::shared_ptr<Picture> m_reducedPicture; // tells the colours while nobody shows the image

@@ -33,7 +33,6 @@ IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &
     connect(
         &m_delegate, &ExifDelegate::imagesWillChange, this, &IVMetadataSidebarViewController::finishEditing);
     connect(&m_delegate, &ExifDelegate::blocksChanged, this, &IVMetadataSidebarViewController::showBlocks);
-    connect(&m_delegate, &ExifDelegate::savingChanged, this, &IVMetadataSidebarViewController::showSaving);
     showBlocks();
 }
 
@@ -64,6 +63,7 @@ void IVMetadataSidebarViewController::showBlocks()
             block->setTitle(blocks[i].title, m_prefix);
         m_tables[i]->setItems(blocks[i].items);
     }
+    showSaving();
 }
 
 void IVMetadataSidebarViewController::addBlock()

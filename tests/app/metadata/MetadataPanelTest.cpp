@@ -199,6 +199,10 @@ TEST_F(MetadataPanelTest, KeepsWhatCanNotBeWrittenAndSaysSo)
     EXPECT_TRUE(waitFor([&] { return notice->isVisible(); }));
     EXPECT_EQ(comment()->toPlainText().size(), 8001);
 
+    IVMetadataSidebarViewController openedLater("later");
+    openedLater.selectionDidChange({image}, image);
+    EXPECT_TRUE(waitFor([&] { return !openedLater.findChild<QLabel *>()->isHidden(); }));
+
     std::filesystem::remove(hidden);
     EXPECT_TRUE(edits.saveChanges());
     EXPECT_TRUE(waitFor([&] { return !notice->isVisible(); }));
