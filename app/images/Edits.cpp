@@ -33,6 +33,16 @@ Filters withChange(const Filters &value, const Filters &before, const Filters &a
     return areEqual(before, after) ? value : after;
 }
 
+bool isSame(const QString &keyword, const QString &other)
+{
+    return keyword.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+bool isSame(const KXColorTag &tag, const KXColorTag &other)
+{
+    return isSame(tag.name, other.name);
+}
+
 // Entries that the change doesn't touch stay: another program may have added them.
 template <typename T>
 QList<T> withChange(const QList<T> &value, const QList<T> &before, const QList<T> &after)
@@ -41,11 +51,17 @@ QList<T> withChange(const QList<T> &value, const QList<T> &before, const QList<T
         return after;
     QList<T> result = value;
     for (const T &item : before) {
-        if (!after.contains(item))
-            result.removeAll(item);
+        const auto isItem = [&](const T &other) { return isSame(item, other); };
+        if (std::ranges::none_of(after, isItem))
+            result.removeIf(isItem);
     }
     for (const T &item : after) {
-        if (!before.contains(item) && !result.contains(item))
+        if (before.contains(item))
+            continue;
+        const auto isItem = [&](const T &other) { return isSame(item, other); };
+        if (const auto present = std::ranges::find_if(result, isItem); present != result.end())
+            *present = item;
+        else
             result.append(item);
     }
     return result;

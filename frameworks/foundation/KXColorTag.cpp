@@ -25,10 +25,7 @@ KXColorTag tagOf(const QString &text)
 
 } // namespace
 
-bool KXColorTag::operator==(const KXColorTag &other) const
-{
-    return color == other.color && name.toLower() == other.name.toLower();
-}
+bool KXColorTag::operator==(const KXColorTag &other) const = default;
 
 QVariant KXColorTag::toStored(const QList<KXColorTag> &tags)
 {

@@ -9,7 +9,7 @@ struct KXColorTag {
     QString name;
     int color = 0;
 
-    // Letter case doesn't count.
+    // Letter case counts, or nobody could change it.
     bool operator==(const KXColorTag &other) const;
 
     // How tags are stored. Throws std::invalid_argument when the value is something else.

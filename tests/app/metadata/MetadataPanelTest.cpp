@@ -185,6 +185,9 @@ TEST_F(MetadataPanelTest, MakesTagsOfTheColorsTheyName)
     select({image});
     type(tags(), "red, Work", Qt::Key_Return);
     EXPECT_THAT(image->edits().tags, ElementsAre(KXColorTag{"red", 6}, KXColorTag{"Work", 0}));
+
+    undo.change("", {image}, [](Edits &edits) { edits.tags = {{"RED", 6}}; });
+    EXPECT_EQ(image->edits().tags.first().name, "RED");
 }
 
 TEST_F(MetadataPanelTest, KeepsWhatCanNotBeWrittenAndSaysSo)

@@ -42,7 +42,7 @@ TEST(ExtendedAttributes, StandWhereOthersLookForThem)
     output("python3 -c 'import os, plistlib; os.setxattr(\"" + file.string()
         + "\", \"user.com.apple.metadata:_kMDItemUserTags\", plistlib.dumps([\"Red\\n6\", \"a\\n\", "
           "\"b\\n3\\nc\"]))'");
-    EXPECT_EQ(readTags(file), (QList<KXColorTag>{{"red", 6}, {"a", 0}, {"b", 3}}));
+    EXPECT_EQ(readTags(file), (QList<KXColorTag>{{"Red", 6}, {"a", 0}, {"b", 3}}));
 
     ExtendedAttributes(file).setValue(AttributeNames::colorTags, {});
     EXPECT_EQ(attributeNames(file), "");
