@@ -4,6 +4,7 @@
 
 #include "FrameContainer.h"
 #include "IVUndoManager.h"
+#include "RAOperationQueue.h"
 
 using KXImageIO::FrameContainer;
 
@@ -26,6 +27,16 @@ void turn(const ImageList &images, KXImageIO::Orientation (*turned)(KXImageIO::O
                 frame.orientation = turned(*frame.orientation);
         }
     });
+}
+
+// Keywords that only the files have can be removed once they are known. The user waits for it, so all
+// processors help.
+void readKeywords(const ImageList &images)
+{
+    RAOperationQueue queue;
+    for (const auto &image : images)
+        queue.addOperation([=](std::stop_token) { image->metadata(); });
+    queue.waitUntilDone();
 }
 
 } // namespace
@@ -84,12 +95,9 @@ void imageEdits::switchFlag(const ImageList &images)
 
 void imageEdits::changeKeywords(const ImageList &images, const QStringList &before, const QStringList &after)
 {
-    // Keywords that only the file has can be removed once they are known.
     const auto isKept = [&](const QString &keyword) { return after.contains(keyword); };
-    if (!std::ranges::all_of(before, isKept)) {
-        for (const auto &image : images)
-            image->metadata();
-    }
+    if (!std::ranges::all_of(before, isKept))
+        readKeywords(images);
     Edits from;
     Edits to;
     from.keywords = before;
