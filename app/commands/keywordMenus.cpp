@@ -20,14 +20,19 @@ QStringList standardKeywords()
     return keywords;
 }
 
+// The first one until the user chooses another. Empty when there are no sets.
+QVariantMap chosenSet(const KeywordsPresetsController &sets)
+{
+    const QVariantMap chosen = sets.presetWithName(GeneralPrefs::sharedPrefs().keywordSet());
+    return chosen.isEmpty() ? sets.presets().value(0) : chosen;
+}
+
 QStringList keywordsOfSet()
 {
     const KeywordsPresetsController sets;
-    if (sets.presets().isEmpty())
-        return standardKeywords();
-    QVariantMap set = sets.presetWithName(GeneralPrefs::sharedPrefs().keywordSet());
+    const QVariantMap set = chosenSet(sets);
     if (set.isEmpty())
-        set = sets.presets().first();
+        return standardKeywords();
     QStringList keywords;
     for (const QVariant &keyword : set.value(sets.valuesKey()).toList()) {
         if (const QString name = keyword.toMap().value("Name").toString(); !name.isEmpty())
@@ -76,15 +81,15 @@ QMenu *addMenu(QMenu &menu, const QString &title, const std::function<void(QMenu
 
 void fillPresetsMenu(QMenu &menu)
 {
-    Setting<QString> &chosen = GeneralPrefs::sharedPrefs().keywordSet;
     const KeywordsPresetsController sets;
+    const QString chosen = sets.nameOf(chosenSet(sets));
     for (const QVariantMap &set : sets.presets()) {
         if (!set.value(sets.enabledKey()).toBool())
             continue;
         const QString name = sets.nameOf(set);
-        QAction *item = addItem(menu, name, [&chosen, name] { chosen.set(name); });
+        QAction *item = addItem(menu, name, [name] { GeneralPrefs::sharedPrefs().keywordSet.set(name); });
         item->setCheckable(true);
-        item->setChecked(name == chosen());
+        item->setChecked(name == chosen);
     }
     menu.addSeparator();
     menu.addAction(text("Edit Keyword Sets…"),
