@@ -9,7 +9,7 @@ scripts/build release Vosk
 work=$(mktemp -d)
 setsid Xvfb -displayfd 3 -screen 0 1280x800x24 -fbdir "$work" 3>"$work/display" 2>/dev/null &
 screen=$!
-trap 'kill $screen; rm -r "$work"' EXIT
+trap 'kill $screen; wait $screen || true; rm -r "$work"' EXIT
 until [ -s "$work/display" ]; do sleep 0.1; done
 DISPLAY=:$(cat "$work/display")
 export DISPLAY
