@@ -252,6 +252,21 @@ void BrowserMainView::sliderMoved(int value)
         zoomThumbnails(value - sizeSetting()());
 }
 
+void BrowserMainView::zoomBy(int steps, QPointF point)
+{
+    if (isViewerShown() && m_imagePane->rect().contains(m_imagePane->mapFromGlobal(point.toPoint())))
+        m_imagePane->zoomBy(steps, point);
+    else if (m_mode != Strip)
+        zoomThumbnails(steps * thumbnailStep);
+}
+
+// The thumbnails leave it what isn't for scrolling.
+void BrowserMainView::wheelEvent(QWheelEvent *event)
+{
+    if (event->modifiers() & Qt::ControlModifier)
+        zoomBy(m_wheel.add(*event), event->globalPosition());
+}
+
 Setting<double> &BrowserMainView::sizeSetting() const
 {
     BrowserPrefs &prefs = BrowserPrefs::sharedPrefs();

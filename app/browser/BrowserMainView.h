@@ -3,6 +3,7 @@
 #include "KXViewController.h"
 #include "Setting.h"
 #include "ThumbnailView.h"
+#include "WheelSteps.h"
 
 class IVImageCollectionController;
 class IVSplitView;
@@ -22,9 +23,12 @@ public:
     BrowserMainView(IVObjectsController &images, std::function<void(ThumbnailView &)> prepareThumbnails);
 
     ThumbnailView &thumbnailView() const { return *m_thumbnails; }
-    bool isViewerShown() const;
+    // The image or the thumbnails at a point of the screen.
+    void zoomBy(int steps, QPointF point);
 
 private:
+    void wheelEvent(QWheelEvent *event) override;
+    bool isViewerShown() const;
     void addCommands();
     void setMode(Mode mode);
     void showThumbnails();
@@ -54,4 +58,5 @@ private:
     KXProgressIndicator *m_progressIndicator = nullptr;
     QLabel *m_statusField = nullptr;
     QSlider *m_slider = nullptr;
+    WheelSteps m_wheel;
 };

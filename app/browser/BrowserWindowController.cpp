@@ -299,10 +299,9 @@ void BrowserWindowController::previewAction()
     m_previewPanel->show();
 }
 
-void BrowserWindowController::zoomBy(int steps, QPointF)
+void BrowserWindowController::zoomBy(int steps, QPointF point)
 {
-    for (int i = 0; i < std::abs(steps); ++i)
-        ActionRouter::sharedRouter()->run(steps > 0 ? "zoomIn" : "zoomOut");
+    m_mainView->zoomBy(steps, point);
 }
 
 void BrowserWindowController::swipe(QPointF distance)
