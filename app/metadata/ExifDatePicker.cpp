@@ -1,6 +1,7 @@
 #include "ExifDatePicker.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 
 namespace {
 
@@ -17,6 +18,7 @@ ExifDatePicker::ExifDatePicker(bool hasTime)
     setButtonSymbols(NoButtons);
     setMinimumWidth(0);
     setMoment({});
+    lineEdit()->installEventFilter(this);
 }
 
 QDateTime ExifDatePicker::moment() const
@@ -45,6 +47,14 @@ void ExifDatePicker::focusOutEvent(QFocusEvent *event)
     if (m_proposal.isValid() && dateTime() == m_proposal)
         setMoment({});
     QDateTimeEdit::focusOutEvent(event);
+}
+
+// What is typed after a click takes the place of the number that was clicked.
+bool ExifDatePicker::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
+        setSelectedSection(currentSection());
+    return QDateTimeEdit::eventFilter(object, event);
 }
 
 void ExifDatePicker::keyPressEvent(QKeyEvent *event)

@@ -12,7 +12,9 @@
 #include "RateView.h"
 #include "support.h"
 
+#include <QDateTimeEdit>
 #include <QLabel>
+#include <QLineEdit>
 #include <QTest>
 
 using testing::ElementsAre;
@@ -177,6 +179,19 @@ TEST_F(MetadataPanelTest, GivesWordsThatAreStillTypedToTheImageTheyWereTypedFor)
     EXPECT_EQ(comment()->toPlainText(), "");
     EXPECT_EQ(first->edits().iptc.value("UserComment"), "First");
     EXPECT_EQ(second->edits(), Edits());
+}
+
+TEST_F(MetadataPanelTest, ReplacesTheClickedPartOfADate)
+{
+    const auto image = makeImage("a.jpg", "-ModifyDate='2011:01:10 21:09:00'");
+    select({image});
+    auto *date = field<QDateTimeEdit>(0);
+    date->setFocus();
+    QTest::mouseClick(date->findChild<QLineEdit *>(), Qt::LeftButton, {}, {8, 5});
+    QTest::keyClicks(date, "2012");
+    QTest::keyClick(date, Qt::Key_Return);
+    EXPECT_EQ(image->edits().iptc.value("Exif.Image.DateTime").toDateTime(),
+        QDateTime(QDate(2012, 1, 10), QTime(21, 9)));
 }
 
 TEST_F(MetadataPanelTest, MakesTagsOfTheColorsTheyName)
