@@ -55,6 +55,13 @@ static std::string textOf(const Exiv2::Exifdatum &datum, const Exiv2::ExifData &
     return blank == text.npos ? text : text.substr(0, blank) + " …";
 }
 
+// "234765625/100000000", where exiv2 has no better words.
+static bool isBareFraction(const Exiv2::Exifdatum &datum, const std::string &text)
+{
+    const Exiv2::TypeId type = datum.typeId();
+    return (type == Exiv2::unsignedRational || type == Exiv2::signedRational) && text == datum.toString();
+}
+
 static std::map<const TagInfo *, std::string> textsOf(const std::vector<ModelTag> &tags)
 {
     // exiv2 doesn't promise that several threads may word texts at a time.
@@ -63,8 +70,11 @@ static std::map<const TagInfo *, std::string> textsOf(const std::vector<ModelTag
     startExiv2();
     std::map<const TagInfo *, std::string> texts;
     Exiv2::ExifData exif = exifDataOf(tags);
-    for (const Exiv2::Exifdatum &datum : exif)
-        texts[groupOf(datum.groupName())->find(datum.tag())] = textOf(datum, exif);
+    for (const Exiv2::Exifdatum &datum : exif) {
+        std::string text = textOf(datum, exif);
+        if (!isBareFraction(datum, text))
+            texts[groupOf(datum.groupName())->find(datum.tag())] = std::move(text);
+    }
     return texts;
 }
 
@@ -72,7 +82,7 @@ std::string Makernotes::text(const Tag &tag) const
 {
     std::call_once(m_worded, [this] { m_texts = textsOf(decode(m_encodedTags)); });
     auto text = m_texts.find(tag.info);
-    return text != m_texts.end() ? text->second : std::string();
+    return text != m_texts.end() ? text->second : plainText(tag);
 }
 
 } // namespace KXImageIO

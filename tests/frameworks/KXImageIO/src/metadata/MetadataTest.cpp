@@ -71,8 +71,8 @@ static std::string canonBlock()
     std::string shotInfo; // 34 numbers; the first is their size in bytes
     for (uint16_t i = 0; i < 34; ++i)
         shotInfo += number<uint16_t>(i == 0 ? 68 : i == 7 ? 1 : i == 27 ? 3 : 0);
-    std::vector<Entry> makernotes{
-        {4, 3, 34, shotInfo}, {6, 2, 14, "Canon EOS 40D\0"s}, {180, 3, 1, number<uint16_t>(2)}};
+    std::vector<Entry> makernotes{{4, 3, 34, shotInfo}, {6, 2, 14, "Canon EOS 40D\0"s},
+        {19, 5, 1, number<uint32_t>(50) + number<uint32_t>(20)}, {180, 3, 1, number<uint16_t>(2)}};
 
     constexpr uint32_t exifPosition = 100;
     constexpr uint32_t notesPosition = exifPosition + 18; // behind a directory of one entry
@@ -118,6 +118,7 @@ TEST(Metadata, readsMakernotes)
     EXPECT_EQ(metadata.getTag(Metadata::Makernote, 27, 4)->integer(), 3);
     EXPECT_EQ(metadata.getTag(Metadata::Makernote, 180)->integer(), 2);
     EXPECT_EQ(text(metadata, "Exif.CanonSi.WhiteBalance"), "Daylight");
+    EXPECT_EQ(metadata.getTag(Metadata::Makernote, 19)->valueText(), "2.5");
     EXPECT_EQ(ExifKey(*metadata.getTag(Metadata::Makernote, 6)).text(), "Exif.Canon.ImageType");
 }
 
