@@ -249,10 +249,9 @@ TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
            "-IPTC:DateCreated=2020:01:02 -IPTC:TimeCreated=03:04:05+01:00 -IPTC:Headline=Old "
         + quoted(image->path()));
     const auto fact = [&](const char *key) { return image->propertyForName(key); };
-    const std::string listing = "find " + quoted(folder.path()) + " -printf '%p %s %m %T+ %C+\n'";
-    getfattr
-        - d " + quoted(image->path());
-        const std::string before = output(listing);
+    const std::string listing = "find " + quoted(folder.path())
+        + " -printf '%p %s %m %T+ %C+\\n'; getfattr -d " + quoted(image->path());
+    const std::string before = output(listing);
 
     EXPECT_EQ(fact(IVImagePixelSizePropKey).toString(), "3000 x 2000 pixels");
     EXPECT_EQ(fact(IVImagePixelAspectRatioPropKey).toString(), "3 x 2");
