@@ -26,7 +26,7 @@ QString exifDateText(const IVImage &image)
 
 QString apertureText(const IVImage &image)
 {
-    const QString aperture = image.propertyForName("Exif.Exif.Aperture").toString();
+    const QString aperture = image.propertyForName("Exif.Exif.ApertureValue").toString();
     return aperture.isEmpty() ? image.propertyForName("Exif.Exif.FNumber").toString() : aperture;
 }
 

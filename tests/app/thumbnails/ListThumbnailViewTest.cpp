@@ -38,6 +38,20 @@ TEST_F(ListThumbnailViewTest, TellsWhatFilesSay)
     EXPECT_EQ(textAt(2, ListColumn::Thumbnail), "cyan.png");
 }
 
+// Some programs write a wrong F-number beside the right aperture.
+TEST_F(ListThumbnailViewTest, TellsTheApertureThatTheInspectorTells)
+{
+    const int aperture = 8;
+    const auto shown = [&](const std::string &name, const std::string &tags) {
+        const std::string file = quoted(data / name);
+        output(
+            "convert -size 8x8 xc:red " + file + " && exiftool -q -overwrite_original " + tags + " " + file);
+        return ListColumn::texts(*IVImage::imageWithPath(data / name))[aperture];
+    };
+    EXPECT_EQ(shown("both.jpg", "-FNumber=0.64 -ApertureValue=16"), "16.0");
+    EXPECT_EQ(shown("one.jpg", "-FNumber=5.6"), "5.6");
+}
+
 TEST_F(ListThumbnailViewTest, SharesTheSelectionOfTheList)
 {
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, placeOf(1, 0));
