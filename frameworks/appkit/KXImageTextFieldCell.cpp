@@ -108,7 +108,10 @@ void KXImageTextFieldCell::updateEditorGeometry(
 {
     QStyleOptionViewItem row = option;
     initStyleOption(&row, index);
-    editor->setGeometry(partsOf(row, !infoIcon(index).isNull()).text);
+    // Up to the edge, or a strip of the selection would be left.
+    const QMargins beyond =
+        row.direction == Qt::RightToLeft ? QMargins(gap, 0, 0, 0) : QMargins(0, 0, gap, 0);
+    editor->setGeometry(partsOf(row, !infoIcon(index).isNull()).text + beyond);
 }
 
 // The view must not see a press on a row's button, or it would select the row.

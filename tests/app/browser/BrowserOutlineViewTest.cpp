@@ -87,6 +87,7 @@ TEST_F(BrowserOutlineViewTest, ShowsAFolderAndTakesItsNewName)
     ASSERT_TRUE(waitFor([&] { return view->findChild<QLineEdit *>(); }));
     EXPECT_THAT(view->selectedDirectories(), ElementsAre(far));
     auto *field = view->findChild<QLineEdit *>();
+    EXPECT_EQ(field->geometry().right(), view->visualRect(row(far->path())).right());
     QTest::keyClicks(field, "near");
     QTest::keyClick(field, Qt::Key_Return);
     EXPECT_TRUE(waitFor([&] { return !name.isEmpty(); }));
