@@ -203,9 +203,9 @@ void BrowserMainView::imagesChanged()
 
 void BrowserMainView::updateStatusBar()
 {
-    m_statusField->setText(text("%1 files, %2 selected",
-        {QString::number(m_images.numberOfVisibleImages()),
-            QString::number(m_images.selectedImages().size())}));
+    const int count = m_images.numberOfVisibleImages();
+    m_statusField->setText(text(count == 1 ? "%1 file, %2 selected" : "%1 files, %2 selected",
+        {QString::number(count), QString::number(m_images.selectedImages().size())}));
     m_progressIndicator->setVisible(isReading() || ThumbnailManager::shared().isBusy());
 }
 

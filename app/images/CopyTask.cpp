@@ -14,6 +14,7 @@ namespace {
 
 const FileTask::Texts copying{
     .status = "Copying %1 items to “%2”...",
+    .lastStatus = "Copying %1 item to “%2”...",
     .completed = "Copy completed",
     .failed = "Copy failed",
     .one = "\"%1\" successfully copied to %2",
@@ -21,6 +22,7 @@ const FileTask::Texts copying{
 };
 const FileTask::Texts moving{
     .status = "Moving %1 items to “%2”...",
+    .lastStatus = "Moving %1 item to “%2”...",
     .completed = "Move completed",
     .failed = "Move failed",
     .one = "\"%1\" successfully moved to %2",

@@ -36,8 +36,9 @@ FileTask::Progress FileTask::progress() const
 void FileTask::setProgress(size_t item, double part)
 {
     std::lock_guard lock(m_mutex);
-    m_progress.status = text(m_texts.status,
-        {QString::number(m_numberOfItems - item), QString::fromStdString(m_destination.filename())});
+    const size_t left = m_numberOfItems - item;
+    m_progress.status = text(left == 1 ? m_texts.lastStatus : m_texts.status,
+        {QString::number(left), QString::fromStdString(m_destination.filename())});
     m_progress.done = (double(item) + part) / double(m_numberOfItems);
 }
 

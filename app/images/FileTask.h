@@ -15,6 +15,7 @@ class FileTask {
 public:
     struct Texts {
         QString status; // %1 items left, %2 name of the folder
+        QString lastStatus; // the same for the last item
         QString completed; // titles of the report
         QString failed;
         QString one; // %1 its name, %2 the folder
