@@ -240,8 +240,9 @@ void BrowserWindowController::dropOnThumbnails(
 // Who is selected when the selected images are gone: the next one, else the one before.
 std::shared_ptr<IVImage> BrowserWindowController::successor() const
 {
-    const std::vector<int> selected = m_images->selectedIndexes();
-    const auto isSelected = [&](int index) { return std::ranges::find(selected, index) != selected.end(); };
+    const auto isSelected = [this](int index) {
+        return m_images->isImageSelected(m_images->imageAtIndex(index));
+    };
     const int first = m_images->indexOfImage(m_images->selectedImage());
     int index = first;
     while (isSelected(index))
@@ -334,6 +335,7 @@ void BrowserWindowController::addCommands()
     addCommand("refreshViews", [this] {
         for (const auto &directory : m_images->directories())
             directory->refresh();
+        m_images->rearrangeObjects();
     });
 
     const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_sidebar); };
@@ -386,7 +388,10 @@ void BrowserWindowController::addFileCommands()
     addCommand(
         "newFolderWithSelection", [this] { newFolderWithSelection(); }, hasImages)
         .title = [this] {
-        return text("New Folder with Selection (%1 items)", {QString::number(commandImages().size())});
+        const auto count = commandImages().size();
+        return text(
+            count == 1 ? "New Folder with Selection (%1 item)" : "New Folder with Selection (%1 items)",
+            {QString::number(count)});
     };
     m_sidebar->sidebarModel().dropFiles = takeFiles;
     m_sidebar->sidebarModel().rename = [this](const std::filesystem::path &folder, const QString &name) {

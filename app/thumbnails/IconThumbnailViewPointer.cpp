@@ -130,7 +130,8 @@ void IconThumbnailView::stretchBand()
         std::reverse(indexes.begin(), indexes.end()); // the last one is that at the pointer
     ImageList images = m_band->before;
     for (const int index : indexes) {
-        if (frameOfImage(index).translated(offset()).intersects(band) && !images.contains(imageAt(index)))
+        const bool isTouched = frameOfImage(index).translated(offset()).intersects(band);
+        if (isTouched && !m_band->before.contains(imageAt(index)))
             images.append(imageAt(index));
     }
     if (images != selectedImages())
