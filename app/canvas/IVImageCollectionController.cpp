@@ -18,11 +18,7 @@ IVImageCollectionController::IVImageCollectionController(QWidget *parent)
     ImageManager &manager = ImageManager::shared();
     connect(&manager, &ImageManager::loading, this, &IVImageCollectionController::showWhatArrived);
     connect(&manager, &ImageManager::failed, this, &IVImageCollectionController::showWhatArrived);
-    connect(&manager, &ImageManager::loaded, this, [this](const std::shared_ptr<IVImage> &image) {
-        showWhatArrived(image);
-        if (cellOf(image))
-            Q_EMIT imageLoaded(image);
-    });
+    connect(&manager, &ImageManager::loaded, this, &IVImageCollectionController::showWhatArrived);
     connect(&FontsAndColorsPrefs::sharedPrefs().previewBgColor, &SettingBase::changed, this,
         [this] { update(); });
 }
@@ -113,22 +109,10 @@ void IVImageCollectionController::showWhatArrived(const std::shared_ptr<IVImage>
         cell->canvas->setImage(image);
 }
 
-IVImageDrawable *IVImageCollectionController::imageDrawableForMainImage() const
-{
-    const Cell *cell = cellOf(m_selected);
-    return cell ? cell->canvas->drawable() : nullptr;
-}
-
 void IVImageCollectionController::zoomBy(int steps, QPointF point)
 {
     const QWidget *view = childAt(mapFromGlobal(point).toPoint());
     m_zoom.zoomBy(steps, (view ? view : this)->mapFromGlobal(point));
-}
-
-bool IVImageCollectionController::keyScroll(const QKeyEvent &event)
-{
-    const Cell *cell = cellOf(m_selected);
-    return cell && cell->canvas->keyScroll(event);
 }
 
 void IVImageCollectionController::resizeEvent(QResizeEvent *)

@@ -6,7 +6,6 @@
 
 #include <vector>
 
-class IVImageDrawable;
 class ImageViewCanvas;
 
 // Shows several images side by side, all at the same zoom. As many as find room are loaded, the image chosen
@@ -21,15 +20,11 @@ public:
     // The one that commands and the inspector mean.
     void selectImage(const std::shared_ptr<IVImage> &image);
     const std::shared_ptr<IVImage> &selectedImage() const { return m_selected; }
-    IVImageDrawable *imageDrawableForMainImage() const;
 
     ZoomController &zoomController() { return m_zoom; }
     void zoomBy(int steps, QPointF point); // a point of the screen
-    // For arrow keys pressed elsewhere in the window.
-    bool keyScroll(const QKeyEvent &event);
 
 Q_SIGNALS:
-    void imageLoaded(const std::shared_ptr<IVImage> &image);
     void didSelectImage(const std::shared_ptr<IVImage> &image); // by a click
 
 private:

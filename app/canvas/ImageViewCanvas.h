@@ -37,8 +37,6 @@ public:
 
     // Movies and documents don't animate.
     void startStopAnimation();
-    // Scrolls while an arrow key is held; answers whether the key was meant for that.
-    bool keyScroll(const QKeyEvent &event);
 
 Q_SIGNALS:
     void imageDisplayed(); // another image is on screen
@@ -71,6 +69,8 @@ private:
     void applyGeometry(const CanvasGeometry &geometry);
     void scrollBy(QPointF distance);
     void scrollTo(QPointF position);
+    // Scrolls while an arrow key is held; answers whether the key was meant for that.
+    bool keyScroll(const QKeyEvent &event);
     void keepScrolling();
     QPointF devicePoint(QPointF point) const;
 

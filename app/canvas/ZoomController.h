@@ -33,7 +33,6 @@ public:
     void zoomBy(int steps, Anchor anchor = {});
 
     // What the canvas shows, whatever the mode; it tells.
-    double currentScaleFactor() const { return m_currentScaleFactor; }
     void setCurrentScaleFactor(double scale);
 
     // For a slider from 0 to 100: 1/32 to 32, with 1 in the middle.

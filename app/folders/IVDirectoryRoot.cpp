@@ -49,10 +49,7 @@ IVDirectoryRoot::IVDirectoryRoot()
 
     BrowserPrefs &prefs = BrowserPrefs::sharedPrefs();
     connect(&prefs.deepFolderView, &SettingBase::changed, this, &IVDirectoryRoot::refreshAll);
-    connect(&prefs.userPlaces, &SettingBase::changed, this, [this] {
-        m_places->update();
-        Q_EMIT rootChanged();
-    });
+    connect(&prefs.userPlaces, &SettingBase::changed, this, [this] { m_places->update(); });
 
     connect(&ImageManager::shared(), &ImageManager::failed, this,
         [this](const std::shared_ptr<IVImage> &image) { registerFailedImages({image}); });
@@ -172,7 +169,6 @@ void IVDirectoryRoot::volumesChanged()
     m_volumes->update();
     m_places->update();
     refreshAll();
-    Q_EMIT rootChanged();
 }
 
 void IVDirectoryRoot::refreshAll()

@@ -36,7 +36,6 @@ public:
     }
 
 Q_SIGNALS:
-    void rootChanged(); // places or volumes
     // All images of a folder are known: what is stored for others is of no use any more.
     void scanEnded(const std::shared_ptr<IVDirectory> &directory);
     void failedImagesChanged(const QSet<KXFSRef> &files);

@@ -149,15 +149,6 @@ std::shared_ptr<IVImage> IVObjectsController::remaining(
 
 // ---- Selection
 
-std::vector<int> IVObjectsController::selectedIndexes() const
-{
-    std::vector<int> indexes;
-    for (const auto &image : m_selected)
-        indexes.push_back(indexOfImage(image));
-    std::ranges::sort(indexes);
-    return indexes;
-}
-
 std::shared_ptr<IVImage> IVObjectsController::selectedImage() const
 {
     return m_selected.isEmpty() ? nullptr : m_selected.last();
@@ -310,7 +301,6 @@ void IVObjectsController::setCurrentImage(const std::shared_ptr<IVImage> &image)
     m_current = image;
     updateGap({});
     loadNeighbours();
-    Q_EMIT currentImageChanged();
     if (image)
         selectImages({image}, !isImageSelected(image));
 }

@@ -42,7 +42,6 @@ public:
 
     // Selection. The selected image is the one chosen last.
     const ImageList &selectedImages() const { return m_selected; } // in the order chosen
-    std::vector<int> selectedIndexes() const; // in display order
     std::shared_ptr<IVImage> selectedImage() const;
     bool isImageSelected(const std::shared_ptr<IVImage> &image) const;
     void selectImages(const ImageList &images, bool clearSelection = true);
@@ -67,7 +66,6 @@ Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void orderChanged(); // after a new order or filter
     void selectionDidChange();
-    void currentImageChanged();
     void scanStateChanged(); // of one of the folders
 
 private:

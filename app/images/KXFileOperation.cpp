@@ -61,12 +61,6 @@ bool KXFileOperation::canStopAllTasks(QWidget *window)
         == 0;
 }
 
-void KXFileOperation::stopAllTasks()
-{
-    for (const TaskPtr &task : tasks())
-        stopTask(task);
-}
-
 void KXFileOperation::showWindow()
 {
     if (!m_window)

@@ -31,7 +31,6 @@ public:
 
     // Asks the user when there are any.
     bool canStopAllTasks(QWidget *window);
-    void stopAllTasks();
 
     // The window with the progress of all tasks.
     void showWindow();
