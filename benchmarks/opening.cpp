@@ -11,6 +11,7 @@
 #include "IVUndoManager.h"
 #include "ImageIOInitialize.h"
 #include "ImageManager.h"
+#include "ImageSorting.h"
 #include "ImageWindowController.h"
 #include "VolumeTable.h"
 #include "systemImages.h"
@@ -27,6 +28,7 @@ struct Program {
     BrowserPrefs browserPrefs;
     DisplayPrefs displayPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
+    ImageSorting sorting;
     ActionRouter actions;
     VolumeTable volumes;
     IVEditingManager edits;
