@@ -78,9 +78,10 @@ QImage drawTile(const RenderImage &image, const QRect &rect, const std::stop_tok
 {
     QImage tile;
     try {
+        // Opaque pixels are painted much quicker where the format says so.
         if (image.source)
-            tile = CpuRenderer().render(
-                image, rect, *IVColorSpace::sRGB(), QImage::Format_ARGB32_Premultiplied, stop);
+            tile = CpuRenderer().render(image, rect, *IVColorSpace::sRGB(),
+                image.source->hasAlpha() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32, stop);
     } catch (const std::exception &error) {
         qWarning("A part of a picture can't be drawn: %s", error.what());
     }
@@ -175,11 +176,12 @@ void PictureTiles::paintSheet(
             const QRect rect = sheet.tileRect(column, row);
             const QRect target(edge(rect.topLeft()), edge(rect.bottomRight() + QPoint(1, 1)) - QPoint(1, 1));
             const QImage *tile = m_store->images.object({sheet.number, column, row});
-            if (!tile || !missing.intersects(target))
+            const QRegion part = missing & target; // most often a rectangle, which is painted quickest
+            if (!tile || part.isEmpty())
                 continue;
-            painter.setClipRegion(missing);
+            painter.setClipRegion(part);
             painter.drawImage(target, *tile);
-            missing -= target;
+            missing -= part;
         }
     }
 }
