@@ -89,14 +89,17 @@ ImageArrangement::~ImageArrangement()
 
 void ImageArrangement::setDirectories(const DirectoryList &directories)
 {
-    ImageList removed = m_directories.isEmpty() ? m_images.keys() : ImageList();
+    const bool keepsImages = std::ranges::any_of(
+        std::as_const(m_directories), [&](const auto &directory) { return directories.contains(directory); });
+    ImageList removed;
     ImageList added;
     QList<std::shared_ptr<IVDirectory::Scan>> scans;
     for (const auto &directory : std::as_const(m_directories)) {
         if (directories.contains(directory))
             continue;
         directory->disconnect(this);
-        removed += directory->images();
+        if (keepsImages)
+            removed += directory->images();
     }
     for (const auto &directory : directories) {
         if (!m_directories.contains(directory)) {
@@ -107,6 +110,8 @@ void ImageArrangement::setDirectories(const DirectoryList &directories)
     }
     m_directories = directories;
     m_scans.swap(scans);
+    if (!keepsImages)
+        removeAll();
     change(added, {}, removed);
     Q_EMIT scanStateChanged();
 }
@@ -126,6 +131,22 @@ void ImageArrangement::setImages(const ImageList &images)
 int ImageArrangement::indexOf(const std::shared_ptr<IVImage> &image) const
 {
     return image ? m_positions.value(image->fsRef()).index : -1;
+}
+
+// Workers free them: one by one, many would hold up the main thread.
+void ImageArrangement::removeAll()
+{
+    if (m_images.isEmpty())
+        return;
+    IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
+    root.discard(std::exchange(m_images, {}));
+    root.discard(std::exchange(m_placed, {}));
+    root.discard(std::exchange(m_waiting, {}));
+    root.discard(std::exchange(m_estimated, {}));
+    m_updated.clear();
+    if (m_work)
+        m_work->isOutdated = true;
+    show();
 }
 
 void ImageArrangement::change(const ImageList &added, const ImageList &updated, const ImageList &removed)
@@ -315,9 +336,9 @@ void ImageArrangement::place(Work &work)
 
 void ImageArrangement::show(const ImageList &updated, bool isNewOrder)
 {
-    const ImageList before = std::exchange(m_visible, {});
+    ImageList before = std::exchange(m_visible, {});
     const bool hidesFailed = BrowserPrefs::sharedPrefs().hideUnknownImages();
-    const IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
+    IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
     ImageList added;
     ++m_showing;
     m_visible.reserve(m_placed.size());
@@ -335,7 +356,10 @@ void ImageArrangement::show(const ImageList &updated, bool isNewOrder)
         m_visible.append(placed->image);
     }
     ImageList removed;
-    if (m_positions.size() > m_visible.size()) {
+    if (m_visible.isEmpty() && !before.isEmpty()) {
+        removed = before;
+        root.discard(std::exchange(m_positions, {}));
+    } else if (m_positions.size() > m_visible.size()) {
         std::ranges::copy_if(before, std::back_inserter(removed),
             [this](const auto &image) { return m_positions[image->fsRef()].showing != m_showing; });
         for (const auto &image : std::as_const(removed))
@@ -347,4 +371,8 @@ void ImageArrangement::show(const ImageList &updated, bool isNewOrder)
         Q_EMIT imagesChanged(added, updated, removed, before, isNewOrder);
     if (isNewOrder || (isSameSet && before != m_visible))
         Q_EMIT orderChanged();
+    if (m_visible.isEmpty() && !before.isEmpty()) {
+        removed.clear(); // it shares the list, whose last owner frees the images
+        root.discard(std::move(before));
+    }
 }

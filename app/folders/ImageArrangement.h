@@ -44,6 +44,7 @@ private:
     struct Work;
 
     void follow(const std::shared_ptr<IVDirectory> &directory);
+    void removeAll();
     void change(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void startOver();
     void withdrawWork();
