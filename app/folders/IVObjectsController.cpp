@@ -154,6 +154,15 @@ std::shared_ptr<IVImage> IVObjectsController::selectedImage() const
     return m_selected.isEmpty() ? nullptr : m_selected.last();
 }
 
+std::vector<int> IVObjectsController::selectedIndexes() const
+{
+    std::vector<int> indexes;
+    for (const auto &image : m_selected)
+        indexes.push_back(indexOfImage(image));
+    std::ranges::sort(indexes);
+    return indexes;
+}
+
 bool IVObjectsController::isImageSelected(const std::shared_ptr<IVImage> &image) const
 {
     return image && m_selectedFiles.contains(image->fsRef());

@@ -42,6 +42,7 @@ public:
 
     // Selection. The selected image is the one chosen last.
     const ImageList &selectedImages() const { return m_selected; } // in the order chosen
+    std::vector<int> selectedIndexes() const; // in display order
     std::shared_ptr<IVImage> selectedImage() const;
     bool isImageSelected(const std::shared_ptr<IVImage> &image) const;
     void selectImages(const ImageList &images, bool clearSelection = true);

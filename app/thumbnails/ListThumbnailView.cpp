@@ -288,23 +288,31 @@ void ListThumbnailView::scrollImageToVisible(const std::shared_ptr<IVImage> &ima
 
 // Selection
 
+// Neighbours share a range, since the view looks through all ranges for every cell that it draws.
+QItemSelection ListThumbnailView::selectedRows() const
+{
+    QItemSelection ranges;
+    for (const int row : objectsController() ? objectsController()->selectedIndexes() : std::vector<int>()) {
+        const QModelIndex index = m_model->index(row, 0);
+        if (!ranges.isEmpty() && ranges.last().bottom() == row - 1)
+            ranges.last() = {ranges.last().topLeft(), index};
+        else
+            ranges.append({index, index});
+    }
+    return ranges;
+}
+
 void ListThumbnailView::selectionChanged()
 {
     if (m_isFollowing)
         return;
     const QScopedValueRollback following(m_isFollowing, true);
-    QItemSelection rows;
-    const auto indexOf = [this](const auto &image) {
-        return m_model->index(objectsController()->indexOfImage(image), 0);
-    };
-    for (const auto &image : selectedImages())
-        rows.append(QItemSelectionRange(indexOf(image)));
-    selectionModel()->select(rows, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    if (rows.isEmpty())
+    selectionModel()->select(selectedRows(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    if (selectedImages().isEmpty())
         return;
-    selectionModel()->setCurrentIndex(
-        indexOf(objectsController()->selectedImage()), QItemSelectionModel::NoUpdate);
-    if (rows.size() == 1)
+    const int current = objectsController()->indexOfImage(objectsController()->selectedImage());
+    selectionModel()->setCurrentIndex(m_model->index(current, 0), QItemSelectionModel::NoUpdate);
+    if (selectedImages().size() == 1)
         scrollSelectedImagesToVisible();
 }
 

@@ -18,6 +18,7 @@ public:
 
 protected:
     void imagesChanged() override;
+    QItemSelection selectedRows() const;
     void selectionChanged() override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 

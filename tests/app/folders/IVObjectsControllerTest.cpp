@@ -4,7 +4,6 @@
 #include <random>
 
 using testing::ElementsAre;
-using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -238,7 +237,7 @@ TEST_F(IVObjectsControllerTest, extendsTheSelectionFromTheImageChosenLast)
     list.extendSelectionToImage(images[3]);
     EXPECT_EQ(list.selectedImage(), images[3]);
     list.selectToEnd();
-    EXPECT_THAT(selected(), UnorderedElementsAre("2.jpg", "3.jpg", "4.jpg", "5.jpg"));
+    EXPECT_THAT(list.selectedIndexes(), ElementsAre(2, 3, 4, 5));
     list.invertSelection();
     EXPECT_THAT(selected(), ElementsAre("0.jpg", "1.jpg"));
     list.selectToBeginning();

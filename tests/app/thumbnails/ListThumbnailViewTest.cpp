@@ -65,6 +65,8 @@ TEST_F(ListThumbnailViewTest, SharesTheSelectionOfTheList)
     controller.selectImages({image("red"), image("cyan")});
     EXPECT_EQ(view.selectionModel()->selectedRows().size(), 2);
     EXPECT_EQ(view.currentIndex().row(), 2);
+    controller.selectImages({image("cyan"), image("black"), image("blue"), image("red")});
+    EXPECT_EQ(view.selectionModel()->selectedRows().size(), 4);
 }
 
 TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
