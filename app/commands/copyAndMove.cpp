@@ -7,7 +7,7 @@
 #include "KXFileOperation.h"
 #include "Notifier.h"
 #include "Trash.h"
-#include "failureReason.h"
+#include "failuresOf.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -25,17 +25,13 @@ struct PlacedItem {
 // Somebody may work with a copy already.
 void trashCopies(const std::vector<PlacedItem> &copies)
 {
-    QStringList failures;
-    for (const PlacedItem &copy : copies) {
-        try {
-            if (copy.item.isValid())
-                Trash::moveToTrash(copy.item.path());
-        } catch (const fs::filesystem_error &error) {
-            failures.append(text("%1: %2", {copy.item.name(), failureReason(error)}));
-        }
-    }
+    const auto nameOf = [](const PlacedItem &copy) { return copy.item.name(); };
+    const QString failures = failuresOf(copies, nameOf, [](const PlacedItem &copy) {
+        if (copy.item.isValid())
+            Trash::moveToTrash(copy.item.path());
+    });
     if (!failures.isEmpty())
-        Notifier::warn(text("Some copies are still there."), failures.join('\n'));
+        Notifier::warn(text("Some copies are still there."), failures);
 }
 
 void moveBack(const std::vector<PlacedItem> &items)

@@ -7,7 +7,7 @@
 #include "Setting.h"
 #include "Trash.h"
 #include "alert.h"
-#include "failureReason.h"
+#include "failuresOf.h"
 #include "files.h"
 #include "freeNames.h"
 #include "text.h"
@@ -28,11 +28,6 @@ QString nameOf(const fs::path &path)
     return QString::fromStdString(path.filename());
 }
 
-QString failure(const fs::path &file, const std::exception &error)
-{
-    return text("%1: %2", {nameOf(file), failureReason(error)});
-}
-
 void restore(const TrashedItem &item)
 {
     const fs::path path = checkForAvailablePath(item.folder.path() / item.name);
@@ -43,16 +38,10 @@ void restore(const TrashedItem &item)
 
 void restoreAll(const std::vector<TrashedItem> &items)
 {
-    QStringList failures;
-    for (const TrashedItem &item : items) {
-        try {
-            restore(item);
-        } catch (const fs::filesystem_error &error) {
-            failures.append(failure(item.name, error));
-        }
-    }
+    const QString failures = failuresOf(
+        items, [](const TrashedItem &item) { return nameOf(item.name); }, restore);
     if (!failures.isEmpty())
-        Notifier::warn(text("Some files are still in the Trash."), failures.join('\n'));
+        Notifier::warn(text("Some files are still in the Trash."), failures);
 }
 
 class TrashStep : public QUndoCommand {
@@ -121,17 +110,12 @@ bool mayDelete(const Paths &files, QWidget *window)
 
 void deleteForGood(const Paths &files, QWidget *window)
 {
-    QStringList failures;
-    for (const fs::path &file : files) {
-        try {
-            files::remove(file);
-            KXFSRef::removed(file);
-        } catch (const fs::filesystem_error &error) {
-            failures.append(failure(file, error));
-        }
-    }
+    const QString failures = failuresOf(files, nameOf, [](const fs::path &file) {
+        files::remove(file);
+        KXFSRef::removed(file);
+    });
     if (!failures.isEmpty())
-        alert(window, text("Some files can't be deleted."), failures.join('\n'));
+        alert(window, text("Some files can't be deleted."), failures);
 }
 
 } // namespace
