@@ -1,5 +1,5 @@
 // Times what people wait for in a viewer window: the first picture of a folder, sharp on screen, and the step
-// to its neighbour. Prints one "name seconds" a line. The folder should hold a few large pictures.
+// to its neighbour. Prints one "name seconds" a line. Takes a picture whose folder holds a few large ones.
 
 #include "ActionRouter.h"
 #include "BrowserPrefs.h"
@@ -56,7 +56,7 @@ void waitUntilSharp(ImageWindowController &viewer)
     const auto &canvas = *viewer.findChild<ImageViewCanvas *>();
     waitFor([&] {
         return viewer.isVisible() && viewer.image() == viewer.imageController()->currentImage()
-            && canvas.drawable()->isSharp();
+            && canvas.drawable() && canvas.drawable()->isSharp();
     });
 }
 
