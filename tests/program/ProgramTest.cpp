@@ -1,7 +1,10 @@
 #include "ProgramTest.h"
 
+#include "PropertyList.h"
+
 #include <chrono>
 #include <csignal>
+#include <sstream>
 #include <thread>
 
 #include <sys/wait.h>
@@ -15,8 +18,9 @@ std::string printed(const std::string &command)
 {
     std::string text;
     FILE *pipe = popen((command + " 2>/dev/null").c_str(), "r");
-    for (int c; (c = fgetc(pipe)) != EOF;)
-        text += char(c);
+    char buffer[4096];
+    while (const size_t count = fread(buffer, 1, sizeof buffer, pipe))
+        text.append(buffer, count);
     pclose(pipe);
     return text;
 }
@@ -29,9 +33,15 @@ void end(pid_t process)
     waitpid(process, nullptr, 0);
 }
 
+std::string moveTo(QPoint point)
+{
+    return " mousemove " + std::to_string(point.x()) + ' ' + std::to_string(point.y());
+}
+
 } // namespace
 
-ProgramTest::ProgramTest()
+ProgramTest::ProgramTest(int scale)
+    : m_scale(scale)
 {
     std::filesystem::create_directory(photos);
     setenv("HOME", home.path().c_str(), 1);
@@ -43,7 +53,8 @@ ProgramTest::ProgramTest()
     }
     // The screen chooses a free number and tells it.
     const std::string number = home / ".screen";
-    m_screen = run("exec Xvfb -displayfd 3 -screen 0 1280x800x24 3>" + quoted(number));
+    const std::string size = std::to_string(1280 * scale) + 'x' + std::to_string(800 * scale);
+    m_screen = run("exec Xvfb -noreset -displayfd 3 -screen 0 " + size + "x24 3>" + quoted(number));
     EXPECT_TRUE(comesTrue([&] { return readFile(number).ends_with('\n'); }));
     const std::string screen = readFile(number);
     setenv("DISPLAY", (":" + screen.substr(0, screen.size() - 1)).c_str(), 1);
@@ -83,10 +94,28 @@ void ProgramTest::makePhoto(const std::string &name, const std::string &color) c
     output("convert -size 300x200 gradient:white-" + color + ' ' + quoted(photos / name));
 }
 
+std::filesystem::path ProgramTest::settingsFile() const
+{
+    return home / ".XDG_CONFIG_HOME/org.vosk.vosk/settings.plist";
+}
+
+void ProgramTest::setSettings(const QVariantMap &values) const
+{
+    QVariantMap all = settings();
+    all.insert(values);
+    PropertyList::save(settingsFile(), all);
+}
+
+QVariantMap ProgramTest::settings() const
+{
+    return PropertyList::load(settingsFile()).toMap();
+}
+
 void ProgramTest::start(const std::string &arguments, const std::string &title)
 {
-    m_program = run("ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb exec " VOSK_PROGRAM " " + arguments
-        + " 2>" + quoted(home / ".messages"));
+    m_program =
+        run("ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb QT_SCALE_FACTOR=" + std::to_string(m_scale)
+            + " exec " VOSK_PROGRAM " " + arguments + " 2>" + quoted(home / ".messages"));
     expectWindow(title);
 }
 
@@ -108,6 +137,47 @@ void ProgramTest::press(const std::string &keys) const
 void ProgramTest::type(const std::string &text) const
 {
     output("xdotool type " + quoted(text));
+}
+
+void ProgramTest::movePointer(QPoint to) const
+{
+    output("xdotool" + moveTo(to));
+}
+
+void ProgramTest::click(QPoint at, int button) const
+{
+    output("xdotool" + moveTo(at) + " click " + std::to_string(button));
+}
+
+void ProgramTest::doubleClick(QPoint at) const
+{
+    output("xdotool" + moveTo(at) + " click --repeat 2 --delay 1 1");
+}
+
+void ProgramTest::drag(QPoint from, QPoint to) const
+{
+    constexpr int steps = 8;
+    std::string command = "xdotool" + moveTo(from) + " mousedown 1";
+    for (int step = 1; step <= steps; ++step)
+        command += moveTo(from + (to - from) * step / steps);
+    output(command + " mouseup 1");
+}
+
+// xdotool's own answer counts the frame twice.
+QRect ProgramTest::windowRect() const
+{
+    std::istringstream numbers(
+        output("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width:|Height:/ { print $NF }'"));
+    int x = 0, y = 0, width = 0, height = 0;
+    numbers >> x >> y >> width >> height;
+    return {x, y, width, height};
+}
+
+QImage ProgramTest::screenshot() const
+{
+    const QByteArray pixels =
+        QByteArray::fromStdString(printed("import -silent -window root -depth 8 ppm:-"));
+    return QImage::fromData(pixels, "PPM").convertToFormat(QImage::Format_RGB32);
 }
 
 bool ProgramTest::hasEnded() const

@@ -4,14 +4,23 @@
 
 #include <sys/types.h>
 
-// The real program, driven by keys on a screen of its own, for a user with an empty home folder.
+#include <QImage>
+#include <QVariantMap>
+
+// The real program, driven by keys and pointer on a screen of its own, for a user with an empty home folder.
+// Places on the screen are device pixels.
 class ProgramTest : public testing::Test {
 protected:
-    ProgramTest();
+    // The screen has 1280 x 800 points at any scale.
+    explicit ProgramTest(int scale = 1);
     ~ProgramTest() override;
 
     // A photo of its own size, colour and name.
     void makePhoto(const std::string &name, const std::string &color = "tomato") const;
+
+    // What the program finds at its next start, and what it left at its last end.
+    void setSettings(const QVariantMap &values) const;
+    QVariantMap settings() const;
 
     // Starts the program and waits for a window with a title. Without it, the test ends.
     void start(const std::string &arguments, const std::string &title);
@@ -19,6 +28,15 @@ protected:
     void expectWindow(const std::string &title) const;
     void press(const std::string &keys) const; // as xdotool names them
     void type(const std::string &text) const;
+    void movePointer(QPoint to) const;
+    void click(QPoint at, int button = 1) const; // 4 and 5 turn the wheel
+    void doubleClick(QPoint at) const;
+    void drag(QPoint from, QPoint to) const;
+
+    // Of the window that gets the keys, without its frame.
+    QRect windowRect() const;
+    QImage screenshot() const; // of the whole screen, without the pointer
+
     // The program's exit status, once it has ended.
     int wait();
     int quit();
@@ -32,8 +50,10 @@ protected:
 
 private:
     bool hasEnded() const;
+    std::filesystem::path settingsFile() const;
     pid_t run(const std::string &command) const;
 
+    const int m_scale;
     pid_t m_screen = 0;
     pid_t m_windowManager = 0;
     pid_t m_program = 0;
