@@ -1,11 +1,9 @@
-// How soon a folder of 50,000 pictures is listed and sorted, and how long the main thread is held up by it.
+// How soon a browser has listed and sorted a folder of 50,000 pictures, and how long the main thread is held
+// up by it.
 
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
-#include "IVObjectsController.h"
-#include "VolumeTable.h"
+#include "BrowserWindowController.h"
+#include "ImageIOInitialize.h"
+#include "Program.h"
 
 #include <algorithm>
 #include <chrono>
@@ -14,6 +12,7 @@
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
+#include <QBuffer>
 #include <QTemporaryDir>
 
 namespace {
@@ -26,16 +25,22 @@ double milliseconds(Clock::duration duration)
     return std::chrono::duration<double, std::milli>(duration).count();
 }
 
-const std::filesystem::path &folder()
+std::filesystem::path home()
 {
-    static const QTemporaryDir temporary;
-    static const std::filesystem::path path = [] {
-        std::filesystem::path path = temporary.path().toStdString();
-        for (int i = 0; i < count; ++i)
-            std::ofstream(path / ("IMG_" + std::to_string(i * 7919 % count) + ".jpg"));
-        return path;
-    }();
-    return path;
+    return getenv("HOME");
+}
+
+void makeFolders()
+{
+    QImage picture(48, 32, QImage::Format_RGB32);
+    picture.fill(Qt::darkGreen);
+    QBuffer jpeg;
+    picture.save(&jpeg, "JPEG");
+    std::filesystem::create_directory(home() / "empty");
+    std::filesystem::create_directory(home() / "full");
+    for (int i = 0; i < count; ++i)
+        std::ofstream(home() / "full" / ("IMG_" + std::to_string(i * 7919 % count) + ".jpg"))
+            << jpeg.data().toStdString();
 }
 
 // Knows how long the main thread was busy at a time.
@@ -60,55 +65,84 @@ void runUntil(const auto &condition)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
-void listing(benchmark::State &state)
-{
-    folder();
-    IVDirectoryRoot root;
-    double leaving = 0;
-    TimedApplication::longest = 0;
-    for (auto _ : state) {
-        IVObjectsController list;
-        list.setDirectories({root.directoryAtPath(folder())});
-        runUntil([&] { return list.numberOfVisibleImages() == count; });
-        const auto start = Clock::now();
-        list.setDirectories({});
-        leaving = std::max(leaving, milliseconds(Clock::now() - start));
+// A window in one of its views. It tells the longest that it kept the user waiting.
+class Browser {
+public:
+    Browser(benchmark::State &state, const char *view)
+        : m_state(state)
+    {
+        m_window.show();
+        runUntil([&] { return m_window.isActiveWindow(); });
+        ActionRouter::sharedRouter()->run(view);
+        QCoreApplication::processEvents();
+        TimedApplication::longest = 0;
     }
-    state.counters["leaving in ms"] = leaving;
-    state.counters["longest event in ms"] = TimedApplication::longest;
-}
-BENCHMARK(listing)->Unit(benchmark::kMillisecond)->UseRealTime();
+    ~Browser() { m_state.counters["longest wait in ms"] = TimedApplication::longest; }
 
-void sorting(benchmark::State &state)
+    IVObjectsController &list() const { return *m_window.imageController(); }
+
+    void open(const char *name, int images)
+    {
+        asEvent([&] { m_window.selectDirectories({folder(name)}); });
+        runUntil([&] { return list().numberOfVisibleImages() == images; });
+    }
+
+    void asEvent(auto work) { QMetaObject::invokeMethod(&m_window, work, Qt::QueuedConnection); }
+
+private:
+    static std::shared_ptr<IVDirectory> folder(const char *name)
+    {
+        return IVDirectoryRoot::sharedRoot().directoryAtPath(home() / name);
+    }
+
+    benchmark::State &m_state;
+    BrowserWindowController m_window{{folder("empty")}};
+};
+
+void listing(benchmark::State &state, const char *view)
 {
-    IVDirectoryRoot root;
-    IVObjectsController list;
-    list.setDirectories({root.directoryAtPath(folder())});
-    runUntil([&] { return list.numberOfVisibleImages() == count; });
+    Browser browser(state, view);
+    for (auto _ : state) {
+        browser.open("full", count);
+        browser.open("empty", 0);
+    }
+}
+
+void sorting(benchmark::State &state, const char *view)
+{
+    Browser browser(state, view);
+    browser.open("full", count);
+    IVObjectsController &list = browser.list();
     bool isSorted = false;
     QObject::connect(&list, &IVObjectsController::orderChanged, &list, [&] { isSorted = true; });
     TimedApplication::longest = 0;
     for (auto _ : state) {
         isSorted = false;
-        list.setSortOrder({SortKey::Name, !list.sortOrder().ascending});
+        browser.asEvent([&] { list.setSortOrder({SortKey::Name, !list.sortOrder().ascending}); });
         runUntil([&] { return isSorted; });
     }
-    state.counters["longest event in ms"] = TimedApplication::longest;
 }
-BENCHMARK(sorting)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+#define TIME(work, name, view)                                                                               \
+    BENCHMARK_CAPTURE(work, name, view)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5)
+
+TIME(listing, icons, "selectIconView");
+TIME(listing, list, "selectListView");
+TIME(sorting, icons, "selectIconView");
+TIME(sorting, list, "selectListView");
 
 } // namespace
 
 int main(int argc, char **argv)
 {
+    const QTemporaryDir home;
+    for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
+        qputenv(name, home.path().toLocal8Bit());
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const TimedApplication application(argc, argv);
     benchmark::Initialize(&argc, argv);
-    Settings settings("");
-    const BrowserPrefs browserPrefs;
-    const DisplayPrefs displayPrefs;
-    const IVEditingManager edits;
-    const ImageManager images;
-    const VolumeTable volumes;
+    KXImageIO::ImageIOInitialize();
+    makeFolders();
+    const Program program;
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -18,6 +18,8 @@ namespace {
 // People see the first images at once; later ones come in batches, since each costs the windows some work.
 constexpr std::chrono::milliseconds firstDelivery{100};
 constexpr std::chrono::milliseconds laterDeliveries{700};
+// So many are sorted while the next ones are read.
+constexpr int largestDelivery = 10'000;
 
 bool isHidden(std::string_view name)
 {
@@ -403,7 +405,7 @@ bool FolderReader::isUnmounted()
 void FolderReader::deliverInTime()
 {
     const Clock::time_point now = Clock::now();
-    if (now < m_nextDelivery)
+    if (now < m_nextDelivery && m_news.added.size() < largestDelivery)
         return;
     deliver();
     m_nextDelivery = now + laterDeliveries;

@@ -25,7 +25,7 @@ public:
 
     // Files that can't be decoded, until they change.
     void registerFailedImages(const ImageList &images);
-    bool hasFailed(const KXFSRef &file) const { return m_failed.contains(file); }
+    const QSet<KXFSRef> &allFailedImages() const { return m_failed; }
 
     // For work that waits for disks: nobody waits for its end when the program quits.
     RAOperationQueue &readers() { return *m_queue; }

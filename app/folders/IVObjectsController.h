@@ -19,6 +19,8 @@ public:
     void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);
     const QList<std::shared_ptr<IVDirectory>> &directories() const { return m_list->directories(); }
     void setImages(const ImageList &images);
+    // More images are to come: an empty list says nothing yet. scanStateChanged tells the end.
+    bool isFilling() const { return m_list->isFilling(); }
     // A list with this one's images, order and filter, but a selection of its own (a viewer opened from a
     // browser). It keeps them when this one turns to other folders. If the user wants that, the selected
     // image is the same in both.

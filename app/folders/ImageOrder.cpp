@@ -106,6 +106,7 @@ FileCost SortOrder::cost() const
 PlacedImage::PlacedImage(const std::shared_ptr<IVImage> &image, const SortOrder &order, bool isEstimate)
     : image(image)
     , name(image->path())
+    , isEstimate(isEstimate)
 {
     if (!isEstimate || order.cost() != Metadata)
         rules.at(order.key).place(*this);
@@ -114,7 +115,7 @@ PlacedImage::PlacedImage(const std::shared_ptr<IVImage> &image, const SortOrder 
 }
 
 bool ComesBefore::operator()(
-    const std::unique_ptr<PlacedImage> &a, const std::unique_ptr<PlacedImage> &b) const
+    const std::shared_ptr<const PlacedImage> &a, const std::shared_ptr<const PlacedImage> &b) const
 {
     const auto place = [](const PlacedImage &placed) {
         return std::tie(placed.number, placed.text, placed.name, placed.image);

@@ -48,11 +48,13 @@ struct PlacedImage {
     std::string text;
     FileNameKey name;
     bool isMatch = true; // the filter lets it through
+    bool isEstimate;
 };
-using PlacedImages = std::vector<std::unique_ptr<PlacedImage>>; // quick to sort and merge
+using PlacedImages = QList<std::shared_ptr<const PlacedImage>>; // quick to sort and merge
 
 // The strict order of placed images. Equal ones follow each other by name.
 struct ComesBefore {
     bool ascending = true;
-    bool operator()(const std::unique_ptr<PlacedImage> &a, const std::unique_ptr<PlacedImage> &b) const;
+    bool operator()(
+        const std::shared_ptr<const PlacedImage> &a, const std::shared_ptr<const PlacedImage> &b) const;
 };

@@ -3,6 +3,8 @@
 
 #include <random>
 
+#include <QImage>
+
 using testing::ElementsAre;
 
 namespace {
@@ -197,6 +199,42 @@ TEST_F(IVObjectsControllerTest, agreesWithANaiveListWhateverHappens)
             names(list.allImages())) << " in place of " << testing::PrintToString(names(naive.visible()));
         ASSERT_EQ(names(list.selectedImages()), names(naive.selected));
     }
+}
+
+// Sorting by size is a worker's job, and nothing here waits for it.
+TEST_F(IVObjectsControllerTest, losesNoChangeWhileTheWorkerIsBusy)
+{
+    const ImageList images = makeImages(5);
+    std::filesystem::create_directory(folder / "empty");
+    const auto directory = root.directoryAtPath(folder / "empty");
+    list.setDirectories({directory});
+    ASSERT_TRUE(waitFor([&] { return !list.isFilling(); }));
+    list.setSortOrder({SortKey::Size});
+
+    Q_EMIT directory->imagesChanged(images.first(3), {}, {});
+    Q_EMIT directory->imagesChanged({}, {images[1]}, {images[0]});
+    list.setSortOrder({SortKey::Size, false});
+    Q_EMIT directory->imagesChanged({images[0], images[3], images[4]}, {}, {images[1]});
+    Q_EMIT directory->imagesChanged({}, {}, {images[4]});
+    EXPECT_TRUE(list.isFilling());
+    ASSERT_TRUE(waitFor([&] { return !list.isFilling(); }));
+    EXPECT_THAT(names(list.allImages()), ElementsAre("3.jpg", "2.jpg", "0.jpg"));
+}
+
+TEST_F(IVObjectsControllerTest, findsTheFinalPlacesOfManyImagesByTheirMetadata)
+{
+    constexpr int count = 1200;
+    ImageList images;
+    for (int i = 0; i < count; ++i) {
+        const std::filesystem::path file = folder / (std::to_string(i) + ".png");
+        QImage picture(count - i, 1, QImage::Format_Grayscale8);
+        picture.fill(0);
+        picture.save(file.c_str());
+        images.prepend(IVImage::imageWithPath(file));
+    }
+    list.setSortOrder({SortKey::PixelSize});
+    list.setImages(images);
+    EXPECT_TRUE(waitFor([&] { return list.allImages() == images; }));
 }
 
 TEST_F(IVObjectsControllerTest, sortsNamesAsPeopleDo)

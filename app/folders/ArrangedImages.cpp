@@ -1,0 +1,139 @@
+#include "ArrangedImages.h"
+
+#include <algorithm>
+
+#include <QRandomGenerator>
+
+namespace {
+
+constexpr int refinedCount = 500; // people see every so many images find their final places
+
+using Rules = ArrangedImages::Rules;
+
+// New images come last in the manual order, and anywhere in the random one.
+void giveNumbers(const ImageList &images, Rules &rules)
+{
+    const SortKey key = rules.order.key;
+    if (key != SortKey::Manual && key != SortKey::Shuffle)
+        return;
+    const double last = double(rules.numbers.size());
+    for (const auto &image : images) {
+        if (!rules.numbers.contains(image->fsRef()))
+            rules.numbers.insert(
+                image->fsRef(), key == SortKey::Manual ? last : QRandomGenerator::global()->generateDouble());
+    }
+}
+
+PlacedImages place(const ImageList &images, const Rules &rules, bool isEstimate, const std::stop_token &stop)
+{
+    PlacedImages all;
+    all.reserve(images.size());
+    for (const auto &image : images) {
+        if (stop.stop_requested())
+            return {};
+        const auto placed = std::make_shared<PlacedImage>(image, rules.order, isEstimate);
+        placed->isMatch = rules.filter.mode == SearchEngine::Selected
+            ? rules.chosen.contains(image->fsRef())
+            : !rules.filter.isImageFiltered(*image, isEstimate);
+        if (!rules.numbers.isEmpty())
+            placed->number = rules.numbers.value(image->fsRef());
+        all.append(placed);
+    }
+    std::sort(all.begin(), all.end(), ComesBefore{rules.order.ascending});
+    return all;
+}
+
+} // namespace
+
+ImageList ArrangedImages::all() const
+{
+    ImageList images;
+    images.reserve(m_placed.size());
+    for (const auto &placed : m_placed)
+        images.append(placed->image);
+    return images;
+}
+
+ArrangedImages::Step ArrangedImages::changed(
+    const QList<Change> &changes, bool isNewOrder, Rules rules, const std::stop_token &stop) const
+{
+    ImageSet leaving; // their places
+    ImageSet coming; // to a place
+    ImageSet updated;
+    if (isNewOrder) {
+        const ImageList images = all();
+        leaving = coming = ImageSet(images.begin(), images.end());
+    }
+    for (const Change &change : changes) {
+        for (const auto &image : change.added)
+            coming.insert(image);
+        for (const auto &image : change.updated) {
+            leaving.insert(image);
+            coming.insert(image);
+            updated.insert(image);
+        }
+        for (const auto &image : change.removed) {
+            leaving.insert(image);
+            coming.remove(image);
+            updated.remove(image);
+        }
+    }
+    const ImageList images = coming.values();
+    giveNumbers(images, rules);
+    Step step = merged(place(images, rules, rules.cost() == FileCost::Metadata, stop), leaving, rules);
+    step.shown.updated = updated.values();
+    return step;
+}
+
+ArrangedImages::Step ArrangedImages::refined(const Rules &rules, const std::stop_token &stop) const
+{
+    ImageList images;
+    for (const auto &placed : m_placed) {
+        if (placed->isEstimate && images.size() < refinedCount)
+            images.append(placed->image);
+    }
+    return merged(place(images, rules, false, stop), {images.begin(), images.end()}, rules);
+}
+
+ArrangedImages::Step ArrangedImages::merged(
+    const PlacedImages &coming, const ImageSet &leaving, const Rules &rules) const
+{
+    PlacedImages staying = m_placed;
+    if (!leaving.isEmpty())
+        staying.removeIf([&](const auto &placed) { return leaving.contains(placed->image); });
+    ArrangedImages next;
+    next.m_placed.reserve(staying.size() + coming.size());
+    std::ranges::merge(std::as_const(staying), coming, std::back_inserter(next.m_placed),
+        ComesBefore{rules.order.ascending});
+    next.show(rules.hidden);
+
+    Step step{.images = next, .shown = {.added = next.missingIn(*this)}, .numbers = rules.numbers};
+    if (m_visible.size() + step.shown.added.size() != next.m_visible.size())
+        step.shown.removed = missingIn(next);
+    else if (step.shown.added.isEmpty())
+        step.isShuffled = m_visible != next.m_visible;
+    return step;
+}
+
+void ArrangedImages::show(const QSet<KXFSRef> &hidden)
+{
+    m_visible.reserve(m_placed.size());
+    m_indexes.reserve(m_placed.size());
+    for (const auto &placed : std::as_const(m_placed)) {
+        m_hasEstimates |= placed->isEstimate;
+        const KXFSRef &file = placed->image->fsRef();
+        // Folders may overlap, when subfolders are shown with them.
+        if (!placed->isMatch || hidden.contains(file) || m_indexes.contains(file))
+            continue;
+        m_indexes.insert(file, int(m_visible.size()));
+        m_visible.append(placed->image);
+    }
+}
+
+ImageList ArrangedImages::missingIn(const ArrangedImages &other) const
+{
+    ImageList missing;
+    std::ranges::copy_if(m_visible, std::back_inserter(missing),
+        [&](const auto &image) { return other.indexOf(image->fsRef()) < 0; });
+    return missing;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "IVImage.h"
+#include "ImageOrder.h"
+#include "SearchEngine.h"
+
+#include <stop_token>
+
+#include <QSet>
+
+// Images in their places, at one moment. A value that is cheap to copy and never changes, so that a worker
+// can make the next one while windows show this one.
+class ArrangedImages {
+public:
+    struct Rules {
+        SortOrder order;
+        SearchEngine filter;
+        QSet<KXFSRef> chosen; // what the filter shows when it asks for the selected images
+        QSet<KXFSRef> hidden;
+        QHash<KXFSRef, double> numbers; // for the manual order and the random one
+
+        FileCost cost() const { return std::max(order.cost(), filter.cost()); }
+    };
+    struct Change {
+        ImageList added = {};
+        ImageList updated = {};
+        ImageList removed = {};
+    };
+    struct Step;
+
+    // What is shown, in display order.
+    const ImageList &visible() const { return m_visible; }
+    int indexOf(const KXFSRef &file) const { return m_indexes.value(file, -1); }
+    ImageList all() const; // in order, shown or not
+    qsizetype size() const { return m_placed.size(); }
+    // Where the rules need metadata, images first get a place by what is known at once.
+    bool hasEstimates() const { return m_hasEstimates; }
+
+    // These read files as the rules need it. Their steps are of no use once they were stopped.
+    Step changed(
+        const QList<Change> &changes, bool isNewOrder, Rules rules, const std::stop_token &stop) const;
+    Step refined(const Rules &rules, const std::stop_token &stop) const; // with some estimates less
+
+private:
+    using ImageSet = QSet<std::shared_ptr<IVImage>>;
+
+    Step merged(const PlacedImages &coming, const ImageSet &leaving, const Rules &rules) const;
+    void show(const QSet<KXFSRef> &hidden);
+    ImageList missingIn(const ArrangedImages &other) const;
+
+    PlacedImages m_placed; // in order
+    bool m_hasEstimates = false;
+    ImageList m_visible;
+    QHash<KXFSRef, int> m_indexes; // of the visible ones
+};
+
+// From one arrangement to the next.
+struct ArrangedImages::Step {
+    ArrangedImages images;
+    Change shown = {}; // what windows see of it
+    bool isShuffled = false; // the same images are shown in other places
+    QHash<KXFSRef, double> numbers = {}; // those of the rules, and one for each new image
+};
