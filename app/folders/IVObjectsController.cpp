@@ -351,8 +351,9 @@ void IVObjectsController::loadNeighbours()
             loads[image] = known != m_loads.end() ? known->second : (ImageManager::shared().*request)(image);
         };
         load(m_current, &ImageManager::loadImage);
-        load(neighbourOf(m_current, 1), &ImageManager::preloadImage);
+        // What is asked for last comes first, and most people go forward.
         load(neighbourOf(m_current, -1), &ImageManager::preloadImage);
+        load(neighbourOf(m_current, 1), &ImageManager::preloadImage);
     }
     m_loads.swap(loads);
 }
