@@ -2,22 +2,12 @@
 
 #include <cmath>
 
-#include <QAbstractTextDocumentLayout>
 #include <QKeyEvent>
-#include <QPainter>
-#include <QStyleOptionFrame>
 
 ExifTextField::ExifTextField(QWidget *parent)
-    : QTextEdit(parent)
+    : GrowingTextField(parent)
 {
-    setAcceptRichText(false);
-    setTabChangesFocus(true);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    viewport()->setAutoFillBackground(false);
     document()->setDocumentMargin(3);
-    connect(document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
-        [this] { updateGeometry(); });
 }
 
 void ExifTextField::setText(const QString &text)
@@ -29,22 +19,6 @@ void ExifTextField::setText(const QString &text)
 QSize ExifTextField::sizeHint() const
 {
     return {200, int(std::ceil(document()->size().height())) + 2 * frameWidth()};
-}
-
-// The frame of all text fields.
-bool ExifTextField::event(QEvent *event)
-{
-    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
-        update();
-    if (event->type() != QEvent::Paint)
-        return QTextEdit::event(event);
-    QStyleOptionFrame frame;
-    frame.initFrom(this);
-    frame.lineWidth = frameWidth();
-    frame.state |= QStyle::State_Sunken;
-    QPainter painter(this);
-    style()->drawPrimitive(QStyle::PE_PanelLineEdit, &frame, &painter, this);
-    return true;
 }
 
 void ExifTextField::keyPressEvent(QKeyEvent *event)

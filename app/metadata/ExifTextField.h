@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QTextEdit>
+#include "GrowingTextField.h"
 
 // A field for a plain text, as high as the text needs. Return ends it, with Shift it starts a new line.
-class ExifTextField : public QTextEdit {
+class ExifTextField : public GrowingTextField {
     Q_OBJECT
 
 public:
@@ -18,7 +18,6 @@ Q_SIGNALS:
     void editingFinished();
 
 private:
-    bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;

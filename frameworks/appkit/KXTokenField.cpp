@@ -7,7 +7,6 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QStyleOptionFrame>
 #include <QTextBlock>
 #include <QTextFrame>
 
@@ -78,20 +77,13 @@ QList<KXToken> tokensOf(const QMimeData &data)
 } // namespace
 
 KXTokenField::KXTokenField(QWidget *parent)
-    : QTextEdit(parent)
+    : GrowingTextField(parent)
     , tokenForWord([](const QString &word) { return KXToken{word}; })
 {
-    setAcceptRichText(false);
-    setTabChangesFocus(true);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    viewport()->setAutoFillBackground(false);
     document()->setDocumentMargin(4);
     clearText();
     document()->documentLayout()->registerHandler(tokenObject, this);
-    connect(document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
-        [this] { updateGeometry(); });
 }
 
 QList<KXToken> KXTokenField::tokens() const
@@ -222,24 +214,11 @@ void KXTokenField::paintEvent(QPaintEvent *event)
     }
 }
 
-// The frame of all text fields.
-bool KXTokenField::event(QEvent *event)
+void KXTokenField::changeEvent(QEvent *event)
 {
-    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
-        update();
-    if (event->type() != QEvent::Paint) {
-        const bool isTaken = QTextEdit::event(event);
-        if (event->type() == QEvent::FontChange)
-            formatLines();
-        return isTaken;
-    }
-    QStyleOptionFrame frame;
-    frame.initFrom(this);
-    frame.lineWidth = frameWidth();
-    frame.state |= QStyle::State_Sunken;
-    QPainter painter(this);
-    style()->drawPrimitive(QStyle::PE_PanelLineEdit, &frame, &painter, this);
-    return true;
+    GrowingTextField::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        formatLines();
 }
 
 void KXTokenField::keyPressEvent(QKeyEvent *event)

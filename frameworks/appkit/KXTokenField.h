@@ -4,8 +4,9 @@
 #include <optional>
 
 #include <QBasicTimer>
-#include <QTextEdit>
 #include <QTextObjectInterface>
+
+#include "GrowingTextField.h"
 
 class QMenu;
 
@@ -20,7 +21,7 @@ struct KXToken {
 
 // A text field whose words turn into pills at a comma. They keep what they stand for when they are copied,
 // dragged or undone, and a double click makes them a word again. The field is as high as its rows.
-class KXTokenField : public QTextEdit, private QTextObjectInterface {
+class KXTokenField : public GrowingTextField, private QTextObjectInterface {
     Q_OBJECT
     Q_INTERFACES(QTextObjectInterface)
 
@@ -61,7 +62,7 @@ private:
     void draw(QPainter &painter, const QRectF &rect, const KXToken &token, const QColor &fill,
         const QColor &title) const;
 
-    bool event(QEvent *event) override;
+    void changeEvent(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
