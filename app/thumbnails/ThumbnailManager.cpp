@@ -77,7 +77,8 @@ void ThumbnailManager::setWanted(const QObject *owner, const ImageList &images, 
     if (!forget(owner)) {
         connect(owner, &QObject::destroyed, this, [this, forget](const QObject *owner) {
             forget(owner);
-            updateJobs();
+            // Later: the window that hears of it may be half destroyed now.
+            onMainThread(this, [this] { updateJobs(); });
         });
     }
     m_wishes.insert(m_wishes.begin(), {owner, images, box});
