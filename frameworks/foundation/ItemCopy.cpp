@@ -111,27 +111,20 @@ size_t readBlock(int descriptor, char *block, const fs::path &path)
 
 ItemCopy::ItemCopy(const fs::path &to, const files::Options &options)
     : m_options(options)
-    , m_path(hiddenSibling(to))
+    , m_item(to)
 {
-}
-
-ItemCopy::~ItemCopy()
-{
-    std::error_code ignored;
-    fs::remove_all(m_path, ignored);
-    fs::remove(AppleDouble::pathFor(m_path), ignored);
 }
 
 void ItemCopy::make(const fs::path &from)
 {
     m_size = sizeOf(from);
-    copyItem(from, m_path);
+    copyItem(from, path());
 }
 
 void ItemCopy::makeSure(const fs::path &from)
 {
     m_size = 2 * sizeOf(from);
-    copyItem(from, m_path);
+    copyItem(from, path());
     flush();
     for (const auto &[original, copy] : m_files)
         compare(original, copy);
@@ -228,9 +221,9 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
 
 void ItemCopy::flush() const
 {
-    const FileDescriptor folder = opened(m_path.parent_path(), O_RDONLY | O_DIRECTORY);
+    const FileDescriptor folder = opened(path().parent_path(), O_RDONLY | O_DIRECTORY);
     if (syncfs(folder))
-        throwFileError("Can't write", m_path.parent_path());
+        throwFileError("Can't write", path().parent_path());
 }
 
 void ItemCopy::compare(const fs::path &from, const fs::path &to)
@@ -254,7 +247,7 @@ void ItemCopy::compare(const fs::path &from, const fs::path &to)
 void ItemCopy::advance(uintmax_t bytes)
 {
     if (m_options.stop.stop_requested())
-        throw fs::filesystem_error("Stopped", m_path, make_error_code(std::errc::operation_canceled));
+        throw fs::filesystem_error("Stopped", path(), make_error_code(std::errc::operation_canceled));
     m_done += bytes;
     if (m_options.progress)
         m_options.progress(std::min(1.0, double(m_done) / std::max<uintmax_t>(m_size, 1)));

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "UnfinishedItem.h"
 #include "files.h"
 
 // A copy of a file or folder in the making, under a hidden name beside its later place. It vanishes with the
@@ -9,11 +10,8 @@
 class ItemCopy {
 public:
     ItemCopy(const std::filesystem::path &to, const files::Options &options);
-    ~ItemCopy();
-    ItemCopy(const ItemCopy &) = delete;
-    ItemCopy &operator=(const ItemCopy &) = delete;
 
-    const std::filesystem::path &path() const { return m_path; }
+    const std::filesystem::path &path() const { return m_item.path(); }
 
     void make(const std::filesystem::path &from);
     // Waits until the device has everything.
@@ -37,7 +35,7 @@ private:
     };
 
     const files::Options &m_options;
-    std::filesystem::path m_path;
+    const UnfinishedItem m_item;
     std::vector<Pair> m_files;
     std::vector<std::filesystem::path> m_originals; // what a folder holds comes before it
     uintmax_t m_size = 0;
