@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "IVEditingManager.h"
 #include "text.h"
 
 namespace {
@@ -29,13 +30,17 @@ public:
     {
         for (const auto &[object, before, after] : m_changes)
             object->change([&](Edits &edits) { edits = edits.withChange(after, before); });
+        IVEditingManager::defaultEditingManager().saveSoon();
     }
 
-    // Changes nothing when the step is new.
+    // Changes nothing when the step is new. A whole step is written at once, so that it outlives a program
+    // that is killed; a gesture goes on, and is left to the save every few seconds.
     void redo() override
     {
         for (const auto &[object, before, after] : m_changes)
             object->change([&](Edits &edits) { edits = edits.withChange(before, after); });
+        if (m_gesture == IVUndoManager::NoGesture)
+            IVEditingManager::defaultEditingManager().saveSoon();
     }
 
     int id() const override { return m_gesture; }

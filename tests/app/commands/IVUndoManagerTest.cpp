@@ -6,6 +6,8 @@
 #include "imageEdits.h"
 #include "support.h"
 
+#include <QDeadlineTimer>
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -113,4 +115,18 @@ TEST_F(IVUndoManagerTest, changesImagesAsPeopleSeeThem)
     imageEdits::changeRating(images, -1);
     imageEdits::changeRating(images, 7);
     EXPECT_EQ(ratings(), QList<int>({5, 5, 5}));
+}
+
+// No events are run here, so the save every few seconds never comes.
+TEST_F(IVUndoManagerTest, writesAWholeStepAtOnce)
+{
+    const auto isWritten = [&] {
+        for (const QDeadlineTimer deadline(30'000); manager.hasChanges() && !deadline.hasExpired();)
+            std::this_thread::yield();
+        return ExtendedAttributes(folder / "a.jpg").value(AttributeNames::orientation).isValid();
+    };
+    imageEdits::rotateRight(images);
+    EXPECT_TRUE(isWritten());
+    undo.undoManager().undo();
+    EXPECT_FALSE(isWritten());
 }
