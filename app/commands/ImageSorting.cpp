@@ -35,11 +35,12 @@ SortOrder ImageSorting::sortOrder() const
     return {std::ranges::find(choices(), m_type(), &Choice::tag)->key, m_ordering() == ascending};
 }
 
-// Orders that the menu doesn't offer stay with their list.
+// Orders that the menu doesn't offer stay with their list, and no key is ticked meanwhile.
 void ImageSorting::setSortOrder(const SortOrder &order)
 {
     const auto choice = std::ranges::find(choices(), order.key, &Choice::key);
-    if (choice == choices().end())
+    m_orderOfList = choice == choices().end() ? std::optional(order) : std::nullopt;
+    if (m_orderOfList)
         return;
     m_type.set(choice->tag);
     m_ordering.set(order.ascending ? ascending : descending);
@@ -50,30 +51,37 @@ void ImageSorting::follow(IVObjectsController &list)
 {
     list.setSortOrder(sortOrder());
     connect(this, &ImageSorting::changed, &list, [this, &list] { list.setSortOrder(sortOrder()); });
-    connect(&list, &IVObjectsController::orderChanged, this, [this, &list] {
-        if (list.sortOrder() != sortOrder())
-            setSortOrder(list.sortOrder());
+    // A new filter is no new order.
+    connect(&list, &IVObjectsController::orderChanged, this, [this, &list, known = sortOrder()]() mutable {
+        const SortOrder &order = list.sortOrder();
+        if (std::exchange(known, order) != order && order != tickedOrder())
+            setSortOrder(order);
     });
 }
 
 void ImageSorting::addCommands(CommandTarget &target)
 {
     for (const Choice &choice : choices()) {
-        // Random once more is another order.
-        target
-            .addCommand(choice.command,
-                [this, key = choice.key] {
-                    setSortOrder({key, sortOrder().ascending});
-                })
-            .checked = [this, key = choice.key] { return sortOrder().key == key; };
+        const SortKey key = choice.key;
+        Command &command = target.addCommand(choice.command, [=, this] { sortBy(key); });
+        command.checked = [=, this] { return tickedOrder().key == key; };
     }
-    const auto addDirection = [&](const QString &name, bool isAscending) {
-        target.addCommand(name,
-                  [=, this] {
-                      setSortOrder({sortOrder().key, isAscending});
-                  })
-            .checked = [=, this] { return sortOrder().ascending == isAscending; };
-    };
-    addDirection("sortAscending", true);
-    addDirection("sortDescending", false);
+    for (const bool isAscending : {true, false}) {
+        Command &command = target.addCommand(
+            isAscending ? "sortAscending" : "sortDescending", [=, this] { sortOrdering(isAscending); });
+        command.checked = [=, this] { return tickedOrder().ascending == isAscending; };
+    }
+}
+
+// Random once more is another order.
+void ImageSorting::sortBy(SortKey key)
+{
+    if (key != tickedOrder().key || key == SortKey::Shuffle)
+        setSortOrder({key, tickedOrder().ascending});
+}
+
+void ImageSorting::sortOrdering(bool isAscending)
+{
+    if (isAscending != tickedOrder().ascending)
+        setSortOrder({sortOrder().key, isAscending});
 }

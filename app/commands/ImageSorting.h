@@ -32,6 +32,11 @@ Q_SIGNALS:
     void changed();
 
 private:
+    SortOrder tickedOrder() const { return m_orderOfList.value_or(sortOrder()); }
+    void sortBy(SortKey key);
+    void sortOrdering(bool isAscending);
+
+    std::optional<SortOrder> m_orderOfList; // by a column that the menu doesn't offer
     ChoiceSetting<int> m_type{"SelectedSortType", 1, 1, 11};
     ChoiceSetting<int> m_ordering{"SelectedSortOrdering", 100, 100, 101};
 };

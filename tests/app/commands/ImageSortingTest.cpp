@@ -81,3 +81,28 @@ TEST_F(ImageSortingTest, SortsByNameWhenASettingIsUnknown)
     Setting<int>("SelectedSortOrdering").set(102);
     EXPECT_EQ(sorting.sortOrder(), SortOrder());
 }
+
+TEST_F(ImageSortingTest, TicksNoKeyWhileAListIsSortedByAnotherColumn)
+{
+    CommandTarget commands;
+    sorting.addCommands(commands);
+    list.setSortOrder({SortKey::ISO, false});
+    EXPECT_TRUE(waitFor([&] { return !commands.command("sortByName")->checked(); }));
+    EXPECT_TRUE(commands.command("sortDescending")->checked());
+    EXPECT_EQ(other.sortOrder(), SortOrder());
+
+    commands.command("sortByName")->run();
+    EXPECT_TRUE(commands.command("sortByName")->checked());
+    EXPECT_TRUE(waitFor([&] { return names(list) == "c.jpg bb.jpg a.jpg "; }));
+}
+
+TEST_F(ImageSortingTest, ShufflesAgainButDoesNothingElseTwice)
+{
+    CommandTarget commands;
+    sorting.addCommands(commands);
+    int changes = 0;
+    QObject::connect(&sorting, &ImageSorting::changed, &list, [&] { ++changes; });
+    for (const char *command : {"sortByName", "sortRandomly", "sortAscending", "sortRandomly"})
+        commands.command(command)->run();
+    EXPECT_EQ(changes, 2);
+}
