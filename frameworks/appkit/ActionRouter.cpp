@@ -88,6 +88,7 @@ QAction *ActionRouter::addAction(
 {
     QAction *result = action(command);
     result->setText(title);
+    result->setData(title);
     result->setShortcuts(keys);
     return result;
 }
@@ -120,14 +121,14 @@ void ActionRouter::validate(QAction *action, const QString &command) const
 {
     const auto found = find(command);
     action->setEnabled(found && found->canRun());
-    if (!found)
-        return;
-    if (found->title)
+    // The action serves all windows, and keeps nothing of what another one has said.
+    if (found && found->title)
         action->setText(found->title());
-    if (found->checked) {
+    else if (action->data().isValid())
+        action->setText(action->data().toString());
+    if (found && found->checked)
         action->setCheckable(true);
-        action->setChecked(found->checked());
-    }
+    action->setChecked(found && found->checked && found->checked());
 }
 
 void ActionRouter::update()

@@ -81,6 +81,20 @@ TEST_F(Commands, GoToTheFocusThenToThePaneThatIsShown)
     EXPECT_EQ(ran.back(), "application");
 }
 
+TEST_F(Commands, KeepNoTitleOrTickOfAnotherTaker)
+{
+    Command &command = left->addCommand("open", [] {});
+    command.title = [] { return "Open 3 Pictures"; };
+    command.checked = [] { return true; };
+    QAction *action = router.action("open");
+    left->setFocus();
+    router.validate(action, "open");
+    EXPECT_TRUE(action->text() == "Open 3 Pictures" && action->isChecked());
+    left->hide();
+    router.validate(action, "open");
+    EXPECT_TRUE(action->text() == "Open" && !action->isChecked());
+}
+
 TEST_F(Commands, KeysWorkWithTheMenuBarHiddenAndAfterAMenuGreyedThem)
 {
     window.menuBar()->addMenu(menu);
