@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int barHeight = 34;
+constexpr int barHeight = 30;
 constexpr int buttonWidth = 140;
 
 } // namespace

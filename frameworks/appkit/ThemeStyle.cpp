@@ -2,6 +2,7 @@
 
 #include <QAbstractScrollArea>
 #include <QHash>
+#include <QMenu>
 #include <QPainter>
 #include <QStyleOption>
 
@@ -110,6 +111,22 @@ QStyleOptionButton withButtonBase(QStyleOptionButton option)
     return option;
 }
 
+// In the colour of the text, since a dark menu has hardly anything darker.
+void drawMenuSeparator(const QStyleOption &option, QPainter &painter)
+{
+    QColor line = option.palette.color(QPalette::WindowText);
+    line.setAlphaF(0.16F);
+    const QRect rect = option.rect.adjusted(look::spacing, 0, -look::spacing, 0);
+    painter.fillRect(rect.x(), rect.center().y(), rect.width(), 1, line);
+}
+
+// Without a box, since most entries with a tick are one of several.
+void drawMenuTick(const QStyleOption &option, QPainter &painter)
+{
+    if (option.state.testFlag(QStyle::State_On))
+        icon("check").paint(&painter, option.rect);
+}
+
 } // namespace
 
 ThemeStyle::ThemeStyle()
@@ -146,6 +163,29 @@ int ThemeStyle::styleHint(
     return QProxyStyle::styleHint(hint, option, widget, details);
 }
 
+// What Qt's file panels show.
+QIcon ThemeStyle::standardIcon(
+    StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const
+{
+    static const QHash<StandardPixmap, QString> names = {
+        {SP_ArrowBack, "tb_back"},
+        {SP_ArrowForward, "tb_forward"},
+        {SP_FileDialogToParent, "up"},
+        {SP_FileDialogNewFolder, "plus"},
+        {SP_FileDialogListView, "tb_iconview"},
+        {SP_FileDialogDetailedView, "tb_listview"},
+        {SP_ComputerIcon, "volume_disk"},
+        {SP_DriveHDIcon, "volume_disk"},
+        {SP_DirHomeIcon, "folder_home"},
+        {SP_DirIcon, "folder"},
+        {SP_DirLinkIcon, "folder"},
+        {SP_FileIcon, "file"},
+        {SP_FileLinkIcon, "file"},
+    };
+    const auto found = names.find(picture);
+    return found == names.end() ? QProxyStyle::standardIcon(picture, option, widget) : icon(*found);
+}
+
 QSize ThemeStyle::sizeFromContents(
     ContentsType type, const QStyleOption *option, const QSize &contents, const QWidget *widget) const
 {
@@ -174,6 +214,8 @@ void ThemeStyle::drawPrimitive(
     // A selected row shows well enough that it is the current one.
     if (element == PE_FrameFocusRect && option->state.testFlags(State_Item | State_Selected))
         return;
+    if (element == PE_IndicatorCheckBox && qobject_cast<const QMenu *>(widget))
+        return drawMenuTick(*option, *painter);
     const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
     if (button && (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton)) {
         const QStyleOptionButton box = withButtonBase(*button);
@@ -191,6 +233,10 @@ void ThemeStyle::drawControl(
         return drawTab(*option, *painter);
     if (element == CE_Splitter)
         return painter->fillRect(option->rect, separatorColor(option->palette));
+    const auto *entry = qstyleoption_cast<const QStyleOptionMenuItem *>(option);
+    if (element == CE_MenuItem && entry && entry->menuItemType == QStyleOptionMenuItem::Separator
+        && entry->text.isEmpty())
+        return drawMenuSeparator(*option, *painter);
 
     QPalette palette = option->palette;
     if (element == CE_MenuItem && option->state.testFlag(State_Selected))

@@ -31,6 +31,11 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
     // Names of files are no markup.
     for (QLabel *label : box.findChildren<QLabel *>())
         label->setTextFormat(Qt::PlainText);
+    if (auto *message = box.findChild<QLabel *>("qt_msgbox_label"); message && !alert.information.isEmpty()) {
+        QFont bold = message->font();
+        bold.setBold(true);
+        message->setFont(bold);
+    }
     if (!alert.checkBox.isEmpty())
         box.setCheckBox(new QCheckBox(alert.checkBox));
 
