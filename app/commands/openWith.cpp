@@ -32,11 +32,10 @@ void openWith(const ImageList &images, const fs::path &application)
     showingFailure([&] { Workspace::open(fileCommands::pathsOf(images), application); });
 }
 
-void addApplication(
-    QMenu &menu, QString title, const Workspace::Application &application, const Images &images)
+void showApplication(QAction &entry, QString title, const Workspace::Application &application)
 {
-    menu.addAction(application.icon, title.replace('&', "&&"),
-        [images, path = application.path] { openWith(images(), path); });
+    entry.setText(title.replace('&', "&&"));
+    entry.setIcon(application.icon);
 }
 
 void fillApplications(QMenu &menu, const Images &images)
@@ -45,24 +44,51 @@ void fillApplications(QMenu &menu, const Images &images)
     const ImageList files = images();
     if (files.isEmpty())
         return;
-    for (const Workspace::Application &application : Workspace::applicationsFor(files.last()->path()))
-        addApplication(menu, application.name, application, images);
+    for (const Workspace::Application &application : Workspace::applicationsFor(files.last()->path())) {
+        QAction *entry =
+            menu.addAction(QString(), [images, path = application.path] { openWith(images(), path); });
+        showApplication(*entry, application.name, application);
+    }
     if (menu.isEmpty())
         menu.addAction(text("No Applications"))->setEnabled(false);
+}
+
+// There once the user has chosen an application.
+QAction *addLastApplication(QMenu &menu, const Images &images)
+{
+    const PathSetting &last = GeneralPrefs::sharedPrefs().defaultApplication;
+    QAction *entry = menu.addAction(QString(), [images, &last] { openWith(images(), last()); });
+    entry->setVisible(false);
+    QObject::connect(&menu, &QMenu::aboutToShow, entry, [entry, &last] {
+        const Workspace::Application application = Workspace::applicationAt(last());
+        showApplication(*entry, text("Open with %1", {application.name}), application);
+        entry->setVisible(!application.name.isEmpty());
+    });
+    return entry;
+}
+
+QAction *addApplications(QMenu &menu, const Images &images)
+{
+    QMenu *applications = menu.addMenu(text("Open with..."));
+    QObject::connect(applications, &QMenu::aboutToShow, applications,
+        [applications, images] { fillApplications(*applications, images); });
+    return applications->menuAction();
 }
 
 } // namespace
 
 void addOpenWithEntries(QMenu &menu, const Images &images)
 {
-    menu.addAction(
-        text("Reveal in File Manager"), [images] { Workspace::reveal(fileCommands::pathsOf(images())); });
-    menu.addAction(text("Open with Default Application"),
-        [images] { showingFailure([&] { Workspace::open(fileCommands::pathsOf(images())); }); });
-    const auto last = Workspace::applicationAt(GeneralPrefs::sharedPrefs().defaultApplication());
-    if (!last.name.isEmpty())
-        addApplication(menu, text("Open with %1", {last.name}), last, images);
-    QMenu *applications = menu.addMenu(text("Open with..."));
-    QObject::connect(applications, &QMenu::aboutToShow, applications,
-        [applications, images] { fillApplications(*applications, images); });
+    const auto files = [images] { return fileCommands::pathsOf(images()); };
+    const std::array entries{
+        menu.addAction(text("Reveal in File Manager"), [files] { Workspace::reveal(files()); }),
+        menu.addAction(text("Open with Default Application"),
+            [files] { showingFailure([&] { Workspace::open(files()); }); }),
+        addLastApplication(menu, images),
+        addApplications(menu, images),
+    };
+    QObject::connect(&menu, &QMenu::aboutToShow, entries.front(), [entries, images] {
+        for (QAction *entry : entries)
+            entry->setEnabled(!images().isEmpty());
+    });
 }

@@ -7,6 +7,7 @@
 #include "KXViewerWindowController.h"
 #include "imageEdits.h"
 #include "keywordMenus.h"
+#include "openWith.h"
 #include "text.h"
 
 #include <QApplication>
@@ -14,12 +15,13 @@
 
 namespace {
 
-// A command, a menu of entries, or a separator when it is empty.
+// A command, a menu of entries, entries that change, or a separator when it is empty.
 struct Entry {
     QString title = {};
     QString command = {};
     QList<QKeySequence> keys = {};
     std::vector<Entry> entries = {};
+    void (*addChanging)(QMenu &) = nullptr;
 };
 
 const Entry separator;
@@ -48,6 +50,37 @@ Entry ratingMenu()
     return {.title = "Rating", .entries = entries};
 }
 
+ImageList selectedImages()
+{
+    const auto *window = qobject_cast<KXViewerWindowController *>(QApplication::activeWindow());
+    return window ? window->commandImages() : ImageList();
+}
+
+void addLabels(QMenu &menu)
+{
+    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
+    QObject::connect(&menu, &QMenu::aboutToShow, labels, [labels] {
+        const ImageList images = selectedImages();
+        labels->setEnabled(!images.isEmpty());
+        labels->setColorTags(images.isEmpty() ? QList<KXColorTag>() : images.last()->edits().tags);
+    });
+    QObject::connect(
+        labels, &KXColorMenuView::chosen, labels, [](int label, KXFinderLabel::Operation operation) {
+            imageEdits::changeFinderLabel(selectedImages(), label, operation);
+        });
+}
+
+void addKeywords(QMenu &menu)
+{
+    addKeywordMenus(menu, selectedImages);
+    addKeywordSetMenu(menu);
+}
+
+void addOpenWith(QMenu &menu)
+{
+    addOpenWithEntries(menu, selectedImages);
+}
+
 std::vector<Entry> mainMenu()
 {
     return {
@@ -55,13 +88,16 @@ std::vector<Entry> mainMenu()
             .entries =
                 {
                     {"New Browser", "newBrowser", {QKeySequence::New}},
+                    {"New Browser with Last Folders", "newBrowserFromLastFolders"},
                     {"Open…", "open", {QKeySequence::Open}},
                     {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
                     separator,
                     {"Open Image", "openImage", {Qt::CTRL | Qt::Key_Down}},
+                    {.addChanging = addOpenWith},
+                    separator,
                     {"New Folder", "newFolder", {Qt::CTRL | Qt::SHIFT | Qt::Key_N}},
                     {"New Folder with Selection", "newFolderWithSelection"},
-                    {"Rename…", "rename"},
+                    {"Rename...", "rename"},
                     {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
                     separator,
                     {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},
@@ -119,13 +155,16 @@ std::vector<Entry> mainMenu()
         {.title = "Image",
             .entries =
                 {
+                    ratingMenu(),
+                    separator,
+                    {.addChanging = addLabels},
+                    {"Flag", "switchFlag", {Qt::CTRL | Qt::Key_Slash}},
+                    {.addChanging = addKeywords},
+                    separator,
                     {"Rotate Left", "rotateLeft", {Qt::CTRL | Qt::Key_L}},
                     {"Rotate Right", "rotateRight", {Qt::CTRL | Qt::Key_R}},
                     {"Flip Horizontally", "flipHorizontal"},
                     {"Flip Vertically", "flipVertical"},
-                    separator,
-                    ratingMenu(),
-                    {"Flag", "switchFlag", {Qt::CTRL | Qt::Key_Slash}},
                     separator,
                     {"Discard Changes", "discardEditingChanges"},
                     {"Discard Descriptions", "discardIPTCMetadata"},
@@ -155,30 +194,11 @@ void fill(CommandMenu &menu, const std::vector<Entry> &entries)
             menu.addCommand(entry.command);
         else if (!entry.entries.empty())
             fill(*menu.addSubmenu(text(entry.title)), entry.entries);
+        else if (entry.addChanging)
+            entry.addChanging(menu);
         else
             menu.addSeparator();
     }
-}
-
-ImageList selectedImages()
-{
-    const auto *window = qobject_cast<KXViewerWindowController *>(QApplication::activeWindow());
-    return window ? window->commandImages() : ImageList();
-}
-
-void addLabels(QMenu &menu)
-{
-    menu.addSeparator();
-    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
-    QObject::connect(&menu, &QMenu::aboutToShow, labels, [labels] {
-        const ImageList images = selectedImages();
-        labels->setEnabled(!images.isEmpty());
-        labels->setColorTags(images.isEmpty() ? QList<KXColorTag>() : images.last()->edits().tags);
-    });
-    QObject::connect(
-        labels, &KXColorMenuView::chosen, labels, [](int label, KXFinderLabel::Operation operation) {
-            imageEdits::changeFinderLabel(selectedImages(), label, operation);
-        });
 }
 
 } // namespace
@@ -196,11 +216,6 @@ void makeMainMenu(ActionRouter &actions)
             auto *menu = new CommandMenu('&' + text(entry.title), &bar);
             fill(*menu, entry.entries);
             bar.addMenu(menu);
-            if (entry.title != "Image")
-                continue;
-            addLabels(*menu);
-            addKeywordMenus(*menu, selectedImages);
-            addKeywordSetMenu(*menu);
         }
     };
 }
