@@ -6,6 +6,8 @@
 
 #include <sys/resource.h>
 
+#include "CrashReporter.h"
+
 namespace {
 
 constexpr int niceness = 5; // a third of the time that others get
@@ -74,6 +76,7 @@ RAOperationQueue::Operation RAOperationQueue::take()
 
 void RAOperationQueue::runOperations(std::stop_token stop)
 {
+    const CrashReporter::SpareStack spareStack;
     if (m_manners == Manners::Nice)
         setpriority(PRIO_PROCESS, 0, niceness); // of this thread alone
     std::unique_lock lock(m_mutex);

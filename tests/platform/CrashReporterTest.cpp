@@ -1,0 +1,48 @@
+#include "CrashReporter.h"
+
+#include "support.h"
+
+#include <csignal>
+
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+
+namespace {
+
+void writeToForbiddenPage()
+{
+    *static_cast<volatile char *>(mmap(nullptr, 1, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)) = 1;
+}
+
+} // namespace
+
+TEST(CrashReporterTest, TellsOnceOfACrashAndOfNoOtherEnd)
+{
+    const struct {
+        const char *name;
+        void (*end)();
+        bool isCrash;
+    } ends[] = {
+        {"fault", writeToForbiddenPage, true},
+        {"abort", std::abort, true},
+        {"kill", [] { raise(SIGKILL); }, false},
+    };
+    const TempFolder folder;
+    const std::filesystem::path marker = folder / "cache/crashed";
+    for (const auto &[name, end, isCrash] : ends) {
+        const pid_t run = fork();
+        if (run == 0) {
+            const rlimit noCore{};
+            setrlimit(RLIMIT_CORE, &noCore);
+            const CrashReporter reporter(marker);
+            end();
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(run, &status, 0);
+        EXPECT_NE(status, 0) << name;
+        EXPECT_EQ(CrashReporter(marker).didLastRunCrash(), isCrash) << name;
+        EXPECT_FALSE(CrashReporter(marker).didLastRunCrash()) << name;
+    }
+}
