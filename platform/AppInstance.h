@@ -1,21 +1,48 @@
 #pragma once
 
+#include <deque>
+#include <filesystem>
 #include <functional>
-#include <string>
 #include <vector>
 
 #include <QLocalServer>
 
+#include "LockFile.h"
+
 // Lets one program run for each user: a second start hands what it was given to the first, and ends.
 class AppInstance {
 public:
-    using Arguments = std::vector<std::string>;
+    struct Message {
+        enum class Kind : quint8 {
+            Files, // from a file manager or a command line; none from a launcher
+            Service, // a path that the user has in the text of another program
+        };
+        Kind kind = Kind::Files;
+        std::vector<std::filesystem::path> paths = {};
 
-    // True when a running program took them.
-    bool handOver(const Arguments &arguments);
-    // What later starts hand over comes here, until this object ends.
-    void listen(std::function<void(const Arguments &)> opened);
+        bool operator==(const Message &) const = default;
+    };
+    using Receiver = std::function<void(const Message &)>;
+
+    AppInstance();
+
+    // True when a running program took it. Otherwise this is the running program from now on. One that is
+    // just starting or quitting is waited for, one that hangs is not.
+    bool handOver(const Message &message);
+    // What later starts hand over comes here, one message after the other, however long the receiver takes.
+    void setReceiver(Receiver receiver);
+    // Later starts wait until this object has ended.
+    void stopListening();
 
 private:
+    bool becomeFirst(bool byForce);
+    void listen();
+    void read(QLocalSocket &socket);
+    void deliver();
+
+    LockFile m_lock;
     QLocalServer m_server;
+    Receiver m_receiver;
+    std::deque<Message> m_waiting;
+    bool m_isDelivering = false;
 };

@@ -41,6 +41,15 @@ void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
     connect(m_list.get(), &ImageArrangement::scanStateChanged, this, &IVObjectsController::scanStateChanged);
 }
 
+void IVObjectsController::addChild(IVObjectsController &child)
+{
+    if (child.m_parentList)
+        child.m_parentList->m_children.removeAll(&child);
+    child.m_parentList = this;
+    m_children.removeAll(nullptr);
+    m_children.append(&child);
+}
+
 void IVObjectsController::setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories)
 {
     leaveSharedList();
@@ -72,11 +81,9 @@ IVObjectsController *IVObjectsController::createChild(QObject *parent)
     const auto child = new IVObjectsController(parent);
     child->m_list->disconnect(child);
     child->follow(m_list);
-    child->m_parentList = this;
     child->m_isLoop = m_isLoop;
     child->setSelection(m_selected);
-    m_children.removeAll(nullptr);
-    m_children.append(child);
+    addChild(*child);
     return child;
 }
 

@@ -15,6 +15,9 @@ class IVObjectsController : public QObject {
 public:
     explicit IVObjectsController(QObject *parent = nullptr);
 
+    // Lets a list that has images of its own share the selected image with this one, as a child does.
+    void addChild(IVObjectsController &child);
+
     // What is listed: the images of folders, which stay true to the disk, or a fixed list.
     void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);
     const QList<std::shared_ptr<IVDirectory>> &directories() const { return m_list->directories(); }

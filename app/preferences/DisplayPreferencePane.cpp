@@ -24,7 +24,7 @@ void DisplayPreferencePane::addBrowserRows(Form &form)
 {
     form.addGroup(text("At start:"),
         {checkBox(text("Open the last folders"), m_browser.startWithLastFolders),
-            checkBox(text("Open the folder of a file as well"), m_browser.startWithFolderOfDroppedImage)});
+            checkBox(text("Open the folder instead of a file"), m_browser.startWithFolderOfDroppedImage)});
     form.addGroup(text("First folder:"),
         {folderButton(
             m_browser.initialPath, QStandardPaths::writableLocation(QStandardPaths::PicturesLocation))});

@@ -6,6 +6,7 @@
 #include "ImageNews.h"
 #include "ImageWindowController.h"
 #include "PreferenceWindowController.h"
+#include "UnfinishedItem.h"
 #include "alert.h"
 #include "mainMenu.h"
 #include "opening.h"
@@ -23,10 +24,21 @@ void tellUnsaved(const QList<KXFSRef> &files, const QString &reason)
         reason);
 }
 
+// Says how the settings are laid out, so that a later program can tell what to convert. None needs that yet.
+void noteSettingsVersion()
+{
+    constexpr float present = 2.2F;
+    Setting<float> version{"VersionNumber"};
+    if (version() < present)
+        version.set(present);
+}
+
 } // namespace
 
 Program::Program()
 {
+    noteSettingsVersion();
+    folders.readers().addOperation([](std::stop_token) { UnfinishedItem::removeLeftovers(); });
     addCommands();
     addUndo();
     addPanels();
@@ -62,7 +74,8 @@ Program::~Program()
 void Program::addCommands()
 {
     actions.addCommand("newBrowser", opening::newBrowser);
-    actions.addCommand("open", opening::open);
+    actions.addCommand("newBrowserFromLastFolders", opening::newBrowserFromLastFolders);
+    actions.addCommand("open", opening::open, opening::canOpen);
     actions.addCommand("showPreferences", [this] { showPreferences(); });
     actions.addCommand(
         "manageIPTCPresets", [] { IPTCPresetsWindowController(QApplication::activeWindow()).runModal(); });
@@ -97,9 +110,7 @@ void Program::showPreferences()
 {
     if (!m_preferences)
         m_preferences = new PreferenceWindowController;
-    m_preferences->show();
-    m_preferences->raise();
-    m_preferences->activateWindow();
+    opening::bringToFront(*m_preferences);
 }
 
 void Program::quit()

@@ -1,43 +1,60 @@
 #include "AppInstance.h"
+#include "CrashReporter.h"
 #include "ImageIOInitialize.h"
 #include "Program.h"
 #include "Termination.h"
+#include "VoskApplication.h"
+#include "commandLine.h"
+#include "crashWindow.h"
 #include "onMainThread.h"
 #include "opening.h"
 #include "systemImages.h"
+#include "text.h"
 
-#include <QApplication>
+#include <iostream>
 
 namespace {
 
-// Another program's working folder is another.
-AppInstance::Arguments absolutePaths(int count, char **arguments)
+void openFirstWindow(const VoskApplication &application, const AppInstance::Message &message, bool didCrash)
 {
-    AppInstance::Arguments paths;
-    for (int i = 1; i < count; ++i)
-        paths.push_back((std::filesystem::current_path() / arguments[i]).lexically_normal());
-    return paths;
+    bool mayOpenFolders = true;
+    if (didCrash && message.paths.empty())
+        mayOpenFolders = crashWindow::mayReopenFolders();
+    else if (didCrash)
+        crashWindow::tell();
+
+    if (application.isTerminating())
+        return;
+    if (mayOpenFolders)
+        opening::receive(message);
+    else
+        opening::newEmptyBrowser();
 }
 
 } // namespace
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    application.setDesktopFileName("org.vosk.vosk");
-    application.setApplicationDisplayName("Vosk");
-    const AppInstance::Arguments paths = absolutePaths(argc, argv);
+    VoskApplication application(argc, argv);
+    const auto message = messageOfCommandLine(std::span(argv, argc).subspan(1));
+    if (!message) {
+        std::cerr << text("Error: couldn't open file.").toStdString() << '\n';
+        return EXIT_FAILURE;
+    }
     AppInstance instance;
-    if (instance.handOver(paths))
-        return 0;
+    if (instance.handOver(*message))
+        return EXIT_SUCCESS;
 
+    const CrashReporter crashReporter(programFolders::cache() / "crashed");
+    // Outlives the last save: the end of a session sends several signals.
+    const Termination termination([&] { application.terminate(); });
     KXImageIO::ImageIOInitialize();
     installSystemImages();
     Program program;
-    const Termination termination(QApplication::quit);
-    instance.listen(opening::openAll);
-    opening::openAll(paths);
-    const int status = QApplication::exec();
+    openFirstWindow(application, *message, crashReporter.didLastRunCrash());
+    instance.setReceiver(opening::receive);
+    const int status = application.isTerminating() ? EXIT_SUCCESS : QApplication::exec();
+    instance.stopListening();
     stopWaitingForMainThread();
     return status;
 }

@@ -5,11 +5,11 @@
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "ImageWindowController.h"
+#include "OpenPanel.h"
 #include "alert.h"
 #include "text.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QStandardPaths>
 
 namespace fs = std::filesystem;
@@ -17,12 +17,19 @@ namespace fs = std::filesystem;
 namespace {
 
 using DirectoryList = BrowserWindowController::DirectoryList;
+using Paths = std::vector<fs::path>;
 
-DirectoryList existing(const std::vector<fs::path> &folders)
+fs::path systemFolder(QStandardPaths::StandardLocation location)
+{
+    return QStandardPaths::writableLocation(location).toStdString();
+}
+
+// A file stands for its folder.
+DirectoryList existing(const Paths &paths)
 {
     DirectoryList directories;
-    for (const fs::path &folder : folders) {
-        const auto directory = IVDirectoryRoot::sharedRoot().directoryAtPath(folder);
+    for (const fs::path &path : paths) {
+        const auto directory = IVDirectoryRoot::sharedRoot().directoryAtPath(path);
         if (directory && !directories.contains(directory))
             directories.append(directory);
     }
@@ -30,127 +37,141 @@ DirectoryList existing(const std::vector<fs::path> &folders)
 }
 
 // There is always something to show: the home folder at worst.
-DirectoryList firstDirectories()
+DirectoryList firstDirectories(const Paths &wanted)
 {
-    const BrowserPrefs &prefs = BrowserPrefs::sharedPrefs();
-    const auto systemFolder = [](QStandardPaths::StandardLocation location) {
-        return fs::path(QStandardPaths::writableLocation(location).toStdString());
-    };
-    std::vector<std::vector<fs::path>> choices{{prefs.initialPath()},
-        {systemFolder(QStandardPaths::PicturesLocation)}, {systemFolder(QStandardPaths::HomeLocation)},
-        {"/"}};
-    if (prefs.startWithLastFolders())
-        choices.insert(choices.begin(), prefs.lastFolders());
-    for (const auto &folders : choices) {
+    for (const Paths &folders : std::initializer_list<Paths>{wanted,
+             {BrowserPrefs::sharedPrefs().initialPath()}, {systemFolder(QStandardPaths::PicturesLocation)},
+             {systemFolder(QStandardPaths::HomeLocation)}, {"/"}}) {
         if (const DirectoryList directories = existing(folders); !directories.isEmpty())
             return directories;
     }
     return {};
 }
 
-void show(QWidget &window)
+// The one in use, else the newest, if any is open.
+ImageWindowController *currentViewer()
 {
-    window.show();
-    window.raise();
-    window.activateWindow();
-}
-
-// Nothing when no browser or viewer is open.
-QWidget *lastWindow()
-{
-    if (auto *active = qobject_cast<KXViewerWindowController *>(QApplication::activeWindow()))
+    if (auto *active = qobject_cast<ImageWindowController *>(QApplication::activeWindow()))
         return active;
-    for (QWidget *window : QApplication::topLevelWidgets()) {
-        if (qobject_cast<KXViewerWindowController *>(window))
-            return window;
-    }
-    return nullptr;
+    const auto &viewers = ImageWindowController::viewers();
+    return viewers.isEmpty() ? nullptr : viewers.last();
 }
 
 // Whoever opens a whole folder's files by mistake can stop here.
 bool mayOpenViewer()
 {
     constexpr int enough = 10;
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto isViewer = [](QWidget *window) { return qobject_cast<ImageWindowController *>(window); };
-    return DisplayPrefs::sharedPrefs().singleWindowPreview()
-        || std::ranges::count_if(windows, isViewer) < enough
-        || runAlert(QApplication::activeWindow(),
-               {.message = text("Alert"),
-                   .information =
-                       text("There are 10 preview windows opened.\nDo you want to open a new one?"),
-                   .buttons = {text("No"), text("Yes")},
-                   .escapeButton = 0})
-               .button
-        == 1;
+    if (DisplayPrefs::sharedPrefs().singleWindowPreview() || ImageWindowController::viewers().size() < enough)
+        return true;
+    const Alert question{.message = text("Alert"),
+        .information = text("There are 10 preview windows opened.\nDo you want to open a new one?"),
+        .buttons = {text("No"), text("Yes")},
+        .escapeButton = 0};
+    return runAlert(QApplication::activeWindow(), question).button == 1;
 }
 
-// The system's panels take either files or folders.
-class OpenPanel : public QFileDialog {
-public:
-    OpenPanel(QWidget *window, const QString &folder)
-        : QFileDialog(window, text("Open"), folder)
-    {
-        setOption(DontUseNativeDialog);
-        setFileMode(Directory);
-        setNameFilter(text("All files") + " (*)");
-        setLabelText(FileName, text("Name:"));
-        setLabelText(Accept, text("Open"));
-    }
-
-    QString chosen() const { return selectedFiles().value(0); }
-
-private:
-    void accept() override
-    {
-        if (QFile::exists(chosen()))
-            QDialog::accept();
-    }
-};
+// A viewer that was there before goes along with the browser from now on.
+BrowserWindowController &show(BrowserWindowController &browser)
+{
+    opening::bringToFront(browser);
+    if (const auto *viewer = currentViewer())
+        browser.imageController()->addChild(*viewer->imageController());
+    return browser;
+}
 
 BrowserWindowController &browserWith(const DirectoryList &directories)
 {
     auto *browser = BrowserWindowController::currentViewer();
-    if (browser)
-        browser->selectDirectories(directories);
+    if (!browser)
+        return show(*new BrowserWindowController(directories));
+    browser->selectDirectories(directories);
+    return show(*browser);
+}
+
+// Where viewer and browser go together, the browser turns to the file, or will when it opens.
+bool openInViewer(const fs::path &file)
+{
+    if (!DisplayPrefs::sharedPrefs().syncBrowserViewerWindows())
+        return ImageWindowController::viewerWithPath(file);
+    BrowserPrefs::sharedPrefs().lastFolders.set({file.parent_path()});
+    auto *browser = BrowserWindowController::currentViewer();
+    const auto image = IVImage::imageWithPath(file);
+    if (!browser || !image)
+        return ImageWindowController::viewerWithPath(file);
+    browser->selectDirectories(existing({file}));
+    return ImageWindowController::viewerWithImage(image, *browser->imageController());
+}
+
+// All folders come into the browser together.
+void openFiles(const Paths &paths)
+{
+    const bool showsFolders = BrowserPrefs::sharedPrefs().startWithFolderOfDroppedImage();
+    Paths folders;
+    for (const fs::path &path : paths) {
+        std::error_code error;
+        const fs::file_status status = fs::status(path, error);
+        if (!fs::exists(status))
+            continue;
+        if (fs::is_directory(status) || showsFolders)
+            folders.push_back(path);
+        else if (mayOpenViewer())
+            opening::openFileOrDirectory(path);
+        else
+            break;
+    }
+    const DirectoryList directories = existing(folders);
+    if (!directories.isEmpty() && (showsFolders || opening::canOpen()))
+        browserWith(directories);
+}
+
+// None when no browser or viewer is open.
+QWidget *currentWindow()
+{
+    if (QWidget *viewer = currentViewer())
+        return viewer;
+    return BrowserWindowController::currentViewer();
+}
+
+void reopen()
+{
+    if (QWidget *window = currentWindow())
+        opening::bringToFront(*window);
+    else if (QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ShiftModifier))
+        opening::newBrowserFromLastFolders();
     else
-        browser = new BrowserWindowController(directories);
-    show(*browser);
-    return *browser;
+        opening::newBrowser();
 }
 
 } // namespace
 
-void opening::openAll(const std::vector<std::string> &paths)
+void opening::receive(const AppInstance::Message &message)
 {
-    std::vector<fs::path> folders;
-    bool isOpen = false;
-    for (const fs::path path : paths) {
-        std::error_code error;
-        if (fs::is_directory(path, error))
-            folders.push_back(path);
-        else if (!mayOpenViewer())
-            break;
-        else if (openFileOrDirectory(path))
-            isOpen = true;
-    }
-    if (const DirectoryList directories = existing(folders); !directories.isEmpty())
-        browserWith(directories);
-    else if (QWidget *window = isOpen ? nullptr : lastWindow())
-        show(*window);
-    else if (!isOpen)
-        newBrowser();
+    if (message.kind == AppInstance::Message::Kind::Service)
+        std::ranges::for_each(message.paths, openFileOrDirectory);
+    else
+        openFiles(message.paths);
+    // A program without a window could not even be ended.
+    if (message.paths.empty() || !currentWindow())
+        reopen();
+}
+
+bool opening::canOpen()
+{
+    const auto *viewer = qobject_cast<ImageWindowController *>(QApplication::activeWindow());
+    return !viewer || !viewer->isFullScreen();
 }
 
 bool opening::openFileOrDirectory(const fs::path &path)
 {
     std::error_code error;
-    const bool isFolder = fs::is_directory(path, error);
-    const DirectoryList directories = fs::exists(path, error) ? existing({path}) : DirectoryList();
+    const fs::file_status status = fs::status(path, error);
+    if (!canOpen() || !fs::exists(status))
+        return false;
+    if (!fs::is_directory(status))
+        return openInViewer(path);
+    const DirectoryList directories = existing({path});
     if (directories.isEmpty())
         return false;
-    if (!isFolder && !BrowserPrefs::sharedPrefs().startWithFolderOfDroppedImage())
-        return ImageWindowController::viewerWithPath(path);
     browserWith(directories);
     return true;
 }
@@ -158,21 +179,40 @@ bool opening::openFileOrDirectory(const fs::path &path)
 void opening::open()
 {
     const fs::path start = BrowserPrefs::sharedPrefs().initialPath();
-    OpenPanel panel(QApplication::activeWindow(),
-        start.empty() ? QStandardPaths::writableLocation(QStandardPaths::HomeLocation)
-                      : QFile::decodeName(start.c_str()));
+    OpenPanel panel(
+        QApplication::activeWindow(), start.empty() ? systemFolder(QStandardPaths::HomeLocation) : start);
     if (panel.exec() == QDialog::Accepted)
-        openFileOrDirectory(QFile::encodeName(panel.chosen()).toStdString());
+        openFileOrDirectory(panel.chosen());
 }
 
 void opening::newBrowser()
 {
-    show(*new BrowserWindowController(firstDirectories()));
+    if (BrowserPrefs::sharedPrefs().startWithLastFolders())
+        newBrowserFromLastFolders();
+    else
+        show(*new BrowserWindowController(firstDirectories({})));
+}
+
+void opening::newBrowserFromLastFolders()
+{
+    show(*new BrowserWindowController(firstDirectories(BrowserPrefs::sharedPrefs().lastFolders())));
+}
+
+void opening::newEmptyBrowser()
+{
+    show(*new BrowserWindowController(DirectoryList()));
 }
 
 void opening::showInBrowser(const std::shared_ptr<IVImage> &image)
 {
-    const auto directory = IVDirectoryRoot::sharedRoot().directoryAtPath(image->path());
-    if (directory)
-        browserWith({directory}).selectImage(image);
+    if (const DirectoryList directories = existing({image->path()}); !directories.isEmpty())
+        browserWith(directories).selectImage(image);
+}
+
+void opening::bringToFront(QWidget &window)
+{
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
+    window.raise();
+    window.activateWindow();
 }

@@ -1,26 +1,32 @@
 #pragma once
 
+#include "AppInstance.h"
+
 #include <filesystem>
 #include <memory>
-#include <string>
-#include <vector>
 
 class IVImage;
+class QWidget;
 
 // How files and folders come into a window, wherever they are from.
 namespace opening {
 
 // What the program was started with, or a later start of it: folders go to the browser, files to a viewer.
 // Without any, the last window comes to the front, or a browser opens.
-void openAll(const std::vector<std::string> &paths);
+void receive(const AppInstance::Message &message);
 
-// False when there is no such file or folder.
+// False when nothing was opened.
 bool openFileOrDirectory(const std::filesystem::path &path);
 // Asks for a file or folder.
 void open();
+// Nothing gets in the way of a viewer in full screen.
+bool canOpen();
 
-// With the folders that the settings say.
-void newBrowser();
+void newBrowser(); // with the folders that the settings say
+void newBrowserFromLastFolders();
+void newEmptyBrowser();
 void showInBrowser(const std::shared_ptr<IVImage> &image);
+
+void bringToFront(QWidget &window);
 
 } // namespace opening

@@ -24,6 +24,7 @@ public:
     // The viewer's list goes along with the one that the image was chosen from.
     static ImageWindowController *viewerWithImage(
         const std::shared_ptr<IVImage> &image, IVObjectsController &list);
+    static const QList<ImageWindowController *> &viewers() { return s_viewers; } // the newest last
     // Opens a browser on an image, unless there is one. The browser's owner sets it.
     inline static std::function<void(const std::shared_ptr<IVImage> &)> openBrowser;
 

@@ -5,24 +5,63 @@
 #include <future>
 
 using namespace std::chrono_literals;
-using Arguments = AppInstance::Arguments;
+using Message = AppInstance::Message;
+
+namespace {
+
+std::future<bool> laterStart(const Message &message)
+{
+    return std::async(std::launch::async, [=] { return AppInstance().handOver(message); });
+}
+
+bool answerOf(std::future<bool> start)
+{
+    EXPECT_TRUE(waitFor([&] { return start.wait_for(0s) == std::future_status::ready; }));
+    return start.get();
+}
+
+} // namespace
 
 TEST(AppInstanceTest, HandsLaterStartsToTheFirst)
 {
-    const Arguments arguments{"/tmp/caf\xe9 \n.jpg", std::string(100000, 'a')};
-    EXPECT_FALSE(AppInstance().handOver(arguments)); // nobody is there
-    std::vector<Arguments> taken;
-    const auto handOver = [&] {
-        auto isTaken = std::async(std::launch::async, [&] { return AppInstance().handOver(arguments); });
-        EXPECT_TRUE(waitFor([&] { return isTaken.wait_for(0s) == std::future_status::ready; }));
-        return isTaken.get();
-    };
+    const Message files{Message::Kind::Files, {"/tmp/caf\xe9 \n.jpg", std::string(1'000'000, 'a')}};
+    const Message service{Message::Kind::Service, {"/tmp"}};
+    std::vector<Message> taken;
     {
         AppInstance first;
-        first.listen([&](const Arguments &opened) { taken.push_back(opened); });
-        EXPECT_TRUE(handOver());
-        EXPECT_TRUE(handOver());
-        EXPECT_THAT(taken, testing::ElementsAre(arguments, arguments));
+        EXPECT_FALSE(first.handOver({}));
+        EXPECT_TRUE(answerOf(laterStart(files))); // while it is still starting
+        first.setReceiver([&](const Message &message) { taken.push_back(message); });
+        EXPECT_TRUE(answerOf(laterStart(service)));
+        EXPECT_TRUE(waitFor([&] { return taken == std::vector{files, service}; }));
     }
-    EXPECT_FALSE(handOver());
+    EXPECT_FALSE(answerOf(laterStart(files)));
+}
+
+TEST(AppInstanceTest, KeepsMessagesWhileTheUserIsAskedSomething)
+{
+    AppInstance first;
+    first.handOver({});
+    std::string events;
+    first.setReceiver([&](const Message &message) {
+        events += '(' + message.paths.front().string();
+        if (message.paths.front() == "a") {
+            EXPECT_TRUE(answerOf(laterStart({.paths = {"b"}})));
+        }
+        events += ')';
+    });
+    const auto start = laterStart({.paths = {"a"}});
+    EXPECT_TRUE(waitFor([&] { return events == "(a)(b)"; })) << events;
+}
+
+TEST(AppInstanceTest, TakesNothingWhileItQuits)
+{
+    auto first = std::make_unique<AppInstance>();
+    first->handOver({});
+    first->setReceiver([](const Message &) { ADD_FAILURE(); });
+    first->stopListening();
+    auto start = laterStart({});
+    EXPECT_EQ(start.wait_for(100ms), std::future_status::timeout); // its files may not be saved yet
+    first.reset();
+    EXPECT_FALSE(answerOf(std::move(start)));
 }

@@ -1,0 +1,11 @@
+#pragma once
+
+// Tells the user that the last run crashed, before anything is opened that may have caused it.
+namespace crashWindow {
+
+// At a start with files, which the user has just chosen.
+void tell();
+// At a start without. False when the browser is to open without a folder.
+bool mayReopenFolders();
+
+} // namespace crashWindow
