@@ -1,117 +1,199 @@
-#include "ProgramTest.h"
+#include "BrowsingTest.h"
 
 #include <csignal>
 
 namespace fs = std::filesystem;
-
-namespace {
-
-class BrowsingTest : public ProgramTest {
-protected:
-    BrowsingTest()
-    {
-        makePhoto("apple.jpg");
-        makePhoto("pear.jpg", "gold");
-        fs::create_directory(photos / "Trip");
-    }
-};
-
-} // namespace
+using testing::HasSubstr;
+using testing::Not;
 
 TEST_F(BrowsingTest, OpensPicturesAndHandsLaterStartsToTheFirst)
 {
+    makePhoto("Trip/beach.jpg");
     start(photos, "Pictures");
-    type("pear");
-    expectWindow("Pictures - (pear.jpg)");
+    select("pear");
     press("Return");
     expectWindow("pear.jpg");
     press("Left");
     expectWindow("apple.jpg");
-    output("timeout 30 " VOSK_PROGRAM " " + quoted(photos / "pear.jpg"));
-    expectWindow("pear.jpg");
+
+    startAgain(quoted(photos / "Trip/beach.jpg"));
+    expectWindow("beach.jpg");
     press("Escape");
+    expectWindow("Trip - (beach.jpg)"); // the browser went along
+
+    output("xdotool getactivewindow windowminimize --sync");
+    startAgain("");
+    expectWindow("Trip - (beach.jpg)");
+    startAgain(quoted(photos / "Trip/.."));
+    expectWindow("Pictures");
     EXPECT_EQ(quit(), 0);
 }
 
-TEST_F(BrowsingTest, ComesBackToTheLastFolder)
+// As a file manager does for several files. All but one hand theirs over and end.
+TEST_F(BrowsingTest, RunsOnceWhenItIsStartedSeveralTimesAtOnce)
 {
-    start(photos / "Trip", "Trip");
-    EXPECT_EQ(quit(), 0);
-    start("", "Trip");
-    kill(SIGKILL);
-    wait();
+    const std::string ended = home / "ended";
+    const std::string one = "(ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb " VOSK_PROGRAM " "
+        + quoted(photos) + "; echo $? >>" + quoted(ended) + ") >/dev/null 2>&1 &";
+    output("(" + one + one + one + ")");
+    EXPECT_TRUE(comesTrue([&] { return readFile(ended) == "0\n0\n"; })) << readFile(ended);
+    expectBrowser();
+    press("ctrl+q");
+    EXPECT_TRUE(comesTrue([&] { return readFile(ended) == "0\n0\n0\n"; })) << readFile(ended);
+}
+
+TEST_F(BrowsingTest, OpensAFileOrAFolderFromOnePanel)
+{
+    start(photos, "Pictures");
+    for (const char *name : {"Trip", "pear.jpg"}) {
+        press("ctrl+o");
+        expectWindow("Open");
+        type(photos / name);
+        press("Return");
+        expectWindow(name);
+    }
+}
+
+TEST_F(BrowsingTest, OpensAPathThatWasCopiedAsText)
+{
+    EXPECT_THAT(
+        startAgain("--open-clipboard 2>&1; echo $?"), testing::EndsWith("Error: couldn't open file.\n1\n"));
+    setSettings({{"StartWithFolderOfDroppedImage", true}}); // for files from the desktop only
+    start(photos / "pear.jpg", "Pictures");
+    putOnClipboard("~/Pictures/apple.jpg\n", "UTF8_STRING");
+    startAgain("--open-clipboard");
+    expectWindow("apple.jpg");
+}
+
+TEST_F(BrowsingTest, EndsWithItsLastWindowAndComesBackToTheLastFolder)
+{
+    makePhoto("Trip/beach.jpg");
+    start(photos / "Trip/beach.jpg", "beach.jpg");
+    press("ctrl+w");
+    EXPECT_EQ(wait(), 0);
+    EXPECT_FLOAT_EQ(settings()["VersionNumber"].toFloat(), 2.2F);
     start("", "Trip");
     kill(SIGTERM);
     EXPECT_EQ(wait(), 0);
+
+    fs::remove_all(photos / "Trip");
+    start(photos / "missing.jpg", "Pictures");
 }
 
-// What is seen at once is written at once or at the end, and never to the pixels.
-TEST_F(BrowsingTest, KeepsEditsWhenItQuitsAtOnce)
+TEST_F(BrowsingTest, RunsWhereverItIsInstalled)
 {
-    const std::string photo = quoted(photos / "apple.jpg");
-    const std::string pixels = output("sha256sum " + photo);
-    const auto attributes = [&] { return output("getfattr -d -m - " + photo); };
+    output("cmake --install " VOSK_BUILD_FOLDER " --prefix " + quoted(home / "installed"));
+    const fs::path prefix = home / "moved";
+    fs::rename(home / "installed", prefix);
+    const std::string libraries = output("ldd " + quoted(prefix / "bin/Vosk"));
+    EXPECT_THAT(libraries, Not(HasSubstr("not found")));
+    EXPECT_THAT(libraries, Not(HasSubstr(VOSK_BUILD_FOLDER)));
+    EXPECT_EQ(
+        output("desktop-file-validate " + quoted(prefix / "share/applications/org.vosk.vosk.desktop")), "");
+    EXPECT_TRUE(fs::exists(prefix / "share/icons/hicolor/scalable/apps/org.vosk.vosk.svg"));
+}
+
+// Each step is looked for in the file before the next, so that undo has to take back what is saved.
+TEST_F(BrowsingTest, KeepsEditsBesideThePixelsAndTakesThemBack)
+{
+    const fs::path apple = photos / "apple.jpg";
+    const std::string pixels = checksumOf(apple);
     start(photos, "Pictures");
-    type("apple");
-    expectWindow("Pictures - (apple.jpg)");
-    press("ctrl+r alt+4");
+    select("apple");
+    const std::pair<const char *, const char *> edits[] = {
+        {"ctrl+r", "ExifOrientation.*6"},
+        {"alt+4", "StarRating <real>4"},
+        {"alt+Up", "StarRating <real>5"},
+        {"ctrl+slash", "FlagTag <string>YES"},
+        {"ctrl+alt+1", "_kMDItemUserTags <array><string>Red"},
+    };
+    std::vector<std::string> before;
+    for (const auto &[keys, stored] : edits) {
+        before.push_back(attributesOf(apple));
+        press(keys);
+        const auto isStored = testing::Matches(testing::ContainsRegex(stored));
+        ASSERT_TRUE(comesTrue([&] { return isStored(attributesOf(apple)); })) << attributesOf(apple);
+    }
+    for (; !before.empty(); before.pop_back()) {
+        press("ctrl+z");
+        ASSERT_TRUE(comesTrue([&] { return attributesOf(apple) == before.back(); })) << attributesOf(apple);
+    }
     EXPECT_EQ(quit(), 0);
-    const std::string edited = attributes();
-    EXPECT_THAT(edited, testing::HasSubstr("ating"));
 
     start("", "Pictures");
-    type("apple");
-    expectWindow("Pictures - (apple.jpg)");
-    press("ctrl+l alt+0");
+    select("apple");
+    press("alt+Up");
     EXPECT_EQ(quit(), 0);
-    EXPECT_NE(attributes(), edited);
-    EXPECT_EQ(output("sha256sum " + photo), pixels);
+    EXPECT_THAT(attributesOf(apple), testing::MatchesRegex("[^\n]*StarRating <real>1[^\n]*\n"));
+    EXPECT_EQ(checksumOf(apple), pixels);
+    EXPECT_EQ(attributesOf(photos / "pear.jpg"), "");
 }
 
-TEST_F(BrowsingTest, CopiesAndTrashesFilesAndBringsThemBack)
+TEST_F(BrowsingTest, CopiesAndTrashesFilesWithTheirEditsAndTakesItBack)
 {
-    const auto names = [&] { return output("ls " + quoted(photos)); };
-    const auto becomes = [&](const std::string &expected) {
-        EXPECT_TRUE(comesTrue([&] { return names() == expected; })) << names();
+    const fs::path pear = photos / "pear.jpg";
+    const fs::path trash = home / ".XDG_DATA_HOME/Trash";
+    const std::string pixels = checksumOf(pear);
+    const auto expectRatedPear = [&](const fs::path &file) {
+        EXPECT_EQ(checksumOf(file), pixels);
+        EXPECT_THAT(attributesOf(file), HasSubstr("StarRating <real>3"));
     };
     start(photos, "Pictures");
-    type("pear");
-    expectWindow("Pictures - (pear.jpg)");
-    const std::string pear = readFile(photos / "pear.jpg");
-    press("ctrl+c ctrl+v");
-    becomes("Trip\napple.jpg\npear 1.jpg\npear.jpg\n");
-    EXPECT_EQ(readFile(photos / "pear 1.jpg"), pear);
+    select("pear");
+    press("alt+3 ctrl+c ctrl+v");
+    expectNames("Trip\napple.jpg\npear 1.jpg\npear.jpg\n");
+    expectRatedPear(photos / "pear 1.jpg");
 
     press("Delete");
     expectWindow("");
     press("Return");
-    becomes("Trip\napple.jpg\npear 1.jpg\n");
-    EXPECT_TRUE(fs::exists(home / ".XDG_DATA_HOME/Trash/files/pear.jpg"));
+    expectNames("Trip\napple.jpg\npear 1.jpg\n");
+    expectRatedPear(trash / "files/pear.jpg");
+    // "gio trash --list" can't read this without a daemon.
+    EXPECT_THAT(readFile(trash / "info/pear.jpg.trashinfo"),
+        testing::MatchesRegex(
+            "\\[Trash Info\\]\nPath=" + pear.string() + "\nDeletionDate=[-0-9]+T[0-9:]+\n"));
+
+    expectBrowser();
     press("ctrl+z");
-    becomes("Trip\napple.jpg\npear 1.jpg\npear.jpg\n");
-    EXPECT_EQ(readFile(photos / "pear.jpg"), pear);
+    expectNames("Trip\napple.jpg\npear 1.jpg\npear.jpg\n");
+    press("ctrl+z");
+    expectNames("Trip\napple.jpg\npear.jpg\n");
+    EXPECT_EQ(quit(), 0);
+    start("", "Pictures");
+    EXPECT_EQ(quit(), 0);
+    expectNames("Trip\napple.jpg\npear.jpg\n");
+    expectRatedPear(pear);
+    EXPECT_EQ(namesIn(trash / "files"), "pear 1.jpg\n");
+    EXPECT_EQ(namesIn(trash / "info"), "pear 1.jpg.trashinfo\n");
 }
 
 TEST_F(BrowsingTest, RenamesAndMovesFilesAndTakesItBack)
 {
+    const std::string pixels = checksumOf(photos / "pear.jpg");
     start(photos, "Pictures");
-    type("pear");
-    expectWindow("Pictures - (pear.jpg)");
+    select("pear");
     press("F2");
     type("plum");
     press("Return");
     expectWindow("Pictures - (plum.jpg)");
+    expectNames("Trip\napple.jpg\nplum.jpg\n");
     press("ctrl+x ctrl+shift+g");
     expectWindow("Go to Folder");
     type(photos / "Trip");
     press("Return");
     expectWindow("Trip");
     press("ctrl+v");
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(photos / "Trip/plum.jpg"); }));
+    expectNames("Trip\napple.jpg\n");
+    EXPECT_EQ(checksumOf(photos / "Trip/plum.jpg"), pixels);
+
     press("alt+Left");
     expectWindow("Pictures");
     press("ctrl+z");
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(photos / "plum.jpg"); }));
+    expectNames("Trip\napple.jpg\nplum.jpg\n");
     press("ctrl+z");
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(photos / "pear.jpg"); }));
+    expectNames("Trip\napple.jpg\npear.jpg\n");
+    EXPECT_EQ(quit(), 0);
+    EXPECT_EQ(namesIn(photos / "Trip"), "");
+    EXPECT_EQ(checksumOf(photos / "pear.jpg"), pixels);
 }

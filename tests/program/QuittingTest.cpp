@@ -1,0 +1,166 @@
+#include "BrowsingTest.h"
+
+#include "FileDescriptor.h"
+
+#include <csignal>
+
+#include <fcntl.h>
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+namespace {
+
+// Whoever opens the file has to wait until this object ends, as for a slow card.
+class HeldFile {
+public:
+    explicit HeldFile(const fs::path &file)
+        : m_file(open(file.c_str(), O_RDWR | O_CLOEXEC))
+    {
+        fcntl(m_file, F_SETSIG, SIGURG); // which is ignored
+        EXPECT_EQ(fcntl(m_file, F_SETLEASE, F_WRLCK), 0);
+    }
+
+    bool isWaitedFor() const { return fcntl(m_file, F_GETLEASE) != F_WRLCK; }
+
+private:
+    const FileDescriptor m_file;
+};
+
+class QuittingTest : public BrowsingTest {
+protected:
+    // Pastes a folder with a large film. The copy has begun, and goes on when the answer is let go.
+    std::unique_ptr<HeldFile> beginCopy(uintmax_t size) const
+    {
+        fs::create_directory(holiday);
+        writeFile(holiday / "film.mov", "");
+        fs::resize_file(holiday / "film.mov", size);
+        auto film = std::make_unique<HeldFile>(holiday / "film.mov");
+        putOnClipboard("file://" + holiday.string(), "text/uri-list");
+        press("ctrl+v");
+        EXPECT_TRUE(comesTrue([&] { return film->isWaitedFor(); }));
+        EXPECT_NE(namesIn(photos), names);
+        return film;
+    }
+
+    static void expectNoWindow()
+    {
+        EXPECT_TRUE(
+            comesTrue([] { return output("(xdotool search --onlyvisible --name Vosk || true)").empty(); }));
+    }
+
+    // No question comes, and the thumbnails' database is sound.
+    void expectCleanStart()
+    {
+        start("", "Pictures");
+        expectNames(names);
+        EXPECT_EQ(quit(), 0) << readFile(home / ".messages");
+        const std::string database = quoted(home / ".XDG_DATA_HOME/org.vosk.vosk/thumbs.db");
+        EXPECT_EQ(output("sqlite3 -readonly " + database + " 'pragma integrity_check'"), "ok\n");
+    }
+
+    void crash()
+    {
+        kill(SIGSEGV);
+        EXPECT_NE(wait(), 0);
+    }
+
+    const fs::path holiday = home / "Holiday";
+    const std::string names = namesIn(photos);
+};
+
+} // namespace
+
+TEST_F(QuittingTest, KeepsTheEditsOfTheLastMoment)
+{
+    start(photos, "Pictures");
+    select("apple");
+    press("alt+4 ctrl+r ctrl+q");
+    EXPECT_EQ(wait(), 0);
+    EXPECT_THAT(
+        attributesOf(photos / "apple.jpg"), testing::ContainsRegex("StarRating <real>4.*Orientation.*6"));
+    expectCleanStart();
+}
+
+// The order by date taken makes it read every file.
+TEST_F(QuittingTest, EndsInTheMiddleOfAScan)
+{
+    const fs::path many = home / "Many";
+    fs::create_directory(many);
+    for (int number = 0; number < 20'000; ++number)
+        fs::copy_file(photos / "apple.jpg", many / (std::to_string(number) + ".jpg"));
+    const std::string before = namesIn(many);
+    setSettings({{"SelectedSortType", 8}, {"StartWithLastFolders", false}});
+    start(many, "Many");
+    EXPECT_EQ(quit(), 0) << readFile(home / ".messages");
+    start(many, "Many");
+    kill(SIGKILL);
+    wait();
+    EXPECT_TRUE(namesIn(many) == before);
+    expectCleanStart();
+}
+
+TEST_F(QuittingTest, AsksWhileFilesAreCopiedAndLeavesNoPartOfThem)
+{
+    start(photos, "Pictures");
+    auto film = beginCopy(uintmax_t(16) << 30);
+    press("ctrl+q");
+    expectWindow("");
+    press("Escape");
+    expectWindow("Pictures");
+    press("ctrl+q");
+    expectWindow("");
+    press("Return");
+    expectNoWindow();
+    film.reset();
+    EXPECT_EQ(wait(), 0);
+    EXPECT_EQ(namesIn(photos), names);
+    EXPECT_EQ(namesIn(holiday), "film.mov\n");
+    expectCleanStart();
+}
+
+TEST_F(QuittingTest, FinishesACopyAfterItsLastWindowHasClosed)
+{
+    start(photos, "Pictures");
+    auto film = beginCopy(20 << 20);
+    press("ctrl+w");
+    expectNoWindow();
+    film.reset();
+    EXPECT_EQ(wait(), 0);
+    EXPECT_EQ(checksumOf(photos / "Holiday/film.mov"), checksumOf(holiday / "film.mov"));
+}
+
+TEST_F(QuittingTest, StartsCleanAfterItWasKilledInACopy)
+{
+    start(photos, "Pictures");
+    select("apple");
+    press("ctrl+r");
+    const auto film = beginCopy(20 << 20);
+    kill(SIGKILL);
+    wait();
+    expectCleanStart();
+    EXPECT_THAT(attributesOf(photos / "apple.jpg"), HasSubstr("Orientation"));
+}
+
+TEST_F(QuittingTest, TellsOnceOfACrashAndLetsTheUserLeaveTheFolder)
+{
+    start(photos / "Trip", "Trip");
+    EXPECT_TRUE(comesTrue([&] { return settings().contains("LastFolders"); }));
+    crash();
+    start("", "");
+    press("Return");
+    expectWindow("Trip");
+
+    crash();
+    start(photos / "apple.jpg", "");
+    press("Return");
+    expectWindow("apple.jpg");
+
+    crash();
+    start("", "");
+    press("Escape");
+    EXPECT_TRUE(comesTrue([&] { return settings()["LastFolders"].toList().isEmpty(); }));
+    kill(SIGTERM);
+    EXPECT_EQ(wait(), 0);
+    expectCleanStart();
+}
