@@ -22,9 +22,15 @@ struct Entry {
     QList<QKeySequence> keys = {};
     std::vector<Entry> entries = {};
     void (*addChanging)(QMenu &) = nullptr;
+    QKeySequence viewKey = {}; // only shown: a view takes it while it has the focus
 };
 
 const Entry separator;
+
+Entry withViewKey(const QString &title, const QString &command, Qt::Key key)
+{
+    return {.title = title, .command = command, .viewKey = key};
+}
 
 Entry sortMenu()
 {
@@ -93,11 +99,12 @@ std::vector<Entry> mainMenu()
                     {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
                     separator,
                     {"Open Image", "openImage", {Qt::CTRL | Qt::Key_Down}},
+                    withViewKey("Preview", "previewAction", Qt::Key_Space),
                     {.addChanging = addOpenWith},
                     separator,
                     {"New Folder", "newFolder", {Qt::CTRL | Qt::SHIFT | Qt::Key_N}},
                     {"New Folder with Selection", "newFolderWithSelection"},
-                    {"Rename...", "rename"},
+                    withViewKey("Rename...", "rename", Qt::Key_F2),
                     {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
                     separator,
                     {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},
@@ -166,6 +173,9 @@ std::vector<Entry> mainMenu()
                     {"Flip Horizontally", "flipHorizontal"},
                     {"Flip Vertically", "flipVertical"},
                     separator,
+                    {"Start Animation", "startAnimation"},
+                    {"Stop Animation", "stopAnimation"},
+                    separator,
                     {"Discard Changes", "discardEditingChanges"},
                     {"Discard Descriptions", "discardIPTCMetadata"},
                 }},
@@ -174,6 +184,9 @@ std::vector<Entry> mainMenu()
                 {
                     {"Back", "goBack", {Qt::ALT | Qt::Key_Left, Qt::Key_Back}},
                     {"Forward", "goForward", {Qt::ALT | Qt::Key_Right, Qt::Key_Forward}},
+                    separator,
+                    withViewKey("Previous Image", "prevImage", Qt::Key_Left),
+                    withViewKey("Next Image", "nextImage", Qt::Key_Right),
                 }},
     };
 }
@@ -181,8 +194,11 @@ std::vector<Entry> mainMenu()
 void nameCommands(ActionRouter &actions, const std::vector<Entry> &entries)
 {
     for (const Entry &entry : entries) {
+        QString title = text(entry.title);
+        if (!entry.viewKey.isEmpty())
+            title += '\t' + entry.viewKey.toString(QKeySequence::NativeText);
         if (!entry.command.isEmpty())
-            actions.addAction(entry.command, text(entry.title), entry.keys);
+            actions.addAction(entry.command, title, entry.keys);
         nameCommands(actions, entry.entries);
     }
 }
