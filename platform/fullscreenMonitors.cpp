@@ -1,0 +1,96 @@
+#include "fullscreenMonitors.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <span>
+#include <string_view>
+
+#include <QGuiApplication>
+#include <QWindow>
+
+#include <xcb/xinerama.h>
+
+namespace {
+
+// The monitors that give the window its edges, as Xinerama counts them.
+struct Edges {
+    uint32_t top;
+    uint32_t bottom;
+    uint32_t left;
+    uint32_t right;
+};
+
+// Monitors that don't exist leave the choice to the window manager again.
+constexpr Edges noEdges{~0U, ~0U, ~0U, ~0U};
+
+template <typename Reply> auto owned(Reply *reply)
+{
+    return std::unique_ptr<Reply, decltype(&std::free)>(reply, std::free);
+}
+
+xcb_connection_t *x11Connection()
+{
+    const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+Edges outerEdges(xcb_connection_t *connection)
+{
+    // Asking an extension that isn't there ends the connection.
+    const auto *extension = xcb_get_extension_data(connection, &xcb_xinerama_id);
+    if (!extension || !extension->present)
+        return noEdges;
+    const auto reply =
+        owned(xcb_xinerama_query_screens_reply(connection, xcb_xinerama_query_screens(connection), nullptr));
+    if (!reply || reply->number == 0)
+        return noEdges;
+    const std::span monitors(xcb_xinerama_query_screens_screen_info(reply.get()), reply->number);
+    const auto outermost = [&](auto reach) {
+        return uint32_t(std::ranges::max_element(monitors, {}, reach) - monitors.begin());
+    };
+    return {
+        .top = outermost([](const auto &monitor) { return -monitor.y_org; }),
+        .bottom = outermost([](const auto &monitor) { return monitor.y_org + monitor.height; }),
+        .left = outermost([](const auto &monitor) { return -monitor.x_org; }),
+        .right = outermost([](const auto &monitor) { return monitor.x_org + monitor.width; }),
+    };
+}
+
+void tellWindowManager(xcb_connection_t *connection, xcb_window_t window, Edges edges)
+{
+    constexpr std::string_view name = "_NET_WM_FULLSCREEN_MONITORS";
+    constexpr uint32_t fromApplication = 1;
+    const auto atom = owned(xcb_intern_atom_reply(
+        connection, xcb_intern_atom(connection, false, name.size(), name.data()), nullptr));
+    const auto geometry =
+        owned(xcb_get_geometry_reply(connection, xcb_get_geometry(connection, window), nullptr));
+    if (!atom || !geometry)
+        return;
+    const xcb_client_message_event_t message{
+        .response_type = XCB_CLIENT_MESSAGE,
+        .format = 32,
+        .sequence = 0,
+        .window = window,
+        .type = atom->atom,
+        .data = {.data32 = {edges.top, edges.bottom, edges.left, edges.right, fromApplication}},
+    };
+    xcb_send_event(connection, false, geometry->root,
+        XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+        reinterpret_cast<const char *>(&message));
+    xcb_flush(connection);
+}
+
+} // namespace
+
+void fullscreenMonitors::useAll(const QWindow &window)
+{
+    if (xcb_connection_t *connection = x11Connection())
+        tellWindowManager(connection, xcb_window_t(window.winId()), outerEdges(connection));
+}
+
+void fullscreenMonitors::useOne(const QWindow &window)
+{
+    if (xcb_connection_t *connection = x11Connection())
+        tellWindowManager(connection, xcb_window_t(window.winId()), noEdges);
+}
