@@ -35,6 +35,14 @@ void waitFor(auto condition)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
+void waitUntilLoaded(const IVImage &image)
+{
+    waitFor(
+        [&] { return image.state() == IVImage::State::Loaded || image.state() == IVImage::State::Failed; });
+    if (image.state() == IVImage::State::Failed)
+        throw std::runtime_error(image.path().string() + " can't be loaded");
+}
+
 // The middle of the picture at a scale.
 void paint(IVImageDrawable &drawable, double scale)
 {
@@ -78,10 +86,23 @@ void stepThrough(ImageManager &manager, const ImageList &images)
         next = manager.preloadImage(images[(step + 1) % images.size()]);
         if (step % 4 != 0)
             continue;
-        waitFor([&] { return image->state() == IVImage::State::Loaded; });
+        waitUntilLoaded(*image);
         IVImageDrawable drawable(image, image->picture());
         paintUntilSharp(drawable, 0.3);
     }
+}
+
+ImageList imagesAt(const std::vector<std::string> &paths)
+{
+    ImageList images;
+    for (const std::string &path : paths) {
+        images.append(IVImage::imageWithPath(path));
+        if (!images.last())
+            throw std::runtime_error(path + " is missing");
+    }
+    if (images.isEmpty())
+        throw std::runtime_error("Name one picture, or several");
+    return images;
 }
 
 double scaleToFit(QSize size)
@@ -92,7 +113,7 @@ double scaleToFit(QSize size)
 } // namespace
 
 int main(int argc, char **argv)
-{
+try {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
@@ -100,13 +121,14 @@ int main(int argc, char **argv)
     const DisplayPrefs display;
     const IVEditingManager edits;
     ImageManager manager;
-    const auto image = IVImage::imageWithPath(argv[1]);
+    const ImageList images = imagesAt({argv + 1, argv + argc});
+    const auto image = images.first();
 
     ImageManager::RequestPtr request;
     std::unique_ptr<IVImageDrawable> drawable;
     std::cout << "first-sight " << seconds([&] {
         request = manager.loadImage(image);
-        waitFor([&] { return image->state() == IVImage::State::Loaded; });
+        waitUntilLoaded(*image);
         drawable = std::make_unique<IVImageDrawable>(image, image->picture());
         paintUntilSharp(*drawable, scaleToFit(drawable->size()));
     }) << '\n';
@@ -127,16 +149,16 @@ int main(int argc, char **argv)
     }) / steps << '\n';
     image->editingObject().change([](Edits &edits) { edits.frames.clear(); });
 
-    if (argc < 3)
+    if (images.size() == 1)
         return 0;
     drawable.reset();
     request.reset();
-    ImageList images;
-    for (int i = 1; i < argc; ++i)
-        images.append(IVImage::imageWithPath(argv[i]));
     for (int round = 0; round < 3; ++round) {
         stepThrough(manager, images);
         QThread::sleep(1); // pictures are freed in the background
         std::cout << "memory " << megabytes() << '\n';
     }
+} catch (const std::runtime_error &error) {
+    std::cerr << error.what() << '\n';
+    return 1;
 }
