@@ -152,3 +152,9 @@ void Trash::restore(const fs::path &trashed, const fs::path &path)
     }
     KXFSRef::moved(trashed, path);
 }
+
+bool Trash::contains(const fs::path &path)
+{
+    std::error_code error;
+    return fs::exists(infoOf(path), error);
+}

@@ -92,6 +92,15 @@ void IVSplitView::setCollapsed(const QString &identifier, bool isCollapsed)
     }
 }
 
+int IVSplitView::thickness(const QString &identifier) const
+{
+    for (const Pane &pane : m_panes) {
+        if (pane.item.identifier == identifier)
+            return (pane.isCollapsed ? 0 : pane.size) + handleWidth();
+    }
+    return 0;
+}
+
 void IVSplitView::setOrientation(Qt::Orientation orientation)
 {
     QSplitter::setOrientation(orientation);

@@ -29,6 +29,9 @@ public:
     // For a pane or anything in it.
     bool isCollapsed(const QWidget *widget) const;
     void setCollapsed(const QString &identifier, bool isCollapsed);
+    // The room that a pane wants, with its divider, which a collapsed one keeps.
+    // Known before anything is laid out.
+    int thickness(const QString &identifier) const;
 
     // Follows the limits of the panes as well.
     void setOrientation(Qt::Orientation orientation);

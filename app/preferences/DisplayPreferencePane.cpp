@@ -65,9 +65,12 @@ void DisplayPreferencePane::addViewerRows(Form &form)
             checkBox(text("Keep to the middle of the screen"), m_display.centerWindowFrame),
             checkBox(text("Animate changes"), m_display.animateWindowFrame)});
     form.addGroup(text("Full screen:"),
-        {checkBox(text("Open images in full screen"), m_display.defaultFullscreenPreview)});
+        {checkBox(text("Open images in full screen"), m_display.defaultFullscreenPreview),
+            checkBox(text("Keep the toolbar and the inspector"), m_display.lionFullscreen)});
     if (QGuiApplication::screens().size() > 1)
-        form.addGroup(text("Screen:"), {screenChoice()});
+        form.addGroup(text("Screen:"),
+            {screenChoice(),
+                checkBox(text("Full screen covers all screens"), m_display.fullscreenToMultipleScreens)});
     form.addGroup(text("Images:"),
         {checkBox(text("Go from the last to the first"), m_display.loopImages),
             checkBox(text("Scroll with the arrow keys"), m_display.scrollWithArrowKeys),

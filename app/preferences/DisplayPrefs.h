@@ -17,6 +17,8 @@ struct DisplayPrefs : SharedPrefs<DisplayPrefs> {
     // A new viewer window starts in full screen.
     Setting<bool> defaultFullscreenPreview{"DefaultFullscreenScreen"};
     Setting<bool> fullscreenToMultipleScreens{"FullscreenMultipleScreen"};
+    // Full screen is the whole window, as in other programs of the desktop, instead of the picture alone.
+    Setting<bool> lionFullscreen{"LionFullscreen"};
     // One image pixel for each device pixel.
     Setting<bool> usingDisplayResolution{"UseDisplayResolution"};
 

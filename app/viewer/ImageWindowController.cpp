@@ -11,23 +11,22 @@
 #include "IVSplitView.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
-#include "ToolbarController.h"
+#include "Trash.h"
+#include "ViewerFullScreen.h"
+#include "ViewerInput.h"
+#include "ViewerSizing.h"
 #include "Workspace.h"
 #include "fileCommands.h"
 #include "text.h"
+#include "viewerToolbar.h"
 
 #include <algorithm>
 #include <chrono>
 
-#include <QKeyEvent>
-#include <QLayout>
+#include <QGuiApplication>
 #include <QMenuBar>
-#include <QPropertyAnimation>
-#include <QScreen>
-#include <QWindow>
 
 using namespace std::chrono_literals;
-using Mode = ZoomController::Mode;
 
 namespace {
 
@@ -35,40 +34,15 @@ namespace {
 constexpr auto patience = 1500ms;
 // The same for the window itself, when nobody knows how large it shall be.
 constexpr auto firstPatience = 400ms;
-// One turn of the wheel is one image; only who goes on turning moves on.
-constexpr quint64 wheelPause = 400; // milliseconds
 
-constexpr QSize smallestWindow(300, 300);
-constexpr QSize usualCanvas(800, 600); // for what has no size
-constexpr QPoint cascadeStep(24, 24); // from one window to the next
-
-ToolbarDefinition toolbarDefinition()
+bool isGone(const IVImage &image)
 {
-    return {"Image-toolbar",
-        {
-            {"Navigator", text("Previous and Next"),
-                {{"prevImage", "tb_back", text("Previous Image")},
-                    {"nextImage", "tb_forward", text("Next Image")}}},
-            {"Zoom", text("Zoom"),
-                {{"zoomIn", "tb_zoomin", text("Zoom In")}, {"zoomOut", "tb_zoomout", text("Zoom Out")},
-                    {"actualSize", "tb_zoomeq", text("Actual Size")}}},
-            {"ZoomExt", text("Fit"),
-                {{"zoomToFit", "tb_zoomfit", text("Fit to Window")},
-                    {"zoomToFillScreen", "tb_zoompano", text("Fill Window")}}},
-            {"ToolsExt", text("Rotate"),
-                {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
-                    {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
-            {"Space", text("Space")},
-            {"Fullscreen", text("Full Screen"), {{"toggleFullScreen", "tb_fullscreen", text("Full Screen")}}},
-        },
-        {"Navigator", "Zoom", "ZoomExt", "ToolsExt", "Space", "Fullscreen"}};
+    return !image.fsRef().isValid() || Trash::contains(image.path());
 }
 
-// Whether a new window opens where the last one was, instead of fitting its image.
-bool keepsFrame()
+bool isDamaged(const IVImage &image)
 {
-    const auto &display = DisplayPrefs::sharedPrefs();
-    return display.centerWindowFrame() ? !display.resizeWindowToImageSize() : display.singleWindowPreview();
+    return image.state() == IVImage::State::Failed;
 }
 
 } // namespace
@@ -81,7 +55,7 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
     const auto directory = image ? IVDirectoryRoot::sharedRoot().directoryAtPath(path) : nullptr;
     if (!directory)
         return nullptr;
-    ImageWindowController &viewer = ImageWindowController::viewer();
+    ImageWindowController &viewer = viewerFor(image);
     auto *list = new IVObjectsController(&viewer);
     ImageSorting::sharedPrefs().follow(*list);
     list->setDirectories({directory});
@@ -92,52 +66,49 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
 ImageWindowController *ImageWindowController::viewerWithImage(
     const std::shared_ptr<IVImage> &image, IVObjectsController &list)
 {
-    ImageWindowController &viewer = ImageWindowController::viewer();
+    ImageWindowController &viewer = viewerFor(image);
     viewer.viewImage(image, list.createChild(&viewer));
     return &viewer;
 }
 
-ImageWindowController &ImageWindowController::viewer()
+ImageWindowController &ImageWindowController::viewerFor(const std::shared_ptr<IVImage> &image)
 {
-    if (s_viewers.isEmpty() || !DisplayPrefs::sharedPrefs().singleWindowPreview())
-        return *new ImageWindowController;
-    return *s_viewers.last();
+    // The picture loads while its window is made.
+    auto request = ImageManager::shared().loadImage(image);
+    const bool isNew = s_viewers.isEmpty() || !DisplayPrefs::sharedPrefs().singleWindowPreview();
+    ImageWindowController &viewer = isNew ? *new ImageWindowController : *s_viewers.last();
+    viewer.m_request = std::move(request);
+    return viewer;
 }
 
 ImageWindowController::ImageWindowController()
     : m_canvas(new ImageViewCanvas(m_zoom, this))
     , m_loadingView(new IVLoadingView(m_canvas))
     , m_splitView(new IVSplitView)
+    , m_toolbar(new ToolbarController(viewerToolbar(*this), this))
+    , m_fullScreen(new ViewerFullScreen(
+          *this, *m_toolbar, [this] { return new ToolbarController(viewerToolbar(*this)); }))
+    , m_sizing(new ViewerSizing(*this, *m_canvas, m_zoom, [this] { return content(); }))
 {
     s_viewers.append(this);
     setAttribute(Qt::WA_DeleteOnClose);
     m_splitView->addItem({.identifier = "main", .view = m_canvas, .minimum = 100, .isMain = true});
     setCentralWidget(m_splitView);
-    m_canvas->setFocus();
+    addToolBar(m_toolbar);
+    ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
+    addNavigation();
     addCommands();
     addInspector();
-    addToolbar();
+    connectCanvas();
 
     m_patience.setSingleShot(true);
     connect(&m_patience, &QTimer::timeout, this, &ImageWindowController::startProgressiveDisplay);
     connect(&ImageManager::shared(), &ImageManager::loading, this, &ImageWindowController::showWhatArrived);
     connect(&ImageManager::shared(), &ImageManager::loaded, this, &ImageWindowController::imageLoaded);
     connect(&ImageManager::shared(), &ImageManager::failed, this, &ImageWindowController::imageFailed);
-    connect(m_canvas, &ImageViewCanvas::imageDisplayed, this, &ImageWindowController::imageDisplayed);
-    connect(m_canvas, &ImageViewCanvas::pictureResized, this, &ImageWindowController::adjustWindowSize);
-    connect(m_canvas, &ImageViewCanvas::doubleClicked, this, [this] {
-        if (isFullScreen())
-            toggleFullScreen();
-        else
-            close();
-    });
-    m_canvas->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(m_canvas, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
-        CommandMenu menu;
-        fillImageMenu(menu);
-        menu.exec(m_canvas->mapToGlobal(point));
-    });
-    connect(&m_zoom, &ZoomController::changed, this, &ImageWindowController::fitWindowToZoom);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        &ImageWindowController::updateWindowTitle);
+    connect(m_fullScreen, &ViewerFullScreen::changed, this, &ImageWindowController::fullScreenChanged);
     connect(&DisplayPrefs::sharedPrefs().loopImages, &SettingBase::changed, this,
         [this] { m_list->setLoop(DisplayPrefs::sharedPrefs().loopImages()); });
 }
@@ -147,7 +118,27 @@ ImageWindowController::~ImageWindowController()
     s_viewers.removeAll(this);
 }
 
-void ImageWindowController::addCommands()
+void ImageWindowController::connectCanvas()
+{
+    m_canvas->setFocus();
+    connect(m_canvas, &ImageViewCanvas::imageDisplayed, this, &ImageWindowController::imageDisplayed);
+    connect(m_canvas, &ImageViewCanvas::pictureResized, m_sizing, &ViewerSizing::adjustWindowSize);
+    connect(m_canvas, &ImageViewCanvas::doubleClicked, this, [this] {
+        if (isFullScreen())
+            toggleFullScreen();
+        else
+            close();
+    });
+    m_canvas->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_canvas, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
+        auto *menu = new CommandMenu({}, this);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        fillImageMenu(*menu);
+        menu->popup(m_canvas->mapToGlobal(point));
+    });
+}
+
+void ImageWindowController::addNavigation()
 {
     const auto addStep = [this](const QString &name, int steps) {
         addCommand(
@@ -157,17 +148,24 @@ void ImageWindowController::addCommands()
     addStep("nextImage", 1);
     addStep("prevTenImage", -10);
     addStep("nextTenImage", 10);
-    addCommand("prevFrame", [this] { stepFrame(-1); });
-    addCommand("nextFrame", [this] { stepFrame(1); });
+    addCommand("moveUp", [this] { stepFrameOrImage(-1); });
+    addCommand("moveDown", [this] { stepFrameOrImage(1); });
+    auto *input = new ViewerInput(*this, *m_canvas);
+    input->isBehind = [this] { return image() != m_list->currentImage(); };
+}
+
+void ImageWindowController::addCommands()
+{
     addCommand("startStopAnimation", [this] { startStopAnimation(); });
-    // The list turns to the neighbour once the file has gone.
     addCommand(
-        "moveToTrash", [this] { fileCommands::moveToTrash(fileCommands::pathsOf(commandImages()), this); },
-        [this] { return image() != nullptr; });
-    addCommand("closeWindow", [this] { closeWindow(); });
+        "moveToTrash", [this] { deleteFiles(); }, [this] { return image() != nullptr; });
+    addCommand("viewImageEvent", [this] { showInBrowser(); });
+    addCommand("performEsc", [this] { performEsc(); });
+    addCommand("closeWindow", [this] { close(); });
     Command &fullScreen = addCommand("toggleFullScreen", [this] { toggleFullScreen(); });
     fullScreen.title = [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };
     m_zoom.addCommands(*this);
+    addToolbarCommands(*this, m_zoom);
 }
 
 void ImageWindowController::addInspector()
@@ -182,26 +180,19 @@ void ImageWindowController::addInspector()
     connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
         &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
 
-    const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_inspector); };
-    addCommand("switchInspector", [=, this] {
-        const QSize canvas = m_canvas->size();
-        m_splitView->setCollapsed("inspector", !isCollapsed());
-        fitWindow(canvas);
-        fitWindow(canvas); // with room, the inspector has grown to the size it had before
-    }).title = [=] { return isCollapsed() ? text("Show Inspector") : text("Hide Inspector"); };
-}
-
-void ImageWindowController::addToolbar()
-{
-    m_toolbar = new ToolbarController(toolbarDefinition(), this);
-    addToolBar(m_toolbar);
-    ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
+    Command &command = addCommand(
+        "switchInspector", [this] { switchInspector(); },
+        [this] { return !m_fullScreen->showsPictureOnly(); });
+    command.title = [this] {
+        return isInspectorCollapsed() ? text("Show Inspector") : text("Hide Inspector");
+    };
 }
 
 // ---- Loading
 
 void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list)
 {
+    const bool isFirst = !m_list;
     delete std::exchange(m_list, list);
     m_list->setLoop(DisplayPrefs::sharedPrefs().loopImages());
     connect(
@@ -210,6 +201,8 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
         [this](const ImageList &, const ImageList &updated, const ImageList &removed) {
             imagesChanged(updated, removed);
         });
+    // The image has other neighbours then.
+    connect(m_list, &IVObjectsController::orderChanged, ActionRouter::sharedRouter(), &ActionRouter::update);
     viewImage(image);
     if (isVisible()) {
         raise();
@@ -217,6 +210,9 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
     } else if (!image->size().isEmpty()) {
         firstShow();
     }
+    // Only the one that the window was opened for.
+    if (isFirst && DisplayPrefs::sharedPrefs().updateRecentItemsMenu())
+        Workspace::addToRecentFiles(image->path());
 }
 
 // The image on screen stays until this one is loaded.
@@ -255,8 +251,7 @@ void ImageWindowController::imageFailed(const std::shared_ptr<IVImage> &image)
     if (image != m_scheduledImage)
         return;
     const bool isHidden = BrowserPrefs::sharedPrefs().hideUnknownImages();
-    const auto other = isHidden ? m_list->neighbourOf(image, m_direction) : nullptr;
-    if (other && other != image)
+    if (const auto other = isHidden ? nearest(image, m_direction, isDamaged) : nullptr)
         viewImage(other);
     else
         imageLoaded(image);
@@ -286,10 +281,16 @@ void ImageWindowController::imageDisplayed()
     updateWindowTitle();
     if (m_inspector)
         m_inspector->selectionDidChange({image()}, image());
-    if (isVisible())
-        adjustWindowSize();
-    else
+    // Frames are counted as they load. Those of an animation pass too fast to be read.
+    if (const IVImageDrawable *drawable = m_canvas->drawable()) {
+        connect(drawable, &IVImageDrawable::ready, this, [this, drawable] {
+            if (!drawable->isAnimating())
+                updateWindowTitle();
+        });
+    }
+    if (!isVisible())
         firstShow();
+    m_sizing->adjustWindowSize();
     ActionRouter::sharedRouter()->update();
 }
 
@@ -313,8 +314,8 @@ void ImageWindowController::selectionDidChange()
     const auto current = m_list->currentImage();
     auto selected = m_list->selectedImage();
     // A damaged picture that the list has hidden is passed in the direction of the last step.
-    if (current && current->state() == IVImage::State::Failed && m_list->indexOfImage(current) < 0) {
-        if (const auto next = m_list->neighbourOf(current, m_direction))
+    if (current && isDamaged(*current) && m_list->indexOfImage(current) < 0) {
+        if (const auto next = nearest(current, m_direction, isDamaged))
             selected = next;
     }
     if (selected && current && !selected->isEqualToLinkedImage(*current))
@@ -323,11 +324,15 @@ void ImageWindowController::selectionDidChange()
 
 void ImageWindowController::imagesChanged(const ImageList &updated, const ImageList &removed)
 {
-    const auto isShown = [this](
-                             const auto &other) { return image() && other->isEqualToLinkedImage(*image()); };
-    if (std::ranges::any_of(removed, isShown) && m_list->numberOfVisibleImages() == 0)
+    ActionRouter::sharedRouter()->update();
+    if (!image())
+        return;
+    const auto isShown = [this](const auto &other) { return other->isEqualToLinkedImage(*image()); };
+    // A filter may empty the list as well, and so may hiding what is damaged.
+    if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && isGone(*image()))
         close();
-    else if (std::ranges::any_of(updated, isShown) && image()->state() == IVImage::State::Unloaded)
+    else if (std::ranges::any_of(updated, isShown) && !m_scheduledImage
+        && image()->state() == IVImage::State::Unloaded)
         viewImage(image());
 }
 
@@ -350,31 +355,46 @@ void ImageWindowController::step(int steps)
         viewImage(image);
 }
 
-void ImageWindowController::stepFrame(int steps)
+// The list takes a moment to drop images that have failed or gone.
+std::shared_ptr<IVImage> ImageWindowController::nearest(
+    const std::shared_ptr<IVImage> &image, int direction, bool (*isPassed)(const IVImage &)) const
 {
-    if (IVImageDrawable *drawable = m_canvas->drawable()) {
-        drawable->setAnimating(false);
-        drawable->setFrame(drawable->frame() + steps);
-        updateWindowTitle();
+    for (int steps = 1; steps <= m_list->numberOfVisibleImages(); ++steps) {
+        const auto other = m_list->neighbourOf(image, steps * direction);
+        if (!other || !isPassed(*other))
+            return other;
     }
+    return nullptr;
 }
 
-void ImageWindowController::moveUp()
+// Beyond the first and the last frame are the other images.
+void ImageWindowController::stepFrameOrImage(int direction)
 {
-    const IVImageDrawable *drawable = m_canvas->drawable();
-    if (drawable && drawable->frame() > 0)
-        stepFrame(-1);
-    else
-        step(-1);
+    IVImageDrawable *drawable = m_canvas->drawable();
+    const int frame = drawable ? drawable->frame() + direction : -1;
+    if (frame < 0 || frame >= drawable->numberOfFrames()) {
+        step(direction);
+        return;
+    }
+    drawable->setAnimating(false);
+    drawable->setFrame(frame);
 }
 
-void ImageWindowController::moveDown()
+void ImageWindowController::swipe(QPointF distance)
 {
-    const IVImageDrawable *drawable = m_canvas->drawable();
-    if (drawable && drawable->frame() < drawable->numberOfFrames() - 1)
-        stepFrame(1);
+    if (!(QGuiApplication::keyboardModifiers() & Qt::ControlModifier))
+        return;
+    if (std::abs(distance.x()) > std::abs(distance.y()))
+        step(distance.x() > 0 ? 1 : -1);
     else
-        step(1);
+        stepFrameOrImage(distance.y() > 0 ? 1 : -1);
+}
+
+// ---- Commands
+
+void ImageWindowController::zoomBy(int steps, QPointF point)
+{
+    m_zoom.zoomBy(steps, m_canvas->mapFromGlobal(point));
 }
 
 void ImageWindowController::startStopAnimation()
@@ -383,223 +403,103 @@ void ImageWindowController::startStopAnimation()
     updateWindowTitle(); // with the frame that it stopped at
 }
 
+// The list needn't hold the image, so the viewer doesn't wait to be told that it has gone.
+void ImageWindowController::deleteFiles()
+{
+    const auto trashed = image();
+    const QPointer self(this); // a question may stay open for long
+    const bool isDone = fileCommands::moveToTrash({trashed->path()}, this) && isGone(*trashed);
+    if (!isDone || !self || m_list->currentImage() != trashed)
+        return;
+    for (const int direction : {1, -1}) {
+        if (const auto neighbour = nearest(trashed, direction, isGone)) {
+            viewImage(neighbour);
+            return;
+        }
+    }
+    close();
+}
+
 void ImageWindowController::showInBrowser()
 {
-    const auto image = visibleImage();
-    close();
+    // In this order, since the program ends with its last window.
     if (openBrowser)
-        openBrowser(image);
+        openBrowser(visibleImage());
+    close();
 }
 
-// ---- Keys, wheel and gestures
-
-void ImageWindowController::keyPressEvent(QKeyEvent *event)
+void ImageWindowController::performEsc()
 {
-    using Self = ImageWindowController;
-    static const std::map<int, std::function<void(Self &)>> actions{
-        {Qt::Key_Enter, &Self::showInBrowser},
-        {Qt::Key_Return, &Self::showInBrowser},
-        {Qt::Key_Escape, &Self::closeWindow},
-        {Qt::Key_Space, &Self::startStopAnimation},
-        {Qt::Key_Left, [](Self &self) { self.step(-1); }},
-        {Qt::Key_Right, [](Self &self) { self.step(1); }},
-        {Qt::Key_Up, &Self::moveUp},
-        {Qt::Key_Down, &Self::moveDown},
-        {Qt::Key_PageUp, [](Self &self) { self.step(-10); }},
-        {Qt::Key_PageDown, [](Self &self) { self.step(10); }},
-        {Qt::Key_MediaPrevious, [](Self &self) { self.step(-1); }},
-        {Qt::Key_MediaNext, [](Self &self) { self.step(1); }},
-        {Qt::Key_MediaPlay, &Self::showInBrowser},
-        {Qt::Key_MediaTogglePlayPause, &Self::showInBrowser},
-    };
-    const auto action = actions.find(event->key());
-    if (action == actions.end() || event->modifiers() & ~Qt::KeypadModifier) {
-        KXViewerWindowController::keyPressEvent(event);
-        return;
-    }
-    // Who holds a key sees every image on the way.
-    const bool isBehind = image() != m_list->currentImage();
-    if (!event->isAutoRepeat() || !isBehind)
-        action->second(*this);
-}
-
-void ImageWindowController::wheelEvent(QWheelEvent *event)
-{
-    const int steps = m_wheel.add(*event);
-    if (steps == 0)
-        return;
-    const quint64 time = event->timestamp();
-    const bool isFirst = time - m_lastTurn > wheelPause;
-    if (isFirst)
-        m_firstTurn = time;
-    else if (time - m_firstTurn < wheelPause)
-        return;
-    m_lastTurn = time;
-    step(steps > 0 ? -1 : 1);
-}
-
-void ImageWindowController::swipe(QPointF distance)
-{
-    if (std::abs(distance.x()) > std::abs(distance.y()))
-        step(distance.x() > 0 ? 1 : -1);
-    else if (distance.y() > 0)
-        moveDown();
+    if (m_canvas->tool() != ImageViewCanvas::Tool::Hand)
+        m_canvas->setTool(ImageViewCanvas::Tool::Hand);
     else
-        moveUp();
+        close();
 }
 
-void ImageWindowController::zoomBy(int steps, QPointF point)
+bool ImageWindowController::isInspectorCollapsed() const
 {
-    m_zoom.zoomBy(steps, m_canvas->mapFromGlobal(point));
+    return !m_inspector || m_splitView->isCollapsed(m_inspector);
 }
 
-// ---- Full screen
-
-void ImageWindowController::toggleFullScreen()
+void ImageWindowController::switchInspector()
 {
-    if (!isFullScreen() && m_zoom.mode() == Mode::FitScreen)
-        m_zoom.setMode(Mode::Fit);
-    setWindowState(windowState() ^ Qt::WindowFullScreen);
+    if (m_inspector->isAncestorOf(focusWidget()))
+        m_canvas->setFocus();
+    const int before = m_splitView->thickness("inspector");
+    m_splitView->setCollapsed("inspector", !isInspectorCollapsed());
+    m_sizing->widenBy(m_splitView->thickness("inspector") - before);
 }
 
-void ImageWindowController::changeEvent(QEvent *event)
-{
-    KXViewerWindowController::changeEvent(event);
-    if (event->type() != QEvent::WindowStateChange)
-        return;
-    m_toolbar->setVisible(!isFullScreen());
-    menuBar()->setVisible(!isFullScreen());
-    if (m_inspector)
-        m_inspector->setVisible(!isFullScreen());
-    m_canvas->setFullscreen(isFullScreen());
-    if (!isFullScreen() && m_mustAdjust) {
-        layout()->activate(); // gives the bars their room
-        adjustWindowSize();
-    }
-}
-
-void ImageWindowController::closeEvent(QCloseEvent *event)
-{
-    if (!isFullScreen())
-        m_savedFrame.set(saveGeometry());
-    KXViewerWindowController::closeEvent(event);
-}
-
-// ---- The window's size
+// ---- The window
 
 void ImageWindowController::firstShow()
 {
-    if (!keepsFrame() || !restoreGeometry(m_savedFrame())) {
-        const qsizetype others = s_viewers.size() - 1;
-        if (others > 0)
-            move(s_viewers[others - 1]->pos() + cascadeStep);
-        fitWindowToImage();
-    }
-    const auto &display = DisplayPrefs::sharedPrefs();
-    m_mustAdjust = display.defaultFullscreenPreview() && !keepsFrame();
+    m_sizing->place(s_viewers.value(s_viewers.indexOf(this) - 1));
     updateWindowTitle();
-    if (display.defaultFullscreenPreview())
+    if (DisplayPrefs::sharedPrefs().defaultFullscreenPreview())
         toggleFullScreen();
-    else if (display.maximizeImageWindow())
-        setWindowState(Qt::WindowMaximized);
     show();
-    if (display.updateRecentItemsMenu())
-        Workspace::addToRecentFiles(m_list->currentImage()->path());
 }
 
-bool ImageWindowController::event(QEvent *event)
-{
-    // The desktop's frame around the window takes room as well, which nobody knew before.
-    if (event->type() == QEvent::WindowActivate && !isFullScreen()) {
-        const QMargins margins = windowHandle()->frameMargins();
-        if (std::exchange(s_margins, margins) != margins && !keepsFrame())
-            adjustWindowSize();
-    }
-    return KXViewerWindowController::event(event);
-}
-
-// After the image has changed. In full screen, that waits for the window.
-void ImageWindowController::adjustWindowSize()
-{
-    m_mustAdjust = isFullScreen();
-    if (DisplayPrefs::sharedPrefs().resizeWindowToImageSize())
-        fitWindowToImage();
-}
-
-// Points, at actual size.
-QSize ImageWindowController::pictureSize() const
+// As outside full screen, and whether the window is laid out or not.
+ViewerSizing::Content ImageWindowController::content() const
 {
     const IVImageDrawable *drawable = m_canvas->drawable();
-    const auto &image = m_scheduledImage ? m_scheduledImage : this->image();
-    const QSize size = drawable ? drawable->size() : image ? image->size() : QSize();
-    return DisplayPrefs::sharedPrefs().usingDisplayResolution() ? size / devicePixelRatioF() : size;
-}
-
-// What surrounds the canvas.
-QSize ImageWindowController::barSize() const
-{
-    if (isVisible())
-        return size() - m_canvas->size();
     const int menuHeight = menuBar()->actions().isEmpty() ? 0 : menuBar()->sizeHint().height();
-    return {0, m_toolbar->sizeHint().height() + menuHeight};
+    const QSize toolbar = m_toolbar->sizeHint();
+    return {
+        .picture = drawable ? drawable->size() : visibleImage()->size(),
+        .around = {m_splitView->thickness("inspector"), menuHeight + toolbar.height()},
+        .toolbar = toolbar,
+    };
 }
 
-QRect ImageWindowController::availableSpace() const
+void ImageWindowController::toggleFullScreen()
 {
-    const QScreen *screen =
-        isVisible() ? this->screen() : DisplayPrefs::sharedPrefs().selectedPreviewScreen();
-    return screen->availableGeometry().marginsRemoved(s_margins);
+    m_sizing->saveFrame(); // the window may never return
+    m_fullScreen->toggle();
 }
 
-void ImageWindowController::fitWindowToImage()
+void ImageWindowController::fullScreenChanged()
 {
-    const QSize picture = pictureSize();
-    const QSize room = availableSpace().size() - barSize();
-    if (picture.isEmpty()) {
-        if (!isVisible())
-            fitWindow(usualCanvas);
-        return;
+    if (m_inspector) {
+        m_inspector->setVisible(!m_fullScreen->showsPictureOnly());
+        m_inspector->updateSidebarSelection();
     }
-    if (m_zoom.mode() == Mode::Scale)
-        fitWindow(m_canvas->sizeWithBars(picture * m_zoom.scaleFactor(), room));
-    else if (m_zoom.mode() == Mode::FillScreen)
-        fitWindow(room);
-    else
-        fitWindow(picture.boundedTo(picture.scaled(room, Qt::KeepAspectRatio)));
+    m_canvas->setFullscreen(isFullScreen());
+    m_canvas->setFocus();
+    // A screen is too large to enlarge small pictures to.
+    if (isFullScreen() && m_zoom.mode() == ZoomController::Mode::FitScreen)
+        m_zoom.setMode(ZoomController::Mode::Fit);
 }
 
-void ImageWindowController::fitWindowToZoom()
+// The window lives a moment longer. No image may come to it now, and show it again.
+void ImageWindowController::closeEvent(QCloseEvent *event)
 {
-    if (!DisplayPrefs::sharedPrefs().resizeWindowToImageZoom())
-        return;
-    const QSize fitted = pictureSize().scaled(m_canvas->size(), Qt::KeepAspectRatio);
-    if (m_zoom.mode() == Mode::FitScreen)
-        fitWindow(fitted);
-    else if (m_zoom.mode() == Mode::Fit)
-        fitWindow(fitted.boundedTo(pictureSize()));
-    else
-        fitWindowToImage();
-}
-
-void ImageWindowController::fitWindow(QSize canvas)
-{
-    if (canvas.isEmpty() || isFullScreen() || isMaximized())
-        return;
-    const QRect space = availableSpace();
-    QRect frame(pos() + QPoint(s_margins.left(), s_margins.top()),
-        (canvas + barSize())
-            .expandedTo(smallestWindow)
-            .expandedTo({m_toolbar->sizeHint().width(), 0}) // with all its buttons
-            .boundedTo(space.size()));
-    if (DisplayPrefs::sharedPrefs().centerWindowFrame())
-        frame.moveCenter(space.center());
-    frame.moveLeft(std::clamp(frame.left(), space.left(), space.right() + 1 - frame.width()));
-    frame.moveTop(std::clamp(frame.top(), space.top(), space.bottom() + 1 - frame.height()));
-    if (!isVisible() || !DisplayPrefs::sharedPrefs().animateWindowFrame()) {
-        setGeometry(frame);
-        return;
-    }
-    auto *animation = new QPropertyAnimation(this, "geometry", this);
-    animation->setEndValue(frame);
-    animation->start(QAbstractAnimation::DeleteWhenStopped);
+    s_viewers.removeAll(this);
+    m_patience.stop();
+    for (const QObject *source : std::initializer_list<QObject *>{&ImageManager::shared(), m_list, m_canvas})
+        source->disconnect(this);
+    m_sizing->saveFrame();
+    KXViewerWindowController::closeEvent(event);
 }

@@ -3,8 +3,7 @@
 #include "ImageManager.h"
 #include "ImageViewCanvas.h"
 #include "KXViewerWindowController.h"
-#include "Setting.h"
-#include "WheelSteps.h"
+#include "ViewerSizing.h"
 
 #include <filesystem>
 
@@ -12,6 +11,7 @@ class IVLoadingView;
 class IVSidebarViewController;
 class IVSplitView;
 class ToolbarController;
+class ViewerFullScreen;
 
 // A viewer window: shows one image of a list, in a window of its size or in full screen, and steps through
 // the list.
@@ -37,12 +37,13 @@ public:
 
 private:
     ImageWindowController();
-    static ImageWindowController &viewer();
+    static ImageWindowController &viewerFor(const std::shared_ptr<IVImage> &image);
     void viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list);
     void viewImage(const std::shared_ptr<IVImage> &image);
+    void connectCanvas();
+    void addNavigation();
     void addCommands();
     void addInspector();
-    void addToolbar();
 
     // Loading
     void imageLoaded(const std::shared_ptr<IVImage> &image);
@@ -59,50 +60,40 @@ private:
     // Navigation
     bool canStep(int steps) const;
     void step(int steps);
-    void stepFrame(int steps);
-    void moveUp();
-    void moveDown();
-    void startStopAnimation();
-    void showInBrowser();
-    void closeWindow() { close(); }
-    void toggleFullScreen();
-
-    // The window's size
-    void firstShow();
-    void adjustWindowSize();
-    void fitWindow(QSize canvas);
-    void fitWindowToImage();
-    void fitWindowToZoom();
-    QSize pictureSize() const;
-    QSize barSize() const;
-    QRect availableSpace() const;
-
-    bool event(QEvent *event) override;
-    void changeEvent(QEvent *event) override;
-    void closeEvent(QCloseEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
-    void zoomBy(int steps, QPointF point) override;
+    std::shared_ptr<IVImage> nearest(
+        const std::shared_ptr<IVImage> &image, int direction, bool (*isPassed)(const IVImage &)) const;
+    void stepFrameOrImage(int direction);
     void swipe(QPointF distance) override;
 
+    // Commands
+    void zoomBy(int steps, QPointF point) override;
+    void startStopAnimation();
+    void deleteFiles();
+    void showInBrowser();
+    void performEsc();
+    bool isInspectorCollapsed() const;
+    void switchInspector();
+
+    // The window
+    void firstShow();
+    ViewerSizing::Content content() const;
+    void toggleFullScreen();
+    void fullScreenChanged();
+    void closeEvent(QCloseEvent *event) override;
+
     inline static QList<ImageWindowController *> s_viewers; // the newest at the back
-    // Of the desktop's frame around a window: a guess until one is shown.
-    inline static QMargins s_margins{0, 24, 0, 0};
 
     ZoomController m_zoom;
     ImageViewCanvas *const m_canvas;
     IVLoadingView *const m_loadingView;
     IVSplitView *const m_splitView;
+    ToolbarController *const m_toolbar;
+    ViewerFullScreen *const m_fullScreen;
+    ViewerSizing *const m_sizing;
     IVSidebarViewController *m_inspector = nullptr; // none while there are no panels
-    ToolbarController *m_toolbar = nullptr;
     IVObjectsController *m_list = nullptr;
     std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
     ImageManager::RequestPtr m_request;
     int m_direction = 1; // of the last step
     QTimer m_patience;
-    WheelSteps m_wheel;
-    quint64 m_lastTurn = 0; // of the wheel, to another image; milliseconds
-    quint64 m_firstTurn = 0; // of those that followed each other closely
-    bool m_mustAdjust = false; // the window, once it leaves full screen
-    Setting<QByteArray> m_savedFrame{"ImageViewer"};
 };

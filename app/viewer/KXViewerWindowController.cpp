@@ -40,6 +40,7 @@ void runInChosenFolder(const FolderTask &task, const Paths &files, QWidget *wind
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
+    dialog->setLabelText(QFileDialog::Accept, text("Choose Folder"));
     QObject::connect(dialog, &QFileDialog::fileSelected, window, [=, &lastFolder](const QString &chosen) {
         const std::filesystem::path folder = QFile::encodeName(chosen).toStdString();
         lastFolder.set(folder);

@@ -14,13 +14,20 @@
 #include "ImageManager.h"
 #include "ImageSorting.h"
 #include "VolumeTable.h"
+#include "fileCommands.h"
 #include "support.h"
+#include "systemImages.h"
 
 #include <QApplication>
+#include <QLineEdit>
+#include <QMenuBar>
 #include <QNativeGestureEvent>
 #include <QPointer>
 #include <QPointingDevice>
+#include <QScreen>
 #include <QTest>
+#include <QToolBar>
+#include <QToolButton>
 #include <QWheelEvent>
 
 namespace fs = std::filesystem;
@@ -30,11 +37,26 @@ protected:
     ImageWindowControllerTest()
     {
         KXImageIO::ImageIOInitialize();
+        installSystemImages();
         int width = 10;
         for (const char *name : {"a.png", "b.png", "c.png", "d.png"})
             makePicture(name, {width += 10, 20});
     }
-    ~ImageWindowControllerTest() override { delete viewer; }
+    ~ImageWindowControllerTest() override
+    {
+        delete viewer;
+        IVSidebarViewController::panels.clear();
+    }
+
+    // Its one panel is a text field.
+    void addInspector()
+    {
+        const auto make = [this](const QString &) {
+            return IVSidebarViewController::Panel{
+                new QLineEdit, [this](const ImageList &, const auto &image) { inspected = image; }};
+        };
+        IVSidebarViewController::panels = {{"Test", "sb_info", "Test", make}};
+    }
 
     void makePicture(const char *name, QSize size) const
     {
@@ -56,6 +78,16 @@ protected:
         return waitFor([&] { return viewer && viewer->image() && viewer->image()->name() == name; });
     }
     void press(int key) const { QTest::keyClick(viewer, Qt::Key(key)); }
+    ImageViewCanvas &canvas() const { return *viewer->findChild<ImageViewCanvas *>(); }
+    template <typename Widget> bool showsA() const
+    {
+        return std::ranges::any_of(viewer->findChildren<Widget *>(), &QWidget::isVisible);
+    }
+    void closeViewer()
+    {
+        press(Qt::Key_Escape);
+        ASSERT_TRUE(waitFor([&] { return !viewer; }));
+    }
 
     TempFolder folder;
     Settings settings{""};
@@ -71,6 +103,7 @@ protected:
     IVDirectoryRoot root;
     IVUndoManager undo;
     QPointer<ImageWindowController> viewer;
+    std::shared_ptr<IVImage> inspected;
 };
 
 TEST_F(ImageWindowControllerTest, StepsThroughTheFolder)
@@ -114,12 +147,28 @@ TEST_F(ImageWindowControllerTest, ShowsOrPassesDamagedPictures)
     EXPECT_TRUE(shows("c.png"));
 }
 
+TEST_F(ImageWindowControllerTest, StaysWhenAllPicturesAreDamagedAndHidden)
+{
+    for (const char *name : {"a.png", "b.png", "c.png", "d.png"})
+        writeFile(folder / name, "no picture");
+    displayPrefs.loopImages.set(true);
+    open("a.png");
+    browserPrefs.hideUnknownImages.set(true);
+    EXPECT_TRUE(waitFor([&] {
+        if (!viewer)
+            return true;
+        press(Qt::Key_Right);
+        return viewer->imageController()->numberOfVisibleImages() == 0;
+    }));
+    EXPECT_TRUE(viewer && viewer->isVisible());
+}
+
 TEST_F(ImageWindowControllerTest, LeavesForTheBrowserBeforeTheImageHasArrived)
 {
     std::shared_ptr<IVImage> told;
     ImageWindowController::openBrowser = [&](const auto &image) { told = image; };
+    makePicture("a.png", {2000, 2000}); // a small one may be there at once
     viewer = ImageWindowController::viewerWithPath(folder / "a.png");
-    ASSERT_FALSE(viewer->image());
     press(Qt::Key_Space);
     press(Qt::Key_Return);
     ImageWindowController::openBrowser = nullptr;
@@ -133,8 +182,7 @@ TEST_F(ImageWindowControllerTest, FollowsTheFolder)
     fs::remove(folder / "c.png");
     EXPECT_TRUE(shows("d.png"));
     makePicture("d.png", {300, 10});
-    EXPECT_TRUE(waitFor(
-        [&] { return viewer->findChild<ImageViewCanvas *>()->drawable()->size() == QSize(300, 10); }));
+    EXPECT_TRUE(waitFor([&] { return canvas().drawable()->size() == QSize(300, 10); }));
     for (const char *name : {"a.png", "b.png", "d.png"})
         fs::remove(folder / name);
     EXPECT_TRUE(waitFor([&] { return !viewer; }));
@@ -151,24 +199,164 @@ TEST_F(ImageWindowControllerTest, TrashesTheImageOnScreen)
     EXPECT_TRUE(fs::exists(folder / "b.png"));
 }
 
+TEST_F(ImageWindowControllerTest, MovesOnOnlyWhenTheImageHasGoneToTheTrash)
+{
+    displayPrefs.loopImages.set(true);
+    open("b.png");
+    const NextAlert refusal("Cancel");
+    actions.run("moveToTrash");
+    EXPECT_TRUE(refusal.wasShown());
+    EXPECT_EQ(viewer->imageController()->currentImage()->name(), "b.png");
+
+    // Neither another selected image nor the image itself is its neighbour.
+    settings.set("MoveToTrashAlertSuppress", true);
+    IVObjectsController &list = *viewer->imageController();
+    list.selectImages({list.imageAtIndex(3), list.imageAtIndex(1)});
+    for (const char *name : {"c.png", "d.png", "a.png"}) {
+        viewer->command("moveToTrash")->run();
+        ASSERT_TRUE(shows(name));
+    }
+    viewer->command("moveToTrash")->run();
+    EXPECT_TRUE(waitFor([&] { return !viewer; }));
+}
+
+TEST_F(ImageWindowControllerTest, StaysClosedWhenItsImageArrives)
+{
+    open("a.png");
+    const QPointer closed = viewer;
+    closed->setAttribute(Qt::WA_DeleteOnClose, false); // as in the moment before it is deleted
+    press(Qt::Key_Right);
+    press(Qt::Key_Escape);
+    open("b.png");
+    EXPECT_NE(viewer, closed);
+    EXPECT_FALSE(closed->isVisible());
+    delete closed;
+}
+
+TEST_F(ImageWindowControllerTest, GoesThroughFramesAndTellsThemInItsTitle)
+{
+    output("convert -delay 6000 -size 40x30 xc:red xc:green xc:blue " + quoted(folder / "b.gif"));
+    const auto isTitled = [&](const char *title) {
+        return waitFor([&] { return viewer->windowTitle() == title; });
+    };
+    open("b.gif");
+    EXPECT_TRUE(canvas().drawable()->isAnimating());
+    press(Qt::Key_Space);
+    EXPECT_FALSE(canvas().drawable()->isAnimating());
+    const std::pair<int, const char *> steps[] = {{Qt::Key_Down, "b.gif [2/3]"}, {Qt::Key_Up, "b.gif [1/3]"},
+        {Qt::Key_Up, "a.png"}, {Qt::Key_Down, "b.gif [1/3]"}, {Qt::Key_Down, "b.gif [2/3]"},
+        {Qt::Key_Down, "b.gif [3/3]"}, {Qt::Key_Down, "b.png"}};
+    for (const auto &[key, title] : steps) {
+        press(key);
+        ASSERT_TRUE(isTitled(title)) << title;
+    }
+    fileCommands::rename(folder / "b.png", "z.png", viewer);
+    EXPECT_TRUE(isTitled("z.png"));
+}
+
+TEST_F(ImageWindowControllerTest, GreysTheButtonsThatWouldChangeNothing)
+{
+    const auto areGrey = [&](const QStringList &titles) {
+        return waitFor([&] {
+            QStringList grey;
+            for (const auto *button : viewer->findChildren<QToolButton *>()) {
+                if (!button->isEnabled())
+                    grey.append(button->text());
+            }
+            return grey == titles;
+        });
+    };
+    addInspector();
+    open("d.png");
+    EXPECT_TRUE(areGrey({"Next Image"}));
+    makePicture("e.png", {20, 20});
+    EXPECT_TRUE(areGrey({}));
+    actions.run("actualSize");
+    EXPECT_TRUE(areGrey({"Actual Size"}));
+    actions.run("zoomToFit");
+    EXPECT_TRUE(areGrey({"Fit to Window"}));
+}
+
 TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
 {
-    std::shared_ptr<IVImage> told;
-    IVSidebarViewController::panels = {{"Test", "sb_info", "Test", [&](const QString &) {
-                                            return IVSidebarViewController::Panel{new QWidget,
-                                                [&](const ImageList &, const auto &image) { told = image; }};
-                                        }}};
+    addInspector();
+    makePicture("a.png", {450, 350});
     open("a.png");
-    const auto *canvas = viewer->findChild<ImageViewCanvas *>();
-    const QSize size = canvas->size();
+    EXPECT_EQ(canvas().size(), QSize(450, 350));
     const int width = viewer->width();
     actions.run("switchInspector");
-    EXPECT_TRUE(waitFor([&] { return told == viewer->image(); }));
-    EXPECT_EQ(canvas->size(), size);
-    EXPECT_GE(viewer->width(), width + 295);
+    EXPECT_TRUE(waitFor([&] { return inspected == viewer->image(); }));
+    EXPECT_EQ(canvas().size(), QSize(450, 350));
+    EXPECT_EQ(viewer->width(), width + 310);
+
+    closeViewer();
+    open("a.png");
+    EXPECT_EQ(canvas().size(), QSize(450, 350));
     actions.run("switchInspector");
     EXPECT_EQ(viewer->width(), width);
-    IVSidebarViewController::panels.clear();
+}
+
+TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
+{
+    addInspector();
+    open("b.png");
+    actions.run("switchInspector");
+    auto *field = viewer->findChild<QLineEdit *>();
+    for (const Qt::Key end : {Qt::Key_Return, Qt::Key_Escape}) {
+        field->setFocus();
+        QTest::keyClick(field, Qt::Key_Down);
+        QTest::keyClick(field, end);
+        ASSERT_TRUE(viewer->isVisible());
+        EXPECT_EQ(viewer->imageController()->currentImage()->name(), "b.png");
+        EXPECT_EQ(viewer->focusWidget(), &canvas());
+    }
+}
+
+TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
+{
+    addInspector();
+    open("a.png");
+    actions.run("switchInspector");
+    for (const bool isWholeWindow : {false, true}) {
+        displayPrefs.lionFullscreen.set(isWholeWindow);
+        actions.run("toggleFullScreen");
+        ASSERT_TRUE(waitFor([&] { return viewer->size() == viewer->screen()->size(); }));
+        EXPECT_EQ(showsA<QLineEdit>(), isWholeWindow);
+        EXPECT_FALSE(showsA<QToolBar>());
+        QTest::mouseMove(viewer->windowHandle(), {100, 0});
+        EXPECT_TRUE(showsA<QMenuBar>());
+        EXPECT_EQ(showsA<QToolBar>(), isWholeWindow);
+        EXPECT_EQ(canvas().height(), viewer->height());
+        QTest::mouseMove(viewer->windowHandle(), {100, 200});
+        EXPECT_FALSE(showsA<QMenuBar>());
+        actions.run("toggleFullScreen");
+        EXPECT_TRUE(showsA<QToolBar>());
+        EXPECT_TRUE(showsA<QLineEdit>());
+    }
+}
+
+TEST_F(ImageWindowControllerTest, FollowsTheZoomAndKeepsAnEdge)
+{
+    displayPrefs.centerWindowFrame.set(false);
+    makePicture("a.png", {450, 280});
+    makePicture("b.png", {460, 300});
+    open("a.png");
+    viewer->setGeometry(viewer->geometry().translated(0, 300));
+    const int bottom = viewer->geometry().bottom();
+    actions.run("zoomIn");
+    EXPECT_EQ(canvas().size(), QSize(675, 420));
+    EXPECT_EQ(viewer->geometry().bottom(), bottom);
+    const int top = viewer->geometry().top();
+    actions.run("actualSize");
+    EXPECT_EQ(canvas().size(), QSize(450, 280));
+    EXPECT_EQ(viewer->geometry().top(), top);
+
+    displayPrefs.resizeWindowToImageZoom.set(false);
+    actions.run("zoomIn");
+    EXPECT_EQ(canvas().size(), QSize(450, 280));
+    press(Qt::Key_Right);
+    ASSERT_TRUE(shows("b.png"));
+    EXPECT_EQ(canvas().size(), QSize(460, 300));
 }
 
 TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)
@@ -176,13 +364,12 @@ TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)
     makePicture("a.png", {400, 350});
     makePicture("b.png", {500, 310});
     open("a.png");
-    const auto *canvas = viewer->findChild<ImageViewCanvas *>();
-    EXPECT_EQ(canvas->height(), 350);
+    EXPECT_EQ(canvas().height(), 350);
     actions.run("toggleFullScreen");
     press(Qt::Key_Right);
     ASSERT_TRUE(shows("b.png"));
     actions.run("toggleFullScreen");
-    EXPECT_EQ(canvas->height(), 310);
+    EXPECT_EQ(canvas().height(), 310);
 
     displayPrefs.resizeWindowToImageSize.set(false);
     viewer->resize(650, 600);
@@ -190,8 +377,7 @@ TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)
     press(Qt::Key_Left);
     ASSERT_TRUE(shows("a.png"));
     EXPECT_EQ(viewer->size(), QSize(650, 600));
-    press(Qt::Key_Escape);
-    ASSERT_TRUE(waitFor([&] { return !viewer; }));
+    closeViewer();
     open("b.png");
     EXPECT_EQ(viewer->size(), QSize(650, 600));
 }
@@ -253,9 +439,8 @@ TEST_F(ImageWindowControllerTest, TurnsPicturesByGestures)
     gesture(Qt::BeginNativeGesture, 0);
     for (int i = 0; i < 5; ++i)
         gesture(Qt::ZoomNativeGesture, 0.05);
-    const auto *canvas = viewer->findChild<ImageViewCanvas *>();
-    const QPointF middle = canvas->rect().center();
-    EXPECT_EQ(*canvas->pixelAt(middle + QPointF(10, 10)) - *canvas->pixelAt(middle), QPoint(5, 5));
+    const QPointF middle = canvas().rect().center();
+    EXPECT_EQ(*canvas().pixelAt(middle + QPointF(10, 10)) - *canvas().pixelAt(middle), QPoint(5, 5));
 
     const auto swipe = [&](QPointF distance) {
         gesture(Qt::BeginNativeGesture, 0);
@@ -263,9 +448,12 @@ TEST_F(ImageWindowControllerTest, TurnsPicturesByGestures)
         gesture(Qt::PanNativeGesture, 0, distance / 2);
         gesture(Qt::EndNativeGesture, 0);
     };
+    swipe({90, 10}); // counts with Control only
+    QTest::keyPress(viewer, Qt::Key_Control, Qt::ControlModifier);
     swipe({90, 10});
     EXPECT_TRUE(shows("b.png"));
     swipe({5, 5});
     swipe({-10, -90});
+    QTest::keyRelease(viewer, Qt::Key_Control, Qt::ControlModifier);
     EXPECT_TRUE(shows("a.png"));
 }

@@ -1,0 +1,94 @@
+#include "ViewerInput.h"
+
+#include "KXWindowController.h"
+
+#include <QHash>
+#include <QKeyEvent>
+
+namespace {
+
+// One turn of the wheel is one image; only who goes on turning moves on.
+constexpr quint64 wheelPause = 400; // milliseconds
+
+QString commandFor(int key)
+{
+    static const QHash<int, QString> commands{
+        {Qt::Key_Enter, "viewImageEvent"},
+        {Qt::Key_Return, "viewImageEvent"},
+        {Qt::Key_Escape, "performEsc"},
+        {Qt::Key_Space, "startStopAnimation"},
+        {Qt::Key_Left, "prevImage"},
+        {Qt::Key_Right, "nextImage"},
+        {Qt::Key_Up, "moveUp"},
+        {Qt::Key_Down, "moveDown"},
+        {Qt::Key_PageUp, "prevTenImage"},
+        {Qt::Key_PageDown, "nextTenImage"},
+        // A remote control
+        {Qt::Key_MediaPrevious, "prevImage"},
+        {Qt::Key_MediaNext, "nextImage"},
+        {Qt::Key_MediaPlay, "viewImageEvent"},
+        {Qt::Key_MediaTogglePlayPause, "viewImageEvent"},
+    };
+    return commands.value(key);
+}
+
+} // namespace
+
+ViewerInput::ViewerInput(KXWindowController &window, QWidget &canvas)
+    : QObject(&window)
+    , m_window(window)
+    , m_canvas(canvas)
+{
+    window.installEventFilter(this);
+}
+
+// What no widget has taken comes up to the window.
+bool ViewerInput::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress)
+        return keyPressed(*static_cast<QKeyEvent *>(event));
+    if (event->type() == QEvent::Wheel)
+        wheelTurned(*static_cast<QWheelEvent *>(event));
+    return false;
+}
+
+bool ViewerInput::keyPressed(const QKeyEvent &event)
+{
+    const QString command = commandFor(event.key());
+    if (command.isEmpty() || event.modifiers() & ~Qt::KeypadModifier)
+        return false;
+    // Fields pass on keys that were meant for them. Whoever ends typing with one isn't done with the window.
+    const QWidget *focus = m_window.focusWidget();
+    if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled)) {
+        if (command == "viewImageEvent" || command == "performEsc")
+            m_canvas.setFocus();
+    } else if (!event.isAutoRepeat() || !isBehind()) {
+        run(command);
+    }
+    return true;
+}
+
+void ViewerInput::wheelTurned(const QWheelEvent &event)
+{
+    // An inspector that is scrolled to its end passes the wheel on as well.
+    const bool isOverCanvas =
+        m_canvas.rect().contains(m_canvas.mapFrom(&m_window, event.position().toPoint()));
+    const int steps = isOverCanvas && event.angleDelta().y() != 0 ? m_wheel.add(event) : 0;
+    if (steps == 0)
+        return;
+    const quint64 time = event.timestamp();
+    const bool isFirst = time - m_lastTurn > wheelPause;
+    if (isFirst)
+        m_firstTurn = time;
+    else if (time - m_firstTurn < wheelPause)
+        return;
+    m_lastTurn = time;
+    run(steps > 0 ? "prevImage" : "nextImage");
+}
+
+// The window under the pointer need not be the one that has the keys.
+void ViewerInput::run(const QString &command)
+{
+    if (const Command *found = m_window.command(command); found->canRun())
+        found->run();
+}

@@ -1,0 +1,279 @@
+#include "ViewerSizing.h"
+
+#include "DisplayPrefs.h"
+#include "ImageViewCanvas.h"
+#include "ZoomController.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWindow>
+
+using Mode = ZoomController::Mode;
+
+namespace {
+
+constexpr QSize smallestWindow(300, 300);
+constexpr QSize usualCanvas(800, 600); // for what has no size
+constexpr QPoint cascadeStep(24, 24); // from one window to the next
+
+// Of the desktop's frame around windows. Only one that is on screen can tell; until then it is a guess.
+QMargins frameMargins()
+{
+    static QMargins known{0, 24, 0, 0};
+    for (const QWindow *window : QGuiApplication::topLevelWindows()) {
+        const bool isPlain = window->type() == Qt::Window && window->windowStates() == Qt::WindowNoState;
+        if (isPlain && window->isExposed() && !window->frameMargins().isNull())
+            return known = window->frameMargins();
+    }
+    return known;
+}
+
+QSize roundedUp(QSizeF size)
+{
+    return {int(std::ceil(size.width())), int(std::ceil(size.height()))};
+}
+
+QRect inside(QRect frame, const QRect &space)
+{
+    frame.setSize(frame.size().boundedTo(space.size()));
+    frame.moveLeft(std::clamp(frame.left(), space.left(), space.right() + 1 - frame.width()));
+    frame.moveTop(std::clamp(frame.top(), space.top(), space.bottom() + 1 - frame.height()));
+    return frame;
+}
+
+// Whether a new window opens as the last one was, instead of fitting its picture.
+bool opensAsSaved()
+{
+    const auto &display = DisplayPrefs::sharedPrefs();
+    return display.centerWindowFrame() ? !display.resizeWindowToImageSize() : display.singleWindowPreview();
+}
+
+} // namespace
+
+ViewerSizing::ViewerSizing(
+    QWidget &window, const ImageViewCanvas &canvas, ZoomController &zoom, std::function<Content()> content)
+    : QObject(&window)
+    , m_window(window)
+    , m_canvas(canvas)
+    , m_zoom(zoom)
+    , m_content(std::move(content))
+    , m_animation(&window, "geometry")
+{
+    window.setMinimumHeight(smallestWindow.height());
+    window.installEventFilter(this);
+    m_animation.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&zoom, &ZoomController::changed, this, &ViewerSizing::followZoom);
+}
+
+// ---- When
+
+void ViewerSizing::place(const QWidget *previous)
+{
+    const auto &display = DisplayPrefs::sharedPrefs();
+    m_margins = frameMargins();
+    m_keepsFrame = opensAsSaved() && m_window.restoreGeometry(m_savedFrame());
+    if (m_keepsFrame) {
+        // Both mean the screen that the user has chosen.
+        if (display.centerWindowFrame() || display.defaultFullscreenPreview())
+            moveTo(centered(frame()));
+    } else {
+        m_window.setScreen(display.selectedPreviewScreen());
+        // Higher than any, since a window that shrinks keeps its top.
+        const QRect space = availableScreenSpace();
+        m_window.setGeometry(
+            QRect(previous ? previous->geometry().topLeft() + cascadeStep : space.topLeft(), space.size()));
+        if (pictureSize().isEmpty())
+            fitToCanvas(usualCanvas);
+        else
+            fitToPicture();
+    }
+    m_isFitted = !m_keepsFrame && !display.maximizeImageWindow();
+    if (display.maximizeImageWindow())
+        m_window.setWindowState(Qt::WindowMaximized);
+}
+
+void ViewerSizing::adjustWindowSize()
+{
+    if (std::exchange(m_keepsFrame, false) || !DisplayPrefs::sharedPrefs().resizeWindowToImageSize())
+        return;
+    if (m_windowedFrame)
+        m_due = Due::Picture;
+    else
+        fitToPicture();
+}
+
+void ViewerSizing::followZoom()
+{
+    if (!DisplayPrefs::sharedPrefs().resizeWindowToImageZoom() || pictureSize().isEmpty())
+        return;
+    if (m_window.isFullScreen())
+        m_due = std::max(m_due, Due::Zoom);
+    else
+        fitToCanvas(zoomedCanvas(frame().size() - m_content().around));
+}
+
+void ViewerSizing::widenBy(int points)
+{
+    const QRect frame(this->frame().topLeft(), allowedSize(this->frame().size() + QSize(points, 0)));
+    if (m_windowedFrame) {
+        m_windowedFrame = frame;
+        m_due = std::max(m_due, Due::Frame);
+    } else {
+        moveTo(frame);
+    }
+}
+
+void ViewerSizing::saveFrame()
+{
+    if (!m_window.isFullScreen())
+        m_savedFrame.set(m_window.saveGeometry());
+}
+
+bool ViewerSizing::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::WindowStateChange)
+        followWindowState();
+    // The guess at the desktop's frame may have been wrong.
+    const bool isPlaced = event->type() == QEvent::WindowActivate || event->type() == QEvent::Move;
+    if (isPlaced && m_window.isVisible() && !m_windowedFrame) {
+        const QMargins margins = frameMargins();
+        if (std::exchange(m_margins, margins) != margins && m_isFitted)
+            fitToPicture();
+    }
+    return false;
+}
+
+void ViewerSizing::followWindowState()
+{
+    if (m_window.isFullScreen() == m_windowedFrame.has_value())
+        return;
+    if (m_window.isFullScreen()) {
+        m_windowedFrame = m_window.normalGeometry();
+        m_animation.stop();
+        return;
+    }
+    const Due due = std::exchange(m_due, Due::Nothing);
+    if (due == Due::Picture)
+        fitToPicture();
+    else if (due == Due::Zoom)
+        followZoom();
+    else if (due == Due::Frame)
+        moveTo(frame());
+    m_windowedFrame.reset();
+}
+
+// ---- How large
+
+// Points, at actual size.
+QSizeF ViewerSizing::pictureSize() const
+{
+    const QSizeF pixels = m_content().picture;
+    return DisplayPrefs::sharedPrefs().usingDisplayResolution() ? pixels / m_window.devicePixelRatioF()
+                                                                : pixels;
+}
+
+// For the canvas.
+QSize ViewerSizing::room() const
+{
+    return availableScreenSpace().size() - m_content().around;
+}
+
+QSize ViewerSizing::allowedSize(QSize window) const
+{
+    return window.expandedTo(smallestWindow)
+        .expandedTo({m_content().toolbar.width(), 0})
+        .boundedTo(availableScreenSpace().size());
+}
+
+// What the zoom makes of a canvas.
+QSize ViewerSizing::zoomedCanvas(QSize canvas) const
+{
+    const QSizeF picture = pictureSize();
+    const QSize fitted = picture.scaled(canvas, Qt::KeepAspectRatio).toSize();
+    switch (m_zoom.mode()) {
+    case Mode::Scale:
+        return m_canvas.sizeWithBars(roundedUp(picture * m_zoom.scaleFactor()), room());
+    case Mode::Fit:
+        return fitted.boundedTo(roundedUp(picture));
+    case Mode::FitScreen:
+        return fitted;
+    case Mode::FillScreen:
+        break;
+    }
+    return room();
+}
+
+void ViewerSizing::fitToPicture()
+{
+    const QSizeF picture = pictureSize();
+    if (picture.isEmpty())
+        return;
+    const QSize whole = roundedUp(picture).boundedTo(picture.scaled(room(), Qt::KeepAspectRatio).toSize());
+    const bool isFitted = m_zoom.mode() == Mode::Fit || m_zoom.mode() == Mode::FitScreen;
+    const bool followsZoom = !isFitted && DisplayPrefs::sharedPrefs().resizeWindowToImageZoom();
+    fitToCanvas(followsZoom ? zoomedCanvas(whole) : whole);
+}
+
+// ---- Where
+
+const QScreen *ViewerSizing::activeScreen() const
+{
+    if (!m_window.isVisible())
+        return DisplayPrefs::sharedPrefs().selectedPreviewScreen();
+    // Full screen may cover others than the one that the window returns to.
+    const QScreen *home = m_windowedFrame ? QGuiApplication::screenAt(m_windowedFrame->center()) : nullptr;
+    return home ? home : m_window.screen();
+}
+
+QRect ViewerSizing::availableScreenSpace() const
+{
+    return activeScreen()->availableGeometry().marginsRemoved(m_margins);
+}
+
+// Without the desktop's frame. Where the window is going, if it is on its way.
+QRect ViewerSizing::frame() const
+{
+    if (m_animation.state() == QAbstractAnimation::Running)
+        return m_animation.endValue().toRect();
+    return m_windowedFrame.value_or(m_window.geometry());
+}
+
+// Somewhat above the middle, which is where the eye takes it to be.
+QRect ViewerSizing::centered(QRect frame) const
+{
+    frame.moveCenter(availableScreenSpace().center());
+    return frame.translated(0, -m_margins.top() - m_content().toolbar.height());
+}
+
+void ViewerSizing::fitToCanvas(QSize canvas)
+{
+    const QRect before = frame();
+    QRect frame(before.topLeft(), allowedSize(canvas + m_content().around));
+    if (DisplayPrefs::sharedPrefs().centerWindowFrame())
+        frame = centered(frame);
+    else if (frame.height() > before.height())
+        frame.moveBottom(before.bottom());
+    moveTo(frame);
+}
+
+void ViewerSizing::moveTo(QRect frame)
+{
+    const auto &display = DisplayPrefs::sharedPrefs();
+    frame = inside(frame, availableScreenSpace());
+    m_animation.stop();
+    if (m_window.isMaximized())
+        return;
+    if (m_window.isVisible() && display.maximizeImageWindow()) {
+        m_window.showMaximized();
+    } else if (m_window.isVisible() && display.animateWindowFrame() && !m_windowedFrame) {
+        m_animation.setStartValue(m_window.geometry());
+        m_animation.setEndValue(frame);
+        m_animation.start();
+    } else {
+        m_window.setGeometry(frame);
+    }
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "Setting.h"
+
+#include <functional>
+#include <optional>
+
+#include <QMargins>
+#include <QPropertyAnimation>
+#include <QRect>
+
+class ImageViewCanvas;
+class QScreen;
+class QWidget;
+class ZoomController;
+
+// Gives a viewer's window its size and place: by the picture, the zoom and the user's settings. A window in
+// full screen catches up when it returns; one that is maximized stays so.
+class ViewerSizing : public QObject {
+    Q_OBJECT
+public:
+    // What the window has to hold.
+    struct Content {
+        QSize picture; // image pixels; empty while unknown
+        QSize around; // what bars and inspector add to the canvas, in points
+        QSize toolbar; // with all its buttons
+    };
+
+    ViewerSizing(QWidget &window, const ImageViewCanvas &canvas, ZoomController &zoom,
+        std::function<Content()> content);
+
+    // Before the window first shows. It may cascade from another one.
+    void place(const QWidget *previous);
+    // To another picture, or one that has changed its size.
+    void adjustWindowSize();
+    // The inspector has come or gone: the canvas stays as it is.
+    void widenBy(int points);
+    void saveFrame();
+
+private:
+    enum class Due { Nothing, Frame, Zoom, Picture }; // each does what those before it do
+
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void followWindowState();
+    void followZoom();
+    void fitToPicture();
+    void fitToCanvas(QSize canvas);
+    void moveTo(QRect frame);
+
+    QSizeF pictureSize() const;
+    QSize zoomedCanvas(QSize canvas) const;
+    QSize room() const;
+    QSize allowedSize(QSize window) const;
+    const QScreen *activeScreen() const;
+    QRect availableScreenSpace() const;
+    QRect frame() const;
+    QRect centered(QRect frame) const;
+
+    QWidget &m_window;
+    const ImageViewCanvas &m_canvas;
+    const ZoomController &m_zoom;
+    const std::function<Content()> m_content;
+    QPropertyAnimation m_animation;
+    QMargins m_margins; // of the desktop's frame, as they were reckoned with
+    bool m_isFitted = false; // with them, when it opened
+    bool m_keepsFrame = false; // for its first picture
+    std::optional<QRect> m_windowedFrame; // while in full screen
+    Due m_due = Due::Nothing; // after that
+    Setting<QByteArray> m_savedFrame{"ImageViewer"};
+};
