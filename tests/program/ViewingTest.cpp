@@ -1,0 +1,122 @@
+#include "ProgramTest.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class ViewingTest : public ProgramTest {
+protected:
+    ViewingTest()
+    {
+        for (const char *color : {"blue", "lime", "red"}) {
+            output("convert -size 600x400 xc:" + std::string(color) + ' '
+                + quoted(photos / (std::string(color) + ".png")));
+        }
+    }
+
+    void expectPicture(const std::string &color) const
+    {
+        expectWindow(color + ".png");
+        EXPECT_TRUE(comesTrue([&] {
+            return screenshot().pixelColor(windowRect().center()) == QColor(color.c_str());
+        })) << color;
+    }
+
+    // A few grey words in the middle of a black view, and nothing else.
+    bool showsMessage() const
+    {
+        const QImage view = screenshot().copy(windowRect().adjusted(4, 80, -4, -4));
+        QRect marks;
+        for (int y = 0; y < view.height(); ++y) {
+            for (int x = 0; x < view.width(); ++x) {
+                if (qGray(view.pixel(x, y)) > 60)
+                    marks |= QRect(x, y, 1, 1);
+            }
+        }
+        return marks.contains(view.rect().center()) && marks.width() > 100 && marks.height() < 160;
+    }
+};
+
+} // namespace
+
+TEST_F(ViewingTest, OpensByDoubleClickAndStepsThroughTheFolder)
+{
+    start(photos, "Pictures");
+    QPoint thumbnail;
+    ASSERT_TRUE(comesTrue([&] {
+        const QImage screen = screenshot();
+        for (int y = 0; y < screen.height(); y += 8) {
+            for (int x = 0; x < screen.width(); x += 8) {
+                thumbnail = QPoint(x + 8, y + 8);
+                if (screen.pixelColor(x, y) == Qt::green)
+                    return true;
+            }
+        }
+        return false;
+    }));
+    doubleClick(thumbnail);
+    expectPicture("lime");
+    press("Right");
+    expectPicture("red");
+    click(windowRect().center(), 4);
+    expectPicture("lime");
+
+    press("F11");
+    EXPECT_TRUE(comesTrue([&] { return windowRect() == screenshot().rect(); }));
+    press("Left");
+    expectPicture("blue");
+    doubleClick(windowRect().center());
+    EXPECT_TRUE(comesTrue([&] { return windowRect().width() < 700; }));
+    press("Escape");
+    expectWindow("Pictures - (blue.png)");
+}
+
+TEST_F(ViewingTest, TellsWhatItCannotShow)
+{
+    writeFile(photos / "damaged.png", readFile(photos / "red.png").substr(0, 20));
+    writeFile(photos / "notes.txt", "Buy film\n");
+    start(photos / "notes.txt", "notes.txt");
+    EXPECT_TRUE(comesTrue([&] { return showsMessage(); }));
+    output("timeout 30 " VOSK_PROGRAM " " + quoted(photos / "red.png"));
+    expectPicture("red");
+    EXPECT_FALSE(showsMessage());
+    output("timeout 30 " VOSK_PROGRAM " " + quoted(photos / "damaged.png"));
+    expectWindow("damaged.png");
+    EXPECT_TRUE(comesTrue([&] { return showsMessage(); }));
+
+    // The last window makes way for a browser.
+    press("Return");
+    expectWindow("Pictures - (damaged.png)");
+    type("lime");
+    expectWindow("Pictures - (lime.png)");
+}
+
+TEST_F(ViewingTest, TrashesThePictureOnScreen)
+{
+    start(photos, "Pictures");
+    type("lime");
+    expectWindow("Pictures - (lime.png)");
+    press("Return");
+    expectPicture("lime");
+    press("Right");
+    expectPicture("red");
+    press("Delete");
+    expectWindow("");
+    press("Return");
+    expectPicture("lime");
+    EXPECT_EQ(output("ls " + quoted(photos)), "blue.png\nlime.png\n");
+    EXPECT_TRUE(fs::exists(home / ".XDG_DATA_HOME/Trash/files/red.png"));
+}
+
+TEST_F(ViewingTest, OpensInFullScreenOnTheChosenMonitor)
+{
+    output("xrandr --setmonitor left 580/150x800/210+0+0 screen");
+    output("xrandr --setmonitor right 700/180x800/210+580+0 none");
+    const QRect right(580, 0, 700, 800);
+    setSettings({{"PreviewScreen", 1}, {"DefaultFullscreenScreen", true}});
+    start(photos / "red.png", "red.png");
+    EXPECT_TRUE(comesTrue([&] { return windowRect() == right; }));
+    press("F11");
+    EXPECT_TRUE(comesTrue([&] { return right.contains(windowRect(), true); }));
+    expectPicture("red");
+}
