@@ -205,6 +205,9 @@ void opening::newEmptyBrowser()
 
 void opening::showInBrowser(const std::shared_ptr<IVImage> &image)
 {
+    // One that is open stays where the user left it.
+    if (BrowserWindowController::currentViewer())
+        return;
     if (const DirectoryList directories = existing({image->path()}); !directories.isEmpty())
         browserWith(directories).selectImage(image);
 }

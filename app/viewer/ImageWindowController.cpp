@@ -156,7 +156,14 @@ void ImageWindowController::addNavigation()
 
 void ImageWindowController::addCommands()
 {
-    addCommand("startStopAnimation", [this] { startStopAnimation(); });
+    const auto toggleAnimation = [this] { startStopAnimation(); };
+    const auto animatesAs = [this](bool isAnimating) {
+        const IVImageDrawable *drawable = m_canvas->drawable();
+        return drawable && drawable->animates() && drawable->isAnimating() == isAnimating;
+    };
+    addCommand("startStopAnimation", toggleAnimation);
+    addCommand("startAnimation", toggleAnimation, [=] { return animatesAs(false); });
+    addCommand("stopAnimation", toggleAnimation, [=] { return animatesAs(true); });
     addCommand(
         "moveToTrash", [this] { deleteFiles(); }, [this] { return image() != nullptr; });
     addCommand("viewImageEvent", [this] { showInBrowser(); });

@@ -243,6 +243,8 @@ TEST_F(ImageWindowControllerTest, GoesThroughFramesAndTellsThemInItsTitle)
     EXPECT_TRUE(canvas().drawable()->isAnimating());
     press(Qt::Key_Space);
     EXPECT_FALSE(canvas().drawable()->isAnimating());
+    EXPECT_FALSE(actions.run("stopAnimation"));
+    EXPECT_TRUE(actions.run("startAnimation") && canvas().drawable()->isAnimating());
     const std::pair<int, const char *> steps[] = {{Qt::Key_Down, "b.gif [2/3]"}, {Qt::Key_Up, "b.gif [1/3]"},
         {Qt::Key_Up, "a.png"}, {Qt::Key_Down, "b.gif [1/3]"}, {Qt::Key_Down, "b.gif [2/3]"},
         {Qt::Key_Down, "b.gif [3/3]"}, {Qt::Key_Down, "b.png"}};
