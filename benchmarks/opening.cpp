@@ -1,46 +1,32 @@
-// Times what people wait for in a viewer window: the first picture of a folder, sharp on screen, and the step
-// to its neighbour. Prints one "name seconds" a line. Takes a picture whose folder holds a few large ones.
+// Times what people wait for after a double click in the browser: the picture, sharp in a viewer window, and
+// the steps to its neighbours. Prints one "name seconds" a line. Takes a folder with a few large pictures.
 
-#include "ActionRouter.h"
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
-#include "IVObjectsController.h"
-#include "IVUndoManager.h"
+#include "BrowserWindowController.h"
+#include "IconThumbnailView.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
-#include "ImageSorting.h"
 #include "ImageWindowController.h"
-#include "VolumeTable.h"
+#include "Program.h"
 #include "systemImages.h"
 
 #include <chrono>
 #include <iostream>
 
 #include <QApplication>
+#include <QMouseEvent>
 
 namespace {
-
-struct Program {
-    Settings settings{""};
-    BrowserPrefs browserPrefs;
-    DisplayPrefs displayPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    ImageSorting sorting;
-    ActionRouter actions;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot folders;
-    IVUndoManager undo;
-};
 
 void waitFor(auto condition)
 {
     while (!condition())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+void rest()
+{
+    QEventLoop loop;
+    QTimer::singleShot(1000, &loop, &QEventLoop::quit);
+    loop.exec();
 }
 
 void time(const char *name, auto work)
@@ -60,6 +46,16 @@ void waitUntilSharp(ImageWindowController &viewer)
     });
 }
 
+void doubleClick(IconThumbnailView &thumbnails, int index)
+{
+    const QPoint point = thumbnails.frameOfCell(index).center();
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease,
+             QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+        QMouseEvent event(type, point, thumbnails.viewport()->mapToGlobal(point), Qt::LeftButton, {}, {});
+        QApplication::sendEvent(thumbnails.viewport(), &event);
+    }
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -67,10 +63,16 @@ int main(int argc, char **argv)
     const QApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
     installSystemImages();
-    const Program program;
+    Program program;
+    auto *browser = new BrowserWindowController({program.folders.directoryAtPath(argv[1])});
+    browser->show();
+    waitFor([&] { return browser->isActiveWindow() && !browser->imageController()->isFilling(); });
+    rest(); // for the thumbnails
+
     ImageWindowController *viewer = nullptr;
-    time("open", [&] {
-        viewer = ImageWindowController::viewerWithPath(argv[1]);
+    time("double-click", [&] {
+        doubleClick(*browser->findChild<IconThumbnailView *>(), 0);
+        viewer = ImageWindowController::viewers().last();
         waitUntilSharp(*viewer);
     });
     IVObjectsController &list = *viewer->imageController();
@@ -84,5 +86,4 @@ int main(int argc, char **argv)
             waitUntilSharp(*viewer);
         });
     }
-    delete viewer;
 }

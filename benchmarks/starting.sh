@@ -1,18 +1,9 @@
 #!/usr/bin/env bash
 # Times the start of the program with a folder of 200 JPEGs of 12 megapixels until the first picture is on screen:
 # with new pictures, and with those that it knows. The other image browsers that are installed do the same.
-set -euo pipefail
-export LC_ALL=C QT_QPA_PLATFORM=xcb
-cd "$(dirname "$0")/.."
+source "$(dirname "$0")/common.sh"
 scripts/build release Vosk
-
-work=$(mktemp -d)
-setsid Xvfb -displayfd 3 -screen 0 1280x800x24 -fbdir "$work" 3>"$work/display" 2>/dev/null &
-screen=$!
-trap 'kill $screen; wait $screen || true; rm -r "$work"' EXIT
-until [ -s "$work/display" ]; do sleep 0.1; done
-DISPLAY=:$(cat "$work/display")
-export DISPLAY
+startScreen 1280x800
 
 mkdir "$work/pictures"
 convert -size 4000x3000 'xc:#e040c0' "$work/pictures/1.jpg"
@@ -25,8 +16,7 @@ isShown() { grep -qaP '([\xb8-\xc8][\x38-\x48][\xd8-\xe8].){60}' "$work/Xvfb_scr
 
 # Prints the seconds. Every program has a home of its own.
 start() {
-    export HOME=$work/$1 XDG_RUNTIME_DIR=$work/$1/run
-    mkdir -p -m 700 "$XDG_RUNTIME_DIR"
+    useHome "$1"
     local begin=$EPOCHREALTIME
     setsid dbus-run-session -- "$2" "$work/pictures" >"$work/log" 2>&1 &
     local program=$!
@@ -38,7 +28,6 @@ start() {
     while isShown; do sleep 0.1; done
 }
 
-# Turn by turn, the best of each: others may be using the machine.
 for _ in 1 2 3; do
     for program in build/release/bin/Vosk gwenview gthumb geeqie; do
         command -v $program >/dev/null || continue
@@ -50,5 +39,5 @@ for _ in 1 2 3; do
 done
 for times in "$work"/*.new; do
     name=$(basename "$times" .new)
-    echo "$name: new $(sort -n "$times" | head -1) s, known $(sort -n "$work/$name.known" | head -1) s"
+    echo "$name: new $(best "$name.new") s, known $(best "$name.known") s"
 done

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <fstream>
 #include <iostream>
 #include <unistd.h>
@@ -133,11 +134,13 @@ try {
         paintUntilSharp(*drawable, scaleToFit(drawable->size()));
     }) << '\n';
 
+    // From the whole picture to its actual size, whatever that is.
     constexpr int steps = 20;
-    double scale = scaleToFit(drawable->size());
+    const double fitted = scaleToFit(drawable->size());
+    double scale = fitted;
     std::cout << "zoom-step " << seconds([&] {
-        for (int i = 0; i < steps; ++i)
-            paintUntilSharp(*drawable, scale *= 1.1);
+        for (int i = 1; i <= steps; ++i)
+            paintUntilSharp(*drawable, scale = std::pow(fitted, 1 - double(i) / steps));
     }) / steps << '\n';
     std::cout << "slider " << seconds([&] {
         for (int i = 1; i <= steps; ++i) {

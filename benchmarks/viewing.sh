@@ -1,19 +1,23 @@
 #!/usr/bin/env bash
-# Times the first sight of a JPEG of 24 megapixels against djpeg, which only decodes it.
-set -euo pipefail
-export LC_ALL=C
-cd "$(dirname "$0")/.."
-scripts/build benchmark benchmark-viewing
+# Times a JPEG of 24 megapixels from the double click to the screen, against djpeg, which only decodes it. Then
+# zooms it, and one of 96 megapixels, whose steps should take no longer.
+source "$(dirname "$0")/common.sh"
+scripts/build benchmark benchmark-opening benchmark-viewing
 
-folder=$(mktemp -d)
-trap 'rm -r "$folder"' EXIT
-convert -size 6000x4000 plasma:fractal -attenuate 0.3 +noise Gaussian -quality 90 "$folder/picture.jpg"
-
-# Turn by turn, the best of each: others may be using the machine.
-for _ in $(seq 10); do
-    build/benchmark/bin/benchmark-viewing "$folder/picture.jpg" >>"$folder/ours"
-    start=$EPOCHREALTIME
-    djpeg "$folder/picture.jpg" >/dev/null
-    awk -v start="$start" -v end="$EPOCHREALTIME" 'BEGIN { print "djpeg", end - start }' >>"$folder/ours"
+mkdir "$work/pictures"
+makePhoto "$work/24.jpg"
+djpeg "$work/24.jpg" | pnmtile 12000 8000 | cjpeg -quality 90 >"$work/96.jpg"
+for i in 1 2 3 4 5; do
+    cp "$work/24.jpg" "$work/pictures/$i.jpg"
 done
-sort -k1,1 -k2,2g "$folder/ours" | awk '$1 != last { print; last = $1 }'
+startScreen 1920x1200
+useHome home
+openbox 2>/dev/null &
+
+for _ in $(seq 10); do
+    echo "djpeg $(seconds djpeg "$work/24.jpg")"
+    build/benchmark/bin/benchmark-opening "$work/pictures"
+    for size in 24 96; do
+        build/benchmark/bin/benchmark-viewing "$work/$size.jpg" | sed "s/ /-$size /"
+    done
+done | sort -k1,1 -k2,2g | awk '$1 != last { print; last = $1 }'
