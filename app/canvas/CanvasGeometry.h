@@ -12,16 +12,19 @@ public:
         QSize size; // with the room for scroll bars
         int barWidth = 0; // 0 where there are none
         double actualSize = 1; // device pixels an image pixel at a zoom of 1
+        bool isDocument = false; // pages have no size of their own, and are read from the top down
     };
 
     CanvasGeometry() = default;
-    // The picture stands in the middle.
+    // The picture stands in the middle; one that fills the view shows its beginning.
     CanvasGeometry(QSize picture, const View &view, ZoomController::Mode mode, double zoom);
 
     // The same picture after a change of zoom or view. The anchor stays where it is in the picture as far as
     // the edges allow; without one, what was in the middle stays there.
     CanvasGeometry next(
         const View &view, ZoomController::Mode mode, double zoom, std::optional<QPointF> anchor) const;
+    // Another picture, scrolled as far as this one: so that two can be compared.
+    CanvasGeometry next(QSize picture, const View &view, ZoomController::Mode mode, double zoom) const;
 
     double scale() const { return m_scale; } // device pixels an image pixel
     QSize viewSize() const { return m_viewSize; } // without scroll bars
@@ -37,12 +40,14 @@ public:
     void scrollTo(QPointF position);
 
 private:
+    void fill(const View &view);
     void chooseBars(QSizeF size, const View &view);
     void setBars(bool horizontal, bool vertical, const View &view);
     void stayInside();
     QPointF middle() const { return {m_viewSize.width() / 2.0, m_viewSize.height() / 2.0}; }
 
     QSize m_picture; // image pixels
+    ZoomController::Mode m_mode = ZoomController::Mode::Scale;
     double m_scale = 0;
     QSize m_viewSize;
     bool m_hasHorizontalBar = false;

@@ -1,31 +1,47 @@
 #include "IVImageCollectionController.h"
 
 #include "CollectionGrid.h"
-#include "FontsAndColorsPrefs.h"
-#include "ImageViewCanvas.h"
+#include "ImageCell.h"
 
 #include <algorithm>
-#include <ranges>
+#include <unordered_set>
 
-#include <QMouseEvent>
+#include <QKeyEvent>
 #include <QPainter>
+
+namespace {
+
+// Around the selected cell, in the gap. Points.
+constexpr int markWidth = 2;
+constexpr int markDistance = 2;
+
+ImageList inOrderOf(const ImageList &before, const ImageList &images)
+{
+    std::unordered_set<std::shared_ptr<IVImage>> waiting(images.begin(), images.end());
+    ImageList ordered;
+    for (const auto &image : before + images) {
+        if (waiting.erase(image))
+            ordered.append(image);
+    }
+    return ordered;
+}
+
+} // namespace
 
 IVImageCollectionController::IVImageCollectionController(QWidget *parent)
     : KXViewController(parent)
 {
+    setFocusPolicy(Qt::ClickFocus);
+    setAttribute(Qt::WA_OpaquePaintEvent);
     m_zoom.setMode(ZoomController::Mode::Fit);
     m_zoom.addCommands(*this);
-    ImageManager &manager = ImageManager::shared();
-    connect(&manager, &ImageManager::loading, this, &IVImageCollectionController::showWhatArrived);
-    connect(&manager, &ImageManager::failed, this, &IVImageCollectionController::showWhatArrived);
-    connect(&manager, &ImageManager::loaded, this, &IVImageCollectionController::showWhatArrived);
-    connect(&FontsAndColorsPrefs::sharedPrefs().previewBgColor, &SettingBase::changed, this,
-        [this] { update(); });
 }
+
+// ---- Images and their cells
 
 void IVImageCollectionController::setImages(const ImageList &images)
 {
-    m_images = images;
+    m_images = inOrderOf(m_images, images);
     if (!images.contains(m_selected))
         m_selected = images.isEmpty() ? nullptr : images.last();
     arrange();
@@ -52,67 +68,56 @@ void IVImageCollectionController::arrange()
 {
     const CollectionGrid grid(size(), int(m_images.size()));
     const ImageList shown = isShown(this) ? shownImages(grid.numberOfCells()) : ImageList();
-    std::vector<Cell> before = std::exchange(m_cells, {});
-    for (const auto &image : shown)
-        m_cells.push_back(takeCell(before, image));
+    // The cell of an image that is gone goes on showing it until the new one is loaded: nothing flashes.
+    QList<ImageCell *> spare = m_cells;
+    spare.removeIf([&](const ImageCell *cell) { return shown.contains(cell->scheduledImage()); });
+    QList<ImageCell *> cells(shown.size());
     // What is asked for last is loaded first.
-    for (Cell &cell : m_cells | std::views::reverse) {
-        if (!cell.canvas)
-            fillCell(before, cell);
-        cell.canvas->setGeometry(grid.cell(int(&cell - m_cells.data())));
-        cell.canvas->show();
+    for (int index = int(shown.size()) - 1; index >= 0; --index) {
+        ImageCell *cell = cellOf(shown[index]);
+        if (!cell)
+            cell = spare.isEmpty() ? makeCell() : spare.takeLast();
+        cell->setGeometry(grid.cell(index));
+        cell->show();
+        if (cell->scheduledImage() != shown[index])
+            cell->load(shown[index]);
+        cells[index] = cell;
     }
-    for (const Cell &cell : before)
-        delete cell.canvas;
-    for (const Cell &cell : m_cells) {
-        if (cell.canvas->image() != cell.image)
-            showWhatArrived(cell.image);
-    }
+    m_cells = cells;
+    qDeleteAll(spare);
+    selectionChanged();
 }
 
-IVImageCollectionController::Cell IVImageCollectionController::takeCell(
-    std::vector<Cell> &cells, const std::shared_ptr<IVImage> &image)
+ImageCell *IVImageCollectionController::makeCell()
 {
-    const auto known = std::ranges::find(cells, image, &Cell::image);
-    if (known == cells.end())
-        return {image};
-    const Cell cell = *known;
-    cells.erase(known);
+    auto *cell = new ImageCell(m_zoom, this);
+    cell->setTool(m_tool);
+    connect(cell, &ImageCell::pixelColor, this, &IVImageCollectionController::pixelColor);
+    connect(cell, &ImageCell::selectedPixelColor, this, [this](const QColor &color) {
+        setTool(ImageViewCanvas::Tool::Hand);
+        Q_EMIT selectedPixelColor(color);
+    });
     return cell;
 }
 
-// The canvas of an image that is gone goes on showing it until the new one is loaded.
-void IVImageCollectionController::fillCell(std::vector<Cell> &others, Cell &cell)
+ImageCell *IVImageCollectionController::cellOf(const std::shared_ptr<IVImage> &image) const
 {
-    cell.request = ImageManager::shared().loadImage(cell.image);
-    if (others.empty()) {
-        cell.canvas = new ImageViewCanvas(m_zoom, this);
-        return;
-    }
-    cell.canvas = others.back().canvas;
-    others.pop_back();
+    const auto cell = std::ranges::find(m_cells, image, &ImageCell::scheduledImage);
+    return cell != m_cells.end() ? *cell : nullptr;
 }
 
-const IVImageCollectionController::Cell *IVImageCollectionController::cellOf(
-    const std::shared_ptr<IVImage> &image) const
+ImageCell *IVImageCollectionController::cellAt(QPoint point) const
 {
-    const auto cell = std::ranges::find(m_cells, image, &Cell::image);
-    return cell != m_cells.end() ? &*cell : nullptr;
+    const auto cell = std::ranges::find_if(
+        m_cells, [point](const ImageCell *cell) { return cell->geometry().contains(point); });
+    return cell != m_cells.end() ? *cell : nullptr;
 }
 
-void IVImageCollectionController::showWhatArrived(const std::shared_ptr<IVImage> &image)
+void IVImageCollectionController::selectionChanged()
 {
-    const Cell *cell = cellOf(image);
-    const auto picture = image->picture();
-    const bool canBeDrawn = picture && picture->numberOfFrames() > 0;
-    if (cell && (canBeDrawn || image->state() == IVImage::State::Failed))
-        cell->canvas->setImage(image);
-}
-
-void IVImageCollectionController::zoomBy(int steps, QPointF point)
-{
-    const QWidget *view = childAt(mapFromGlobal(point).toPoint());
-    m_zoom.zoomBy(steps, (view ? view : this)->mapFromGlobal(point));
+    if (ImageCell *cell = cellOf(m_selected))
+        cell->leadZoom();
+    update();
 }
 
 void IVImageCollectionController::resizeEvent(QResizeEvent *)
@@ -130,18 +135,63 @@ void IVImageCollectionController::hideEvent(QHideEvent *)
     arrange();
 }
 
-// Canvases pass on what is pressed.
-void IVImageCollectionController::mousePressEvent(QMouseEvent *event)
-{
-    const auto cell = std::ranges::find_if(
-        m_cells, [&](const Cell &cell) { return cell.canvas->geometry().contains(event->pos()); });
-    if (cell == m_cells.end() || cell->image == m_selected)
-        return;
-    m_selected = cell->image;
-    Q_EMIT didSelectImage(m_selected);
-}
-
 void IVImageCollectionController::paintEvent(QPaintEvent *event)
 {
-    QPainter(this).fillRect(event->rect(), FontsAndColorsPrefs::sharedPrefs().previewBgColor());
+    QPainter painter(this);
+    m_background.paint(painter, event->rect());
+    const ImageCell *selected = cellOf(m_selected);
+    if (!selected || m_cells.size() < 2)
+        return;
+    const double away = markDistance + markWidth / 2.0;
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(palette().color(QPalette::Active, QPalette::Highlight), markWidth));
+    painter.drawRoundedRect(QRectF(selected->geometry()).adjusted(-away, -away, away, away), away, away);
+}
+
+// ---- Pointer and keys
+
+void IVImageCollectionController::zoomBy(int steps, QPointF point)
+{
+    if (ImageCell *cell = cellAt(mapFromGlobal(point).toPoint()))
+        cell->zoomBy(steps, point);
+    else
+        m_zoom.zoomBy(steps);
+}
+
+void IVImageCollectionController::setTool(ImageViewCanvas::Tool tool)
+{
+    m_tool = tool;
+    for (ImageCell *cell : std::as_const(m_cells))
+        cell->setTool(tool);
+}
+
+// Cells pass on what is pressed.
+void IVImageCollectionController::mousePressEvent(QMouseEvent *event)
+{
+    const ImageCell *cell = cellAt(event->pos());
+    if (!cell || cell->scheduledImage() == m_selected)
+        return;
+    const auto image = cell->scheduledImage();
+    m_selected = image;
+    selectionChanged();
+    Q_EMIT didSelectImage(image);
+}
+
+bool IVImageCollectionController::keyScroll(const QKeyEvent &event)
+{
+    // Another image may have been selected since the key went down.
+    if (event.type() == QEvent::KeyRelease)
+        return std::ranges::count_if(m_cells, [&](ImageCell *cell) { return cell->keyScroll(event); }) > 0;
+    ImageCell *cell = cellOf(m_selected);
+    return cell && cell->keyScroll(event);
+}
+
+void IVImageCollectionController::keyPressEvent(QKeyEvent *event)
+{
+    event->setAccepted(keyScroll(*event));
+}
+
+void IVImageCollectionController::keyReleaseEvent(QKeyEvent *event)
+{
+    event->setAccepted(keyScroll(*event));
 }

@@ -1,21 +1,20 @@
 #pragma once
 
-#include "ImageManager.h"
+#include "CanvasBackground.h"
+#include "ImageViewCanvas.h"
 #include "KXViewController.h"
 #include "ZoomController.h"
 
-#include <vector>
+class ImageCell;
 
-class ImageViewCanvas;
-
-// Shows several images side by side, all at the same zoom. As many as find room are loaded, the image chosen
-// last always among them.
+// Shows several images side by side, all at the same zoom and with the same tool. As many as find room are
+// loaded, the selected one always among them.
 class IVImageCollectionController : public KXViewController {
     Q_OBJECT
 public:
     explicit IVImageCollectionController(QWidget *parent = nullptr);
 
-    // What stays keeps its place on screen and in memory. Nothing loads while the pane is hidden.
+    // What stays keeps its order and its memory; new ones follow. Nothing loads while the pane is hidden.
     void setImages(const ImageList &images);
     // The one that commands and the inspector mean.
     void selectImage(const std::shared_ptr<IVImage> &image);
@@ -23,32 +22,37 @@ public:
 
     ZoomController &zoomController() { return m_zoom; }
     void zoomBy(int steps, QPointF point); // a point of the screen
+    // Moves the selected image; answers whether the key, pressed or released, was meant for that.
+    bool keyScroll(const QKeyEvent &event);
+
+    void setTool(ImageViewCanvas::Tool tool);
+    bool isToolActive() const { return m_tool != ImageViewCanvas::Tool::Hand; }
 
 Q_SIGNALS:
     void didSelectImage(const std::shared_ptr<IVImage> &image); // by a click
+    void pixelColor(const QColor &color); // under the pointer, while colours are picked
+    void selectedPixelColor(const QColor &color); // that is the end of it
 
 private:
-    struct Cell {
-        std::shared_ptr<IVImage> image;
-        ImageManager::RequestPtr request = nullptr;
-        ImageViewCanvas *canvas = nullptr;
-    };
-
     ImageList shownImages(int count) const;
     void arrange();
-    static Cell takeCell(std::vector<Cell> &cells, const std::shared_ptr<IVImage> &image);
-    void fillCell(std::vector<Cell> &others, Cell &cell);
-    void showWhatArrived(const std::shared_ptr<IVImage> &image);
-    const Cell *cellOf(const std::shared_ptr<IVImage> &image) const;
+    ImageCell *makeCell();
+    ImageCell *cellOf(const std::shared_ptr<IVImage> &image) const;
+    ImageCell *cellAt(QPoint point) const;
+    void selectionChanged();
 
     void resizeEvent(QResizeEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
     ZoomController m_zoom;
+    CanvasBackground m_background{*this};
+    ImageViewCanvas::Tool m_tool = ImageViewCanvas::Tool::Hand;
     ImageList m_images;
     std::shared_ptr<IVImage> m_selected;
-    std::vector<Cell> m_cells;
+    QList<ImageCell *> m_cells; // row by row
 };

@@ -10,6 +10,7 @@
 #include <chrono>
 #include <cmath>
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScopedValueRollback>
@@ -26,11 +27,6 @@ constexpr std::chrono::milliseconds patience{120};
 constexpr std::chrono::seconds pointerRest{2};
 
 constexpr int checkerSide = 8; // points
-
-// Points a second, while an arrow key is held.
-constexpr double scrollSpeed = 500;
-constexpr double fastScrollSpeed = 1500;
-constexpr std::chrono::milliseconds scrollInterval{16};
 constexpr double wheelStep = 60; // points a notch
 
 QBrush checkerboard(double ratio)
@@ -44,20 +40,13 @@ QBrush checkerboard(double ratio)
     return tile;
 }
 
-QPointF direction(int key)
+// What is seen through transparent pixels, apart from the background.
+QBrush backdrop(double ratio)
 {
-    switch (key) {
-    case Qt::Key_Left:
-        return {-1, 0};
-    case Qt::Key_Right:
-        return {1, 0};
-    case Qt::Key_Up:
-        return {0, -1};
-    case Qt::Key_Down:
-        return {0, 1};
-    default:
-        return {};
-    }
+    const auto &colors = FontsAndColorsPrefs::sharedPrefs();
+    if (!DisplayPrefs::sharedPrefs().renderAlphaChannel())
+        return colors.thumbnailTransparentColor();
+    return colors.drawsCheckerboard() ? checkerboard(ratio) : QBrush();
 }
 
 } // namespace
@@ -72,14 +61,14 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+    viewport()->setMouseTracking(true);
+    zoom.addImageView(this);
     connect(&zoom, &ZoomController::changed, this, &ImageViewCanvas::layOut);
 
     m_patience.setSingleShot(true);
     connect(&m_patience, &QTimer::timeout, this, &ImageViewCanvas::showNext);
     m_pointerRest.setSingleShot(true);
-    connect(&m_pointerRest, &QTimer::timeout, this, [this] { viewport()->setCursor(Qt::BlankCursor); });
-    m_scrolling.setTimerType(Qt::PreciseTimer);
-    connect(&m_scrolling, &QTimer::timeout, this, &ImageViewCanvas::keepScrolling);
+    connect(&m_pointerRest, &QTimer::timeout, this, &ImageViewCanvas::hidePointer);
 
     connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, [this](const QSet<KXFSRef> &files) {
         if (m_image && files.contains(m_image->fsRef()))
@@ -87,13 +76,11 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
     });
     auto &colors = FontsAndColorsPrefs::sharedPrefs();
     auto &display = DisplayPrefs::sharedPrefs();
-    const std::initializer_list<const SettingBase *> looks{&colors.previewBgColor, &colors.previewBgPattern,
-        &colors.fullscreenBgColor, &colors.fullscreenBgPattern, &colors.drawsCheckerboard,
+    const std::initializer_list<const SettingBase *> looks{&colors.drawsCheckerboard,
         &colors.thumbnailTransparentColor, &display.showMetadata, &display.renderAlphaChannel};
     for (const SettingBase *setting : looks)
-        connect(setting, &SettingBase::changed, this, &ImageViewCanvas::updateBackground);
+        connect(setting, &SettingBase::changed, viewport(), qOverload<>(&QWidget::update));
     connect(&display.usingDisplayResolution, &SettingBase::changed, this, [this] { layOut(); });
-    updateBackground();
 }
 
 ImageViewCanvas::~ImageViewCanvas() = default;
@@ -102,6 +89,13 @@ ImageViewCanvas::~ImageViewCanvas() = default;
 
 void ImageViewCanvas::setImage(const std::shared_ptr<IVImage> &image)
 {
+    if (m_drawable && image == m_image && image->picture() == m_drawable->picture()) {
+        // Another one may have been on its way.
+        m_patience.stop();
+        m_nextImage.reset();
+        m_next.reset();
+        return;
+    }
     m_nextImage = image;
     m_next = makeDrawable(image);
     // What is still loading may take long to be sharp.
@@ -124,7 +118,7 @@ std::unique_ptr<IVImageDrawable> ImageViewCanvas::makeDrawable(const std::shared
     connect(drawable.get(), &IVImageDrawable::sizeChanged, this, [this, drawable = drawable.get()] {
         if (drawable != m_drawable.get())
             return;
-        applyGeometry({drawable->size(), view(), m_zoom.mode(), m_zoom.scaleFactor()});
+        applyGeometry(geometryOf(drawable));
         Q_EMIT pictureResized();
     });
     return drawable;
@@ -141,7 +135,7 @@ void ImageViewCanvas::drawableReady(const IVImageDrawable *drawable)
 // Painting has the tiles made that will be needed.
 void ImageViewCanvas::prepareNext()
 {
-    const CanvasGeometry geometry(m_next->size(), view(), m_zoom.mode(), m_zoom.scaleFactor());
+    const CanvasGeometry geometry = geometryOf(m_next.get());
     QImage nowhere(1, 1, QImage::Format_RGB32);
     QPainter painter(&nowhere);
     m_next->paint(painter, geometry.placement(), QRect(QPoint(), geometry.viewSize()));
@@ -156,8 +150,8 @@ void ImageViewCanvas::showNext()
     m_image = std::move(m_nextImage);
     m_drawable = std::move(m_next);
     m_drag.reset();
-    const QSize size = m_drawable ? m_drawable->size() : QSize();
-    applyGeometry({size, view(), m_zoom.mode(), m_zoom.scaleFactor()});
+    m_keyScroller.stop();
+    applyGeometry(geometryOf(m_drawable.get()));
     if (m_drawable)
         m_drawable->setAnimating(true);
     Q_EMIT imageDisplayed();
@@ -171,14 +165,22 @@ void ImageViewCanvas::startStopAnimation()
 
 // ---- Geometry
 
-CanvasGeometry::View ImageViewCanvas::view() const
+CanvasGeometry::View ImageViewCanvas::view(const IVImageDrawable *drawable) const
 {
     const double ratio = devicePixelRatioF();
     return {
         .size = (QSizeF(size()) * ratio).toSize(),
-        .barWidth = m_isFullscreen ? 0 : int(std::round(verticalScrollBar()->sizeHint().width() * ratio)),
+        .barWidth = hasScrollBars() ? int(std::round(verticalScrollBar()->sizeHint().width() * ratio)) : 0,
         .actualSize = DisplayPrefs::sharedPrefs().usingDisplayResolution() ? 1 : ratio,
+        .isDocument = drawable && drawable->image()->kind() == IVImage::Kind::PDF,
     };
+}
+
+// In place of what is shown now.
+CanvasGeometry ImageViewCanvas::geometryOf(const IVImageDrawable *drawable) const
+{
+    const QSize size = drawable ? drawable->size() : QSize();
+    return m_geometry.next(size, view(drawable), m_zoom.mode(), m_zoom.scaleFactor());
 }
 
 QSize ImageViewCanvas::sizeWithBars(QSize picture, QSize room) const
@@ -192,7 +194,7 @@ void ImageViewCanvas::layOut(ZoomController::Anchor anchor)
 {
     if (anchor)
         anchor = devicePoint(*anchor);
-    applyGeometry(m_geometry.next(view(), m_zoom.mode(), m_zoom.scaleFactor(), anchor));
+    applyGeometry(m_geometry.next(view(m_drawable.get()), m_zoom.mode(), m_zoom.scaleFactor(), anchor));
 }
 
 void ImageViewCanvas::applyGeometry(const CanvasGeometry &geometry)
@@ -201,7 +203,7 @@ void ImageViewCanvas::applyGeometry(const CanvasGeometry &geometry)
     const QScopedValueRollback guard(m_isLayingOut, true);
     m_geometry = geometry;
     const auto policy = [this](bool hasBar) {
-        return hasBar && !m_isFullscreen ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
+        return hasBar && hasScrollBars() ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
     };
     setHorizontalScrollBarPolicy(policy(geometry.hasHorizontalBar()));
     setVerticalScrollBarPolicy(policy(geometry.hasVerticalBar()));
@@ -218,10 +220,34 @@ void ImageViewCanvas::applyGeometry(const CanvasGeometry &geometry)
     setBar(horizontalScrollBar(), range.width(), geometry.viewSize().width(), position.x());
     setBar(verticalScrollBar(), range.height(), geometry.viewSize().height(), position.y());
 
-    if (geometry.scale() > 0)
-        m_zoom.setCurrentScaleFactor(geometry.scale() / view().actualSize);
+    holdPicture();
+    tellScale();
     updateCursor();
     viewport()->update();
+}
+
+void ImageViewCanvas::tellScale()
+{
+    if (m_zoom.imageView() == this && m_geometry.scale() > 0)
+        m_zoom.setCurrentScaleFactor(m_geometry.scale() / view(m_drawable.get()).actualSize);
+}
+
+void ImageViewCanvas::leadZoom()
+{
+    m_zoom.setImageView(this);
+    tellScale();
+}
+
+void ImageViewCanvas::zoomBy(int steps, QPointF point)
+{
+    leadZoom();
+    m_zoom.zoomBy(steps, viewport()->mapFromGlobal(point));
+}
+
+void ImageViewCanvas::setHasScrollBars(bool has)
+{
+    m_hasScrollBars = has;
+    layOut();
 }
 
 void ImageViewCanvas::resizeEvent(QResizeEvent *)
@@ -270,7 +296,7 @@ void ImageViewCanvas::wheelEvent(QWheelEvent *event)
 {
     if (event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) {
         // The event's own position is rounded to whole points.
-        m_zoom.zoomBy(m_wheel.add(*event), viewport()->mapFromGlobal(event->globalPosition()));
+        zoomBy(m_wheel.add(*event), event->globalPosition());
         return;
     }
     if (!m_geometry.canScroll()) {
@@ -278,55 +304,32 @@ void ImageViewCanvas::wheelEvent(QWheelEvent *event)
         return;
     }
     const bool isTouchPad = !event->pixelDelta().isNull();
-    scrollBy(-(isTouchPad ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / 120 * wheelStep));
+    QPointF distance = isTouchPad ? event->pixelDelta() : QPointF(event->angleDelta()) / 120 * wheelStep;
+    if (event->modifiers() & Qt::ShiftModifier && distance.x() == 0)
+        distance = distance.transposed();
+    scrollBy(-distance);
+    holdPicture();
 }
 
 bool ImageViewCanvas::keyScroll(const QKeyEvent &event)
 {
-    const int key = event.key();
-    if (event.type() == QEvent::KeyRelease) {
-        if (key != m_heldKey || event.isAutoRepeat())
-            return key == m_heldKey;
-        m_heldKey = 0;
-        m_scrolling.stop();
-        return true;
-    }
-    if (event.modifiers() & Qt::ControlModifier || !m_geometry.canScroll())
+    if (event.type() == QEvent::KeyRelease)
+        return m_keyScroller.release(event);
+    if (!m_geometry.canScroll())
         return false;
-    if (key == Qt::Key_PageUp || key == Qt::Key_PageDown) {
-        verticalScrollBar()->setValue(key == Qt::Key_PageUp ? 0 : verticalScrollBar()->maximum());
-        return true;
-    }
-    const bool isMeant = event.modifiers() & (Qt::ShiftModifier | Qt::AltModifier)
-        || DisplayPrefs::sharedPrefs().scrollWithArrowKeys();
-    if (direction(key).isNull() || !isMeant)
+    if (event.key() == Qt::Key_PageUp)
+        verticalScrollBar()->triggerAction(QScrollBar::SliderToMinimum);
+    else if (event.key() == Qt::Key_PageDown)
+        verticalScrollBar()->triggerAction(QScrollBar::SliderToMaximum);
+    else if (!m_keyScroller.press(event))
         return false;
-    if (key != m_heldKey) {
-        m_heldKey = key;
-        m_isHeldWithShift = event.modifiers() & Qt::ShiftModifier;
-        m_clock.start();
-        m_scrolling.start(scrollInterval);
-    }
+    hidePointer();
     return true;
-}
-
-// By the time that has passed, so that a busy moment doesn't slow it down.
-void ImageViewCanvas::keepScrolling()
-{
-    const double seconds = double(m_clock.restart()) / 1000;
-    scrollBy(direction(m_heldKey) * (m_isHeldWithShift ? fastScrollSpeed : scrollSpeed) * seconds);
-}
-
-void ImageViewCanvas::focusOutEvent(QFocusEvent *event)
-{
-    m_heldKey = 0;
-    m_scrolling.stop();
-    QAbstractScrollArea::focusOutEvent(event);
 }
 
 void ImageViewCanvas::keyPressEvent(QKeyEvent *event)
 {
-    event->setAccepted(keyScroll(*event));
+    event->setAccepted(!(event->modifiers() & Qt::ControlModifier) && keyScroll(*event));
 }
 
 void ImageViewCanvas::keyReleaseEvent(QKeyEvent *event)
@@ -342,9 +345,16 @@ void ImageViewCanvas::setTool(Tool tool)
     updateCursor();
 }
 
+// Until it moves.
+void ImageViewCanvas::hidePointer()
+{
+    viewport()->setCursor(Qt::BlankCursor);
+}
+
 void ImageViewCanvas::showPointer()
 {
-    viewport()->unsetCursor();
+    if (viewport()->cursor().shape() == Qt::BlankCursor)
+        viewport()->unsetCursor();
     updateCursor();
     if (m_isFullscreen)
         m_pointerRest.start(pointerRest);
@@ -354,13 +364,12 @@ void ImageViewCanvas::showPointer()
 
 void ImageViewCanvas::updateCursor()
 {
-    viewport()->setMouseTracking(m_tool == Tool::ColorPicker || m_isFullscreen);
     if (viewport()->cursor().shape() == Qt::BlankCursor)
         return;
     Qt::CursorShape shape = Qt::ArrowCursor;
     if (m_tool == Tool::ColorPicker)
         shape = Qt::CrossCursor;
-    else if (m_geometry.canScroll())
+    else if (m_drawable)
         shape = m_drag ? Qt::ClosedHandCursor : Qt::OpenHandCursor;
     if (viewport()->cursor().shape() != shape)
         viewport()->setCursor(shape);
@@ -368,19 +377,38 @@ void ImageViewCanvas::updateCursor()
 
 void ImageViewCanvas::mousePressEvent(QMouseEvent *event)
 {
-    if (event->button() == Qt::LeftButton && m_tool == Tool::Hand && m_geometry.canScroll()) {
-        m_drag = event->position() * devicePixelRatioF() + m_geometry.scrollPosition();
+    if (event->button() == Qt::LeftButton && m_tool == Tool::Hand) {
+        m_drag = {.start = event->position(),
+            .pointer = event->position(),
+            .held = {},
+            .isSecondClick = event->type() == QEvent::MouseButtonDblClick};
+        holdPicture();
         updateCursor();
     }
     event->ignore(); // a grid of canvases selects the one pressed
 }
 
+void ImageViewCanvas::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    mousePressEvent(event);
+}
+
+// The hand takes what is under it now.
+void ImageViewCanvas::holdPicture()
+{
+    if (m_drag)
+        m_drag->held = m_drag->pointer * devicePixelRatioF() + m_geometry.scrollPosition();
+}
+
 void ImageViewCanvas::mouseMoveEvent(QMouseEvent *event)
 {
-    if (m_isFullscreen)
-        showPointer();
+    showPointer();
     if (m_drag) {
-        scrollTo(*m_drag - event->position() * devicePixelRatioF());
+        m_drag->pointer = event->position();
+        // Who clicks and then drags means no double click.
+        if ((m_drag->pointer - m_drag->start).manhattanLength() >= QApplication::startDragDistance())
+            m_drag->isSecondClick = false;
+        scrollTo(m_drag->held - m_drag->pointer * devicePixelRatioF());
     } else if (m_tool == Tool::ColorPicker) {
         if (const QColor color = colorAt(event->position()); color.isValid())
             Q_EMIT pixelColor(color);
@@ -389,20 +417,18 @@ void ImageViewCanvas::mouseMoveEvent(QMouseEvent *event)
 
 void ImageViewCanvas::mouseReleaseEvent(QMouseEvent *event)
 {
-    m_drag.reset();
-    updateCursor();
-    if (event->button() != Qt::LeftButton || m_tool != Tool::ColorPicker)
+    if (event->button() != Qt::LeftButton)
         return;
-    if (const QColor color = colorAt(event->position()); color.isValid()) {
-        setTool(Tool::Hand);
-        Q_EMIT selectedPixelColor(color);
-    }
-}
-
-void ImageViewCanvas::mouseDoubleClickEvent(QMouseEvent *event)
-{
-    if (event->button() == Qt::LeftButton && m_tool == Tool::Hand)
+    const auto drag = std::exchange(m_drag, std::nullopt);
+    updateCursor();
+    if (drag && drag->isSecondClick) {
         Q_EMIT doubleClicked();
+    } else if (m_tool == Tool::ColorPicker) {
+        if (const QColor color = colorAt(event->position()); color.isValid()) {
+            setTool(Tool::Hand);
+            Q_EMIT selectedPixelColor(color);
+        }
+    }
 }
 
 QColor ImageViewCanvas::colorAt(QPointF point) const
@@ -417,19 +443,8 @@ void ImageViewCanvas::setFullscreen(bool fullscreen)
 {
     m_isFullscreen = fullscreen;
     showPointer();
-    updateBackground();
+    m_background.setFullscreen(fullscreen);
     layOut();
-}
-
-void ImageViewCanvas::updateBackground()
-{
-    const auto &colors = FontsAndColorsPrefs::sharedPrefs();
-    const QString pattern = m_isFullscreen ? colors.fullscreenBgPattern() : colors.previewBgPattern();
-    const QPixmap picture = pattern.isEmpty() ? QPixmap() : QPixmap(pattern);
-    m_background = picture.isNull()
-        ? QBrush(m_isFullscreen ? colors.fullscreenBgColor() : colors.previewBgColor())
-        : QBrush(picture);
-    viewport()->update();
 }
 
 bool ImageViewCanvas::viewportEvent(QEvent *event)
@@ -443,12 +458,15 @@ bool ImageViewCanvas::viewportEvent(QEvent *event)
 void ImageViewCanvas::paintEvent(QPaintEvent *event)
 {
     QPainter painter(viewport());
-    painter.fillRect(event->rect(), m_background);
-    if (!m_drawable) {
-        if (m_image)
-            paintFailure(painter);
-        return;
-    }
+    m_background.paint(painter, event->rect());
+    if (m_drawable)
+        paintPicture(painter);
+    else if (m_image)
+        paintFailure(painter);
+}
+
+void ImageViewCanvas::paintPicture(QPainter &painter) const
+{
     const double ratio = devicePixelRatioF();
     const QRect view(QPoint(), m_geometry.viewSize());
     const QRect placement = m_geometry.placement();
@@ -457,11 +475,8 @@ void ImageViewCanvas::paintEvent(QPaintEvent *event)
     painter.save();
     painter.scale(1 / ratio, 1 / ratio); // device pixels from here
     painter.setBrushOrigin(placement.topLeft());
-    const auto &colors = FontsAndColorsPrefs::sharedPrefs();
-    if (!DisplayPrefs::sharedPrefs().renderAlphaChannel())
-        painter.fillRect(visible, colors.thumbnailTransparentColor());
-    else if (colors.drawsCheckerboard())
-        painter.fillRect(visible, checkerboard(ratio));
+    if (m_drawable->hasAlpha())
+        painter.fillRect(visible, backdrop(ratio));
     m_drawable->paint(painter, placement, view);
     painter.restore();
 
@@ -473,8 +488,7 @@ void ImageViewCanvas::paintEvent(QPaintEvent *event)
 void ImageViewCanvas::paintFailure(QPainter &painter) const
 {
     constexpr int side = 48;
-    const bool isDark = m_background.color().lightness() < 128;
-    const QColor color = isDark ? QColor(170, 170, 170) : QColor(80, 80, 80);
+    const QColor color = m_background.isDark() ? QColor(170, 170, 170) : QColor(80, 80, 80);
     const QRect view = viewport()->rect();
     const QRect sign(view.center() - QPoint(side / 2, side), QSize(side, side));
     icon("warning", color).paint(&painter, sign);

@@ -1,13 +1,14 @@
 #pragma once
 
+#include "CanvasBackground.h"
 #include "CanvasGeometry.h"
 #include "IVImageDrawable.h"
+#include "KeyScroller.h"
 #include "WheelSteps.h"
 
 #include <memory>
 
 #include <QAbstractScrollArea>
-#include <QElapsedTimer>
 #include <QTimer>
 
 // Shows one image, as large as its zoom controller says, and lets the user move it and pick colours.
@@ -20,7 +21,8 @@ public:
     ~ImageViewCanvas() override;
 
     // What is loaded of the image. The one before stays until this one is sharp, which takes a moment.
-    // Without a picture, the canvas says that the image can't be shown.
+    // Without a picture, the canvas says that the image can't be shown. What is on screen already stays as it
+    // is.
     void setImage(const std::shared_ptr<IVImage> &image);
     const std::shared_ptr<IVImage> &image() const { return m_image; }
     IVImageDrawable *drawable() const { return m_drawable.get(); }
@@ -29,6 +31,14 @@ public:
     Tool tool() const { return m_tool; }
     // The colours and habits of a full screen.
     void setFullscreen(bool fullscreen);
+    void setHasScrollBars(bool has); // a full screen never has
+
+    // Of all canvases of the zoom controller, this one's scale counts from now on.
+    void leadZoom();
+    void zoomBy(int steps, QPointF point); // a point of the screen
+    // Scrolls while an arrow key is held, and to the ends by page keys. Answers whether the key, pressed or
+    // released, was meant for that.
+    bool keyScroll(const QKeyEvent &event);
 
     // The size of a canvas that shows as much of a picture as there is room for. Points.
     QSize sizeWithBars(QSize picture, QSize room) const;
@@ -46,6 +56,14 @@ Q_SIGNALS:
     void selectedPixelColor(const QColor &color); // that is the end of it
 
 private:
+    // The left button is down.
+    struct Drag {
+        QPointF start; // points
+        QPointF pointer;
+        QPointF held; // the place in the picture under the pointer, in device pixels
+        bool isSecondClick;
+    };
+
     bool viewportEvent(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -57,25 +75,26 @@ private:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
-    void focusOutEvent(QFocusEvent *event) override;
 
     std::unique_ptr<IVImageDrawable> makeDrawable(const std::shared_ptr<IVImage> &image);
     void drawableReady(const IVImageDrawable *drawable);
     void prepareNext();
     void showNext();
 
-    CanvasGeometry::View view() const;
+    CanvasGeometry::View view(const IVImageDrawable *drawable) const;
+    CanvasGeometry geometryOf(const IVImageDrawable *drawable) const;
+    bool hasScrollBars() const { return m_hasScrollBars && !m_isFullscreen; }
     void layOut(ZoomController::Anchor anchor = {});
     void applyGeometry(const CanvasGeometry &geometry);
+    void tellScale();
     void scrollBy(QPointF distance);
     void scrollTo(QPointF position);
-    // Scrolls while an arrow key is held; answers whether the key was meant for that.
-    bool keyScroll(const QKeyEvent &event);
-    void keepScrolling();
     QPointF devicePoint(QPointF point) const;
 
-    void updateBackground();
+    void paintPicture(QPainter &painter) const;
     void paintFailure(QPainter &painter) const;
+    void holdPicture();
+    void hidePointer();
     void showPointer();
     void updateCursor();
     QColor colorAt(QPointF point) const;
@@ -92,13 +111,10 @@ private:
 
     Tool m_tool = Tool::Hand;
     bool m_isFullscreen = false;
+    bool m_hasScrollBars = true;
+    CanvasBackground m_background{*viewport()};
     QTimer m_pointerRest;
-    QBrush m_background;
-    std::optional<QPointF> m_drag; // the place in the picture that the pointer holds, in device pixels
-
+    std::optional<Drag> m_drag;
     WheelSteps m_wheel;
-    int m_heldKey = 0;
-    bool m_isHeldWithShift = false;
-    QTimer m_scrolling;
-    QElapsedTimer m_clock;
+    KeyScroller m_keyScroller{[this](QPointF distance) { scrollBy(distance); }};
 };

@@ -6,6 +6,9 @@
 #include <array>
 #include <utility>
 
+#include <QCursor>
+#include <QWidget>
+
 namespace {
 
 constexpr std::array zoomSteps{0.03125, 0.04347, 0.0625, 0.09, 0.125, 0.1666, 0.25, 0.35, 0.5, 0.666, 1.0,
@@ -46,6 +49,24 @@ void ZoomController::zoomBy(int steps, Anchor anchor)
         setScaleFactor(stepFrom(m_currentScaleFactor, steps), anchor);
 }
 
+void ZoomController::addImageView(const QWidget *canvas)
+{
+    m_canvases.append(canvas);
+    connect(canvas, &QObject::destroyed, this, [this, canvas] { m_canvases.removeOne(canvas); });
+}
+
+void ZoomController::setImageView(const QWidget *canvas)
+{
+    m_canvases.move(m_canvases.indexOf(canvas), 0);
+}
+
+ZoomController::Anchor ZoomController::pointerLocation() const
+{
+    const auto pointed = std::ranges::find_if(m_canvases, &QWidget::underMouse);
+    const QWidget *canvas = pointed != m_canvases.end() ? *pointed : imageView();
+    return canvas ? Anchor(canvas->mapFromGlobal(QCursor::pos(canvas->screen()))) : std::nullopt;
+}
+
 void ZoomController::setCurrentScaleFactor(double scale)
 {
     if (std::exchange(m_currentScaleFactor, scale) != scale)
@@ -75,7 +96,7 @@ void ZoomController::addCommands(CommandTarget &target)
                 if (isActualSize())
                     setMode(Mode::Fit);
                 else
-                    setScaleFactor(1);
+                    setScaleFactor(1, pointerLocation());
             })
         .checked = [this] { return isActualSize(); };
     const auto addMode = [&](const QString &name, Mode mode) {

@@ -2,10 +2,12 @@
 
 #include <optional>
 
+#include <QList>
 #include <QObject>
 #include <QPointF>
 
 class CommandTarget;
+class QWidget;
 
 // How large pictures appear in one canvas, or in several side by side. A scale of 1 shows an image pixel as a
 // point, or as a device pixel if the user prefers that.
@@ -32,7 +34,13 @@ public:
     void setScaleFactor(double scale, Anchor anchor = {});
     void zoomBy(int steps, Anchor anchor = {});
 
-    // What the canvas shows, whatever the mode; it tells.
+    // Canvases add themselves. One of them leads: steps count from the scale that it shows.
+    void addImageView(const QWidget *canvas);
+    void setImageView(const QWidget *canvas);
+    const QWidget *imageView() const { return m_canvases.value(0); }
+    // In the canvas that it is over; else as seen from the leading one.
+    Anchor pointerLocation() const;
+    // What the leading canvas shows, whatever the mode; it tells.
     void setCurrentScaleFactor(double scale);
 
     // For a slider from 0 to 100: 1/32 to 32, with 1 in the middle.
@@ -47,6 +55,7 @@ Q_SIGNALS:
     void currentScaleFactorChanged();
 
 private:
+    QList<const QWidget *> m_canvases; // the leading one first
     Mode m_mode = Mode::FitScreen;
     double m_scaleFactor = 1;
     double m_currentScaleFactor = 1;

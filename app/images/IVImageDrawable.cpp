@@ -62,6 +62,12 @@ void IVImageDrawable::paint(QPainter &painter, const QRectF &placement, const QR
         m_picture->largestScale());
 }
 
+bool IVImageDrawable::hasAlpha() const
+{
+    const auto pixels = m_picture->pixels(m_frame, m_size);
+    return pixels && pixels->hasAlpha();
+}
+
 QImage IVImageDrawable::imageOfSize(QSize box) const
 {
     if (m_size.isEmpty())

@@ -27,6 +27,7 @@ public:
     void paint(QPainter &painter, const QRectF &placement, const QRectF &visible);
     // True when the last painting was sharp and complete.
     bool isSharp() const { return m_picture->isComplete() && m_tiles->isSharp(); }
+    bool hasAlpha() const;
     // The whole picture fitted into a box of device pixels, made while the caller waits.
     QImage imageOfSize(QSize box) const;
 

@@ -1,0 +1,45 @@
+#include "CanvasBackground.h"
+
+#include "FontsAndColorsPrefs.h"
+
+#include <QPainter>
+#include <QWidget>
+
+CanvasBackground::CanvasBackground(QWidget &view)
+    : m_view(view)
+{
+    auto &theme = FontsAndColorsPrefs::sharedPrefs();
+    const std::initializer_list<const SettingBase *> settings{
+        &theme.previewBgColor, &theme.previewBgPattern, &theme.fullscreenBgColor, &theme.fullscreenBgPattern};
+    for (const SettingBase *setting : settings)
+        connect(setting, &SettingBase::changed, this, &CanvasBackground::readTheme);
+    readTheme();
+}
+
+void CanvasBackground::setFullscreen(bool fullscreen)
+{
+    m_isFullscreen = fullscreen;
+    readTheme();
+}
+
+void CanvasBackground::readTheme()
+{
+    const auto &theme = FontsAndColorsPrefs::sharedPrefs();
+    const QColor color = m_isFullscreen ? theme.fullscreenBgColor() : theme.previewBgColor();
+    const QPixmap pattern(m_isFullscreen ? theme.fullscreenBgPattern() : theme.previewBgPattern());
+    // Nothing is painted beneath, so the background must cover what was there before.
+    QImage tile(pattern.size().expandedTo({1, 1}), QImage::Format_RGB32);
+    tile.fill(color.rgb());
+    QPainter(&tile).drawPixmap(tile.rect(), pattern);
+    m_brush = pattern.isNull() ? QBrush(QColor(color.rgb())) : QBrush(tile);
+    const QImage average = tile.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    m_isDark = average.pixelColor(0, 0).lightness() < 128;
+    m_view.update();
+}
+
+// A pattern starts at the window's corner, so that it runs on through views side by side.
+void CanvasBackground::paint(QPainter &painter, const QRect &rect) const
+{
+    painter.setBrushOrigin(m_view.mapFrom(m_view.window(), QPoint()));
+    painter.fillRect(rect, m_brush);
+}
