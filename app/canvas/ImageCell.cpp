@@ -2,13 +2,39 @@
 
 #include "IVLoadingView.h"
 #include "ImageNews.h"
+#include "KXColorMenuView.h"
+#include "fileCommands.h"
+#include "imageEdits.h"
+#include "openWith.h"
+#include "text.h"
 
 #include <chrono>
+
+#include <QContextMenuEvent>
+#include <QMenu>
 
 namespace {
 
 // A picture that takes longer is shown as far as it has arrived.
 constexpr std::chrono::milliseconds patience{1500};
+
+void addRatings(QMenu &menu, const std::shared_ptr<IVImage> &image)
+{
+    for (int rating = 5; rating >= 0; --rating) {
+        QAction *entry = menu.addAction(rating > 0 ? QString(rating, QChar(u'★')) : text("Unrated"), &menu,
+            [=] { imageEdits::setRating({image}, rating); });
+        entry->setCheckable(true);
+        entry->setChecked(image->edits().rating == rating);
+    }
+}
+
+void addLabels(QMenu &menu, const std::shared_ptr<IVImage> &image)
+{
+    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
+    labels->setColorTags(image->edits().tags);
+    QObject::connect(labels, &KXColorMenuView::chosen, labels,
+        [=](int label, auto operation) { imageEdits::changeFinderLabel({image}, label, operation); });
+}
 
 } // namespace
 
@@ -59,4 +85,20 @@ void ImageCell::showWhatArrived()
     m_loadingView->show();
     const auto picture = m_scheduledImage->picture();
     setImage(picture && picture->numberOfFrames() > 0 ? m_scheduledImage : nullptr);
+}
+
+// The menu belongs to the window: the cell may go while it is open.
+void ImageCell::contextMenuEvent(QContextMenuEvent *event)
+{
+    const std::shared_ptr<IVImage> image = m_scheduledImage;
+    auto *menu = new QMenu(window());
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    addOpenWithEntries(*menu, [image] { return ImageList{image}; });
+    menu->addSeparator();
+    addRatings(*menu->addMenu(text("Rating")), image);
+    addLabels(*menu, image);
+    menu->addSeparator();
+    menu->addAction(text("Move to Trash"), menu,
+        [image, window = window()] { fileCommands::moveToTrash({image->path()}, window); });
+    menu->popup(event->globalPos());
 }

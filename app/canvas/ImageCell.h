@@ -5,7 +5,8 @@
 
 class IVLoadingView;
 
-// One of several canvases side by side. It loads its image itself, and again when the file changes.
+// One of several canvases side by side. It loads its image itself, and again when the file changes. Its
+// menu is about this image alone.
 class ImageCell : public ImageViewCanvas {
     Q_OBJECT
 public:
@@ -16,6 +17,8 @@ public:
     const std::shared_ptr<IVImage> &scheduledImage() const { return m_scheduledImage; }
 
 private:
+    void contextMenuEvent(QContextMenuEvent *event) override;
+
     void finish(const std::shared_ptr<IVImage> &image);
     void showWhatArrived();
 

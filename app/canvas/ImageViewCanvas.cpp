@@ -17,6 +17,7 @@
 #include <QScrollBar>
 #include <QSignalBlocker>
 #include <QWheelEvent>
+#include <QWindow>
 
 namespace {
 
@@ -47,6 +48,14 @@ QBrush backdrop(double ratio)
     if (!DisplayPrefs::sharedPrefs().renderAlphaChannel())
         return colors.thumbnailTransparentColor();
     return colors.drawsCheckerboard() ? checkerboard(ratio) : QBrush();
+}
+
+// At a fractional ratio, a widget may begin in the middle of a device pixel, which would blur what it paints.
+void useDevicePixels(QPainter &painter)
+{
+    const QTransform toDevice = painter.deviceTransform();
+    painter.setTransform(
+        QTransform::fromTranslate(qRound(toDevice.dx()), qRound(toDevice.dy())) * toDevice.inverted());
 }
 
 } // namespace
@@ -135,10 +144,9 @@ void ImageViewCanvas::drawableReady(const IVImageDrawable *drawable)
 // Painting has the tiles made that will be needed.
 void ImageViewCanvas::prepareNext()
 {
-    const CanvasGeometry geometry = geometryOf(m_next.get());
     QImage nowhere(1, 1, QImage::Format_RGB32);
     QPainter painter(&nowhere);
-    m_next->paint(painter, geometry.placement(), QRect(QPoint(), geometry.viewSize()));
+    paintDrawable(painter, *m_next, geometryOf(m_next.get()));
     painter.end();
     if (m_next->isSharp())
         showNext();
@@ -292,11 +300,26 @@ void ImageViewCanvas::scrollTo(QPointF position)
     verticalScrollBar()->setValue(int(std::round(position.y())));
 }
 
+void ImageViewCanvas::showEvent(QShowEvent *)
+{
+    window()->windowHandle()->installEventFilter(this);
+}
+
+// Widgets learn the wheel's position, and that of their window, in whole points only. The window knows the
+// device pixel, and zooming in makes many pixels of the difference.
+bool ImageViewCanvas::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Wheel && watched->isWindowType()) {
+        const auto &wheel = *static_cast<QWheelEvent *>(event);
+        m_wheelCorrection = wheel.position() - window()->mapFromGlobal(wheel.globalPosition());
+    }
+    return QAbstractScrollArea::eventFilter(watched, event);
+}
+
 void ImageViewCanvas::wheelEvent(QWheelEvent *event)
 {
     if (event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) {
-        // The event's own position is rounded to whole points.
-        zoomBy(m_wheel.add(*event), event->globalPosition());
+        zoomBy(m_wheel.add(*event), event->globalPosition() + m_wheelCorrection);
         return;
     }
     if (!m_geometry.canScroll()) {
@@ -465,19 +488,30 @@ void ImageViewCanvas::paintEvent(QPaintEvent *event)
         paintFailure(painter);
 }
 
+void ImageViewCanvas::paintDrawable(
+    QPainter &painter, IVImageDrawable &drawable, const CanvasGeometry &geometry) const
+{
+    if (geometry.scale() <= 0)
+        return;
+    // At a fractional ratio, the view may touch one more device pixel.
+    const QRect view(QPoint(), geometry.viewSize() + QSize(1, 1));
+    // Squares of one and two pixels by turns are ragged. Only who zooms in wants to see them.
+    const bool isZoomedIn = m_zoom.mode() == ZoomController::Mode::Scale && m_zoom.scaleFactor() > 1;
+    const bool isSmooth = geometry.scale() < 2 && !isZoomedIn;
+    drawable.paint(painter, geometry.placement(), view, geometry.scale(), isSmooth);
+}
+
 void ImageViewCanvas::paintPicture(QPainter &painter) const
 {
     const double ratio = devicePixelRatioF();
-    const QRect view(QPoint(), m_geometry.viewSize());
-    const QRect placement = m_geometry.placement();
-    const QRect visible = placement & view;
+    const QRect visible = m_geometry.placement() & QRect(QPoint(), m_geometry.viewSize());
 
     painter.save();
-    painter.scale(1 / ratio, 1 / ratio); // device pixels from here
-    painter.setBrushOrigin(placement.topLeft());
+    useDevicePixels(painter);
+    painter.setBrushOrigin(m_geometry.placement().topLeft());
     if (m_drawable->hasAlpha())
         painter.fillRect(visible, backdrop(ratio));
-    m_drawable->paint(painter, placement, view);
+    paintDrawable(painter, *m_drawable, m_geometry);
     painter.restore();
 
     if (DisplayPrefs::sharedPrefs().showMetadata())

@@ -64,6 +64,8 @@ private:
         bool isSecondClick;
     };
 
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void showEvent(QShowEvent *event) override;
     bool viewportEvent(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -91,6 +93,7 @@ private:
     void scrollTo(QPointF position);
     QPointF devicePoint(QPointF point) const;
 
+    void paintDrawable(QPainter &painter, IVImageDrawable &drawable, const CanvasGeometry &geometry) const;
     void paintPicture(QPainter &painter) const;
     void paintFailure(QPainter &painter) const;
     void holdPicture();
@@ -116,5 +119,6 @@ private:
     QTimer m_pointerRest;
     std::optional<Drag> m_drag;
     WheelSteps m_wheel;
+    QPointF m_wheelCorrection; // points
     KeyScroller m_keyScroller{[this](QPointF distance) { scrollBy(distance); }};
 };

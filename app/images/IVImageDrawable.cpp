@@ -58,8 +58,13 @@ void IVImageDrawable::paint(QPainter &painter, const QRectF &placement, const QR
 {
     if (m_size.isEmpty() || placement.isEmpty())
         return;
-    m_tiles->paint(painter, placement.toRect(), visible.toAlignedRect(), placement.width() / m_size.width(),
-        m_picture->largestScale());
+    paint(painter, placement.toRect(), visible.toAlignedRect(), placement.width() / m_size.width(), false);
+}
+
+void IVImageDrawable::paint(
+    QPainter &painter, const QRect &placement, const QRect &visible, double scale, bool isSmooth)
+{
+    m_tiles->paint(painter, placement, visible, scale, isSmooth ? scale : m_picture->largestScale());
 }
 
 bool IVImageDrawable::hasAlpha() const

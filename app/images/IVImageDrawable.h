@@ -25,6 +25,9 @@ public:
 
     // Draws the picture into a rectangle of the painter's device pixels, as far as the visible part needs it.
     void paint(QPainter &painter, const QRectF &placement, const QRectF &visible);
+    // The same for those who know the scale that the placement was rounded from. Above 1, image pixels are
+    // squares unless they shall be smooth.
+    void paint(QPainter &painter, const QRect &placement, const QRect &visible, double scale, bool isSmooth);
     // True when the last painting was sharp and complete.
     bool isSharp() const { return m_picture->isComplete() && m_tiles->isSharp(); }
     bool hasAlpha() const;

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include <QPainter>
 
@@ -92,6 +93,26 @@ QImage drawTile(const RenderImage &image, const QRect &rect, const std::stop_tok
     return tile;
 }
 
+// A part of a tile that is stretched over a target, with pixels as squares. QPainter steps through the tile
+// by rounded fractions, which puts them several pixels beside their place at high zoom.
+QImage enlarged(const QImage &tile, const QRect &target, const QRect &part)
+{
+    const auto source = [](int place, int length, int sourceLength) {
+        return int((2 * qint64(place) + 1) * sourceLength / (2 * qint64(length)));
+    };
+    std::vector<int> columns;
+    for (int x = part.left(); x <= part.right(); ++x)
+        columns.push_back(source(x - target.left(), target.width(), tile.width()));
+    QImage result(part.size(), tile.format());
+    for (int y = 0; y < result.height(); ++y) {
+        const int row = source(part.top() + y - target.top(), target.height(), tile.height());
+        const auto *pixels = reinterpret_cast<const QRgb *>(tile.constScanLine(row));
+        std::ranges::transform(columns, reinterpret_cast<QRgb *>(result.scanLine(y)),
+            [pixels](int column) { return pixels[column]; });
+    }
+    return result;
+}
+
 } // namespace
 
 PictureTiles::PictureTiles(std::shared_ptr<TileStore> store, Recipe recipe, std::function<void()> ready)
@@ -163,7 +184,8 @@ void PictureTiles::paintSheet(
 {
     // Rounding may make the placement a pixel larger or smaller than the picture at that scale.
     const QSize difference = placement.size() - sheet.size;
-    const bool isExact = std::abs(difference.width()) <= 1 && std::abs(difference.height()) <= 1;
+    const bool isSmooth = painter.testRenderHint(QPainter::SmoothPixmapTransform);
+    const bool isExact = isSmooth && std::abs(difference.width()) <= 1 && std::abs(difference.height()) <= 1;
     const QSize size = isExact ? sheet.size : placement.size();
     const auto edge = [&](QPoint corner) {
         return placement.topLeft()
@@ -180,7 +202,10 @@ void PictureTiles::paintSheet(
             if (!tile || part.isEmpty())
                 continue;
             painter.setClipRegion(part);
-            painter.drawImage(target, *tile);
+            if (isSmooth)
+                painter.drawImage(target, *tile);
+            else
+                painter.drawImage(part.boundingRect(), enlarged(*tile, target, part.boundingRect()));
             missing -= part;
         }
     }

@@ -28,20 +28,24 @@ TEST(CanvasGeometry, FitsPicturesIntoTheView)
         QRect placement;
         bool hasHorizontalBar;
         bool hasVerticalBar;
+        bool isDocument = false;
     };
     // In a view of 1000 x 600 with scroll bars 10 wide.
     const std::array cases{
         Case{{6000, 4000}, Mode::FitScreen, {50, 0, 900, 600}, false, false},
         Case{{100, 50}, Mode::FitScreen, {0, 50, 1000, 500}, false, false},
         Case{{100, 51}, Mode::Fit, {450, 274, 100, 51}, false, false},
-        Case{{4000, 1000}, Mode::FillScreen, {-680, 0, 2360, 590}, true, false},
-        Case{{1000, 1000}, Mode::FillScreen, {0, -195, 990, 990}, false, true},
+        Case{{4000, 1000}, Mode::FillScreen, {0, 0, 2360, 590}, true, false},
+        Case{{1000, 1000}, Mode::FillScreen, {0, 0, 990, 990}, false, true},
+        Case{{4000, 1}, Mode::FillScreen, {0, 279, 128000, 32}, true, false},
+        Case{{400, 300}, Mode::Fit, {100, 0, 800, 600}, false, false, true},
+        Case{{330, 300}, Mode::FillScreen, {0, 0, 990, 900}, false, true, true},
         Case{{1000, 600}, Mode::Scale, {0, 0, 1000, 600}, false, false},
         Case{{995, 700}, Mode::Scale, {-3, -55, 995, 700}, true, true},
         Case{{985, 700}, Mode::Scale, {2, -50, 985, 700}, false, true},
     };
     for (const Case &c : cases) {
-        const CanvasGeometry geometry(c.picture, {{1000, 600}, 10, 1}, c.mode, 1);
+        const CanvasGeometry geometry(c.picture, {{1000, 600}, 10, 1, c.isDocument}, c.mode, 1);
         EXPECT_EQ(geometry.placement(), c.placement)
             << c.picture.width() << " x " << c.picture.height() << ", mode " << int(c.mode) << ": "
             << geometry.placement().x() << " " << geometry.placement().y() << " "
@@ -81,6 +85,14 @@ TEST(CanvasGeometry, KeepsTheMiddleWhenTheViewIsResized)
     const CanvasGeometry before(picture, {{1000, 600}, 0, 1}, Mode::Scale, 2);
     const CanvasGeometry after = before.next({{600, 800}, 0, 1}, Mode::Scale, 2, {});
     EXPECT_EQ(pixelAt(after, {300, 400}), pixelAt(before, {500, 300}));
+}
+
+TEST(CanvasGeometry, ZoomsAboutTheNearestEdgeForAPointerOutside)
+{
+    const CanvasGeometry::View view{{1000, 600}, 0, 1};
+    const CanvasGeometry before(picture, view, Mode::Scale, 0.5);
+    const CanvasGeometry after = before.next(view, Mode::Scale, 1, QPointF(300, -200));
+    EXPECT_LE((pixelAt(after, {300, 0}) - pixelAt(before, {300, 0})).manhattanLength(), 2);
 }
 
 TEST(ZoomController, GoesToTheNextStep)

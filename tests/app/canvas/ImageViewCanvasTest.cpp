@@ -1,61 +1,39 @@
-#include "ImageViewCanvas.h"
-#include "CollectionGrid.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "IVEditingManager.h"
-#include "IVImageCollectionController.h"
-#include "ImageIOInitialize.h"
-#include "support.h"
+#include "CanvasTest.h"
 
-#include <array>
+#include <algorithm>
 
 #include <QApplication>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
 #include <QWheelEvent>
 
-class ImageViewCanvasTest : public testing::Test {
+class ImageViewCanvasTest : public CanvasTest {
 protected:
-    ImageViewCanvasTest() { KXImageIO::ImageIOInitialize(); }
-
-    // Every pixel tells where it is.
-    static QImage picture()
+    ImageViewCanvasTest()
     {
-        QImage picture(250, 200, QImage::Format_RGB32);
-        for (int y = 0; y < picture.height(); ++y) {
-            for (int x = 0; x < picture.width(); ++x)
-                picture.setPixelColor(x, y, QColor(x, y, 0));
-        }
-        return picture;
+        zoom.setScaleFactor(1);
+        canvas.resize(100, 80);
+        canvas.show();
     }
 
-    std::shared_ptr<IVImage> makeImage(const char *name) const
+    void show(const std::shared_ptr<IVImage> &image)
     {
-        picture().save((folder / name).c_str());
-        return IVImage::imageWithPath(folder / name);
+        const auto loaded = image->load();
+        canvas.setImage(image);
+        ASSERT_TRUE(waitFor([&] { return canvas.image() == image; }));
+        ASSERT_TRUE(becomesSharp(canvas));
     }
 
-    TempFolder folder;
-    Settings settings{""};
-    DisplayPrefs displayPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    IVEditingManager edits;
-    ImageManager images;
+    QColor colorAt(QPoint point) { return canvas.viewport()->grab().toImage().pixelColor(point); }
+
+    ZoomController zoom;
+    ImageViewCanvas canvas{zoom};
 };
 
 TEST_F(ImageViewCanvasTest, ShowsAndPicksThePixelsUnderThePointer)
 {
-    const auto image = makeImage("a.png");
-    const auto loaded = image->load();
-    ZoomController zoom;
-    zoom.setScaleFactor(1);
-    ImageViewCanvas canvas(zoom);
-    canvas.resize(100, 80);
-    canvas.show();
-    canvas.setImage(image);
-    ASSERT_TRUE(waitFor([&] { return canvas.grab().isNull() || canvas.drawable()->isSharp(); }));
-
-    const auto colorAt = [&](QPoint point) { return canvas.viewport()->grab().toImage().pixelColor(point); };
+    show(makeImage("a.png"));
     for (const QPoint point : {QPoint(0, 0), QPoint(30, 40)}) {
         const auto pixel = canvas.pixelAt(point);
         ASSERT_TRUE(pixel);
@@ -93,58 +71,111 @@ TEST_F(ImageViewCanvasTest, ShowsAndPicksThePixelsUnderThePointer)
     EXPECT_EQ(canvas.tool(), ImageViewCanvas::Tool::Hand);
 }
 
-TEST_F(ImageViewCanvasTest, KeepsTheCanvasesOfImagesThatStay)
+TEST_F(ImageViewCanvasTest, TakesAClickAndADragForNoDoubleClick)
 {
-    IVImageCollectionController pane;
-    pane.resize(1000, 600);
-    pane.show();
-    const auto a = makeImage("a.png");
-    const auto b = makeImage("b.png");
-    const auto c = makeImage("c.png");
-    const auto canvasOf = [&](const std::shared_ptr<IVImage> &image) -> ImageViewCanvas * {
-        for (auto *canvas : pane.findChildren<ImageViewCanvas *>()) {
-            if (canvas->image() == image)
-                return canvas;
-        }
-        return nullptr;
+    show(makeImage("a.png"));
+    QSignalSpy doubleClicked(&canvas, &ImageViewCanvas::doubleClicked);
+    const auto pressAgainAndMoveTo = [&](QPoint end) {
+        const QPointF start(30, 40);
+        QMouseEvent press(QEvent::MouseButtonDblClick, start, start, Qt::LeftButton, Qt::LeftButton, {});
+        QMouseEvent move(QEvent::MouseMove, end, end, Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(canvas.viewport(), &press);
+        QApplication::sendEvent(canvas.viewport(), &move);
+        QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, {}, end);
     };
-    pane.setImages({a, b});
-    ASSERT_TRUE(waitFor([&] { return canvasOf(a) && canvasOf(b); }));
-    const auto *first = canvasOf(a);
-    pane.setImages({a, c});
-    ASSERT_TRUE(waitFor([&] { return canvasOf(c) != nullptr; }));
-    EXPECT_EQ(canvasOf(a), first);
-    EXPECT_EQ(canvasOf(b), nullptr);
-
-    QSignalSpy selected(&pane, &IVImageCollectionController::didSelectImage);
-    QTest::mouseClick(canvasOf(a)->viewport(), Qt::LeftButton);
-    EXPECT_EQ(selected.size(), 1);
-    EXPECT_EQ(pane.selectedImage(), a);
-
-    pane.hide();
-    EXPECT_EQ(pane.findChildren<ImageViewCanvas *>().size(), 0);
+    const auto held = canvas.pixelAt({30, 40});
+    pressAgainAndMoveTo({60, 40});
+    EXPECT_EQ(canvas.pixelAt({60, 40}), held);
+    EXPECT_EQ(doubleClicked.size(), 0);
+    pressAgainAndMoveTo({31, 40});
+    EXPECT_EQ(doubleClicked.size(), 1);
 }
 
-TEST(CollectionGrid, FillsTheViewInABalancedWay)
+TEST_F(ImageViewCanvasTest, ScrollsByKeysThatAreMeantForIt)
 {
-    struct Case {
-        QSize view;
-        int items;
-        int columns;
-        int rows;
-        QSize cellSize;
+    show(makeImage("a.png"));
+    const auto send = [&](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers = {}) {
+        QKeyEvent event(type, key, modifiers);
+        QApplication::sendEvent(&canvas, &event);
+        return event.isAccepted();
     };
-    const std::array cases{Case{{1000, 600}, 1, 1, 1, {988, 588}}, Case{{1000, 600}, 3, 3, 1, {325, 588}},
-        Case{{1000, 600}, 4, 2, 2, {491, 291}}, Case{{1000, 600}, 5, 3, 2, {325, 291}},
-        Case{{1000, 600}, 7, 4, 2, {242, 291}}, Case{{1000, 600}, 20, 4, 2, {242, 291}},
-        Case{{1200, 300}, 3, 3, 1, {392, 288}}, Case{{300, 800}, 2, 1, 1, {288, 788}},
-        Case{{900, 900}, 3, 2, 2, {441, 441}}, Case{{150, 150}, 2, 1, 1, {138, 138}},
-        Case{{1000, 12}, 2, 4, 1, {242, 0}}, Case{{0, 0}, 2, 1, 1, {-12, -12}}};
-    for (const Case &c : cases) {
-        const CollectionGrid grid(c.view, c.items);
-        EXPECT_EQ(
-            std::tuple(grid.columns, grid.rows, grid.cellSize), std::tuple(c.columns, c.rows, c.cellSize))
-            << c.items << " in " << c.view.width() << " x " << c.view.height();
+    const auto reaches = [&](int x) { return waitFor([&] { return canvas.pixelAt({0, 0})->x() == x; }); };
+    EXPECT_FALSE(send(QEvent::KeyPress, Qt::Key_Left));
+    EXPECT_FALSE(send(QEvent::KeyPress, Qt::Key_Left, Qt::ControlModifier));
+    EXPECT_TRUE(send(QEvent::KeyPress, Qt::Key_Left, Qt::ShiftModifier));
+    EXPECT_TRUE(reaches(0));
+    EXPECT_TRUE(send(QEvent::KeyRelease, Qt::Key_Left));
+
+    displayPrefs.scrollWithArrowKeys.set(true);
+    EXPECT_TRUE(send(QEvent::KeyPress, Qt::Key_Right));
+    EXPECT_TRUE(reaches(250 - canvas.viewport()->width()));
+
+    EXPECT_TRUE(send(QEvent::KeyPress, Qt::Key_PageUp));
+    EXPECT_EQ(canvas.pixelAt({0, 0})->y(), 0);
+    EXPECT_TRUE(send(QEvent::KeyPress, Qt::Key_PageDown));
+    EXPECT_EQ(canvas.pixelAt({0, 0})->y(), 200 - canvas.viewport()->height());
+
+    // They turn to other images while all of this one is seen.
+    zoom.setMode(ZoomController::Mode::Fit);
+    EXPECT_FALSE(send(QEvent::KeyPress, Qt::Key_Right));
+    EXPECT_FALSE(send(QEvent::KeyPress, Qt::Key_PageDown));
+}
+
+TEST_F(ImageViewCanvasTest, ShowsTheSamePlaceOfTheNextImage)
+{
+    show(makeImage("a.png"));
+    canvas.horizontalScrollBar()->setValue(17);
+    const auto place = canvas.pixelAt({0, 0});
+    show(makeImage("b.png"));
+    EXPECT_EQ(canvas.pixelAt({0, 0}), place);
+}
+
+TEST_F(ImageViewCanvasTest, StaysWithTheImageThatWasAskedForLast)
+{
+    const auto first = makeImage("a.png");
+    const auto second = makeImage("b.png");
+    const auto loaded = second->load();
+    show(first);
+    QSignalSpy displayed(&canvas, &ImageViewCanvas::imageDisplayed);
+    canvas.setImage(second);
+    canvas.setImage(first);
+    show(makeImage("c.png"));
+    EXPECT_EQ(displayed.size(), 1);
+}
+
+TEST_F(ImageViewCanvasTest, PaintsEveryPixelOfNarrowPicturesSharp)
+{
+    zoom.setMode(ZoomController::Mode::Fit);
+    int number = 0;
+    for (const QSize size :
+        {QSize(100, 3000), QSize(3, 2000), QSize(2000, 3), QSize(200, 600), QSize(1, 1)}) {
+        QImage plain(size, QImage::Format_RGB32);
+        plain.fill(Qt::green);
+        show(makeImage(std::to_string(++number) + ".png", plain));
+        for (const QSize view : {QSize(100, 82), QSize(333, 217), QSize(91, 701)}) {
+            canvas.resize(view);
+            ASSERT_TRUE(becomesSharp(canvas)) << number << " in " << view.width();
+            const QImage shown = canvas.viewport()->grab().toImage();
+            const QSize fitted = size.scaled(view.boundedTo(size), Qt::KeepAspectRatio).expandedTo({1, 1});
+            const auto *pixels = reinterpret_cast<const QRgb *>(shown.constBits());
+            const auto green = std::count(pixels, pixels + view.width() * view.height(), qRgb(0, 255, 0));
+            EXPECT_GE(green, fitted.width() * fitted.height()) << number << " in " << view.width();
+        }
     }
-    EXPECT_EQ(CollectionGrid({1000, 600}, 4).cell(3), QRect(503, 303, 491, 291));
+}
+
+TEST_F(ImageViewCanvasTest, ShowsWhatTheSettingsPutBehindTransparentPixels)
+{
+    QImage clear(32, 32, QImage::Format_ARGB32);
+    clear.fill(Qt::transparent);
+    show(makeImage("clear.png", clear));
+    const auto colors = [&] { return QList{colorAt({0, 0}), colorAt({35, 25}), colorAt({43, 25})}; };
+
+    fontsAndColorsPrefs.previewBgColor.set(Qt::blue);
+    EXPECT_EQ(colors(), (QList<QColor>{Qt::blue, Qt::blue, Qt::blue}));
+    fontsAndColorsPrefs.drawsCheckerboard.set(true);
+    EXPECT_EQ(colors(), (QList<QColor>{Qt::blue, Qt::white, QColor(204, 204, 204)}));
+    displayPrefs.renderAlphaChannel.set(false);
+    fontsAndColorsPrefs.thumbnailTransparentColor.set(Qt::red);
+    EXPECT_EQ(colors(), (QList<QColor>{Qt::blue, Qt::red, Qt::red}));
 }
