@@ -70,6 +70,7 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+    viewport()->setBackgroundRole(QPalette::Window); // for the scroll bars
     viewport()->setMouseTracking(true);
     zoom.addImageView(this);
     connect(&zoom, &ZoomController::changed, this, &ImageViewCanvas::layOut);

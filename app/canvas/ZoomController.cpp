@@ -40,6 +40,7 @@ void ZoomController::setScaleFactor(double scale, Anchor anchor)
         return;
     m_mode = Mode::Scale;
     m_scaleFactor = scale;
+    setCurrentScaleFactor(scale); // the leading canvas may have no picture
     Q_EMIT changed(anchor);
 }
 

@@ -160,14 +160,18 @@ void PictureTiles::paint(
 
     QRegion missing = shown;
     painter.save();
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, scale <= largestScale);
+    // The last frame of an animation must look as it did, while the next one is drawn.
+    const auto paintWith = [&](const Sheet &sheet) {
+        const bool showsSquares = scale > largestScale && sheet.scale() == largestScale;
+        painter.setRenderHint(QPainter::SmoothPixmapTransform, !showsSquares);
+        paintSheet(painter, sheet, placement, missing);
+    };
     if (canMix())
-        paintSheet(painter, *m_wanted, placement, missing);
+        paintWith(*m_wanted);
     m_isSharp = missing.isEmpty();
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const SheetPtr &sheet : {m_front, m_overview}) {
         if (sheet)
-            paintSheet(painter, *sheet, placement, missing);
+            paintWith(*sheet);
     }
     painter.restore();
     work();

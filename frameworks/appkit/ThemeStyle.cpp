@@ -211,6 +211,10 @@ void ThemeStyle::drawPrimitive(
     if (element == PE_FrameTabWidget)
         return painter->fillRect(
             option->rect.x(), option->rect.y(), option->rect.width(), 1, separatorColor(option->palette));
+    // Two scroll bars meet without a seam.
+    if (const auto *area = qobject_cast<const QAbstractScrollArea *>(widget);
+        area && element == PE_PanelScrollAreaCorner)
+        return painter->fillRect(option->rect, option->palette.brush(area->viewport()->backgroundRole()));
     // A selected row shows well enough that it is the current one.
     if (element == PE_FrameFocusRect && option->state.testFlags(State_Item | State_Selected))
         return;

@@ -112,7 +112,8 @@ protected:
     {
         constexpr int probe = 200; // points
         const auto red = [&](int away) { return qRed(screen.pixel(pointer + along * away)); };
-        const bool hasZoom = std::abs(red(probe * scale) - redAt(std::floor(probe / zoom + 0.5 / scale))) <= 1;
+        const bool hasZoom =
+            std::abs(red(probe * scale) - redAt(std::floor(probe / zoom + 0.5 / scale))) <= 1;
         // Below actual size, the mark shares a pixel of the screen with its neighbours.
         return hasZoom && (zoom >= 1 ? red(0) == markRed : red(-1) < markRed && markRed < red(1));
     }

@@ -159,6 +159,10 @@ TEST_F(ImagePaneTest, FollowsAFileThatChanges)
     writeFile(a->path(), "no picture");
     a->contentChanged();
     EXPECT_TRUE(waitFor([&] { return canvas->image() == a && !canvas->drawable(); }));
+    pane.zoomController().setScaleFactor(1);
+    pane.zoomController().zoomBy(1);
+    pane.zoomController().zoomBy(1);
+    EXPECT_EQ(pane.zoomController().scaleFactor(), 2) << "steps go on without a picture";
     picture({30, 20}).save(a->path().c_str());
     a->contentChanged();
     EXPECT_TRUE(waitFor([&] { return canvas->drawable() && canvas->drawable()->size() == QSize(30, 20); }));

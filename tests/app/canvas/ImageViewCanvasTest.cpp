@@ -164,6 +164,19 @@ TEST_F(ImageViewCanvasTest, PaintsEveryPixelOfNarrowPicturesSharp)
     }
 }
 
+TEST_F(ImageViewCanvasTest, DoesNotBlurAFrameWhileTheNextOneIsDrawn)
+{
+    const auto path = folder / "frames.gif";
+    output("convert -size 8x8 -delay 10000 pattern:gray50 xc:red " + quoted(path));
+    zoom.setScaleFactor(8);
+    show(IVImage::imageWithPath(path));
+    const QImage first = canvas.viewport()->grab().toImage();
+    canvas.drawable()->setFrame(1);
+    EXPECT_EQ(canvas.viewport()->grab().toImage(), first);
+    ASSERT_TRUE(becomesSharp(canvas));
+    EXPECT_EQ(colorAt({50, 40}), Qt::red);
+}
+
 TEST_F(ImageViewCanvasTest, ShowsWhatTheSettingsPutBehindTransparentPixels)
 {
     QImage clear(32, 32, QImage::Format_ARGB32);
