@@ -247,10 +247,7 @@ void ImageWindowController::imageLoaded(const std::shared_ptr<IVImage> &image)
     m_scheduledImage.reset();
     m_patience.stop();
     m_loadingView->hide();
-    // A part of it may be on screen already.
-    const auto *drawable = image == m_canvas->image() ? m_canvas->drawable() : nullptr;
-    if (!drawable || drawable->picture() != image->picture())
-        m_canvas->setImage(image);
+    m_canvas->setImage(image);
 }
 
 void ImageWindowController::imageFailed(const std::shared_ptr<IVImage> &image)

@@ -166,10 +166,10 @@ TEST_F(ImageViewCanvasTest, PaintsEveryPixelOfNarrowPicturesSharp)
 
 TEST_F(ImageViewCanvasTest, DoesNotBlurAFrameWhileTheNextOneIsDrawn)
 {
-    const auto path = folder / "frames.gif";
-    output("convert -size 8x8 -delay 10000 pattern:gray50 xc:red " + quoted(path));
+    const auto path = folder / "frames.webp";
+    output("convert -size 8x8 -delay 6000 pattern:gray50 xc:red -define webp:lossless=true " + quoted(path));
     zoom.setScaleFactor(8);
-    show(IVImage::imageWithPath(path));
+    ASSERT_NO_FATAL_FAILURE(show(IVImage::imageWithPath(path)));
     const QImage first = canvas.viewport()->grab().toImage();
     canvas.drawable()->setFrame(1);
     EXPECT_EQ(canvas.viewport()->grab().toImage(), first);
