@@ -31,7 +31,6 @@ IVImageDrawable::IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr
             look();
     });
     connect(&m_arrival, &QTimer::timeout, this, &IVImageDrawable::takeWhatArrived);
-    m_animation.setSingleShot(true);
     connect(&m_animation, &QTimer::timeout, this, &IVImageDrawable::showNextFrame);
     if (m_picture->isComplete())
         return;
