@@ -1,15 +1,19 @@
 #include "IVDirectory.h"
 
 #include "BrowserPrefs.h"
+#include "ExtendedAttributes.h"
 #include "IVDirectoryRoot.h"
+#include "Notifier.h"
 #include "VolumeTable.h"
+#include "failureReason.h"
 #include "icon.h"
 #include "onMainThread.h"
+#include "text.h"
 
 #include <algorithm>
 #include <map>
 
-#include <QStandardPaths>
+#include <QDir>
 
 namespace {
 
@@ -25,18 +29,16 @@ const std::map<Volume::Kind, QString> volumeIcons = {
     {Volume::Kind::System, "volume_disk"},
 };
 
-constexpr std::pair<QStandardPaths::StandardLocation, const char *> folderIcons[] = {
-    {QStandardPaths::HomeLocation, "folder_home"}, // first: missing folders are said to be there
-    {QStandardPaths::DesktopLocation, "folder_desktop"},
-    {QStandardPaths::DocumentsLocation, "folder_documents"},
-    {QStandardPaths::DownloadLocation, "folder_downloads"},
-    {QStandardPaths::PicturesLocation, "folder_pictures"},
-};
-
 std::optional<Volume> volumeMountedAt(const std::filesystem::path &path)
 {
     const auto volume = VolumeTable::shared().volumeOf(path);
     return volume && volume->path == path ? volume : std::nullopt;
+}
+
+QList<KXColorTag> storedTags(const std::filesystem::path &folder)
+{
+    const QVariant value = ExtendedAttributes(folder).value(AttributeNames::colorTags);
+    return value.isValid() ? KXColorTag::fromStored(value) : QList<KXColorTag>();
 }
 
 } // namespace
@@ -81,11 +83,60 @@ QIcon IVDirectory::icon() const
     const std::filesystem::path path = this->path();
     if (const auto volume = volumeMountedAt(path))
         return ::icon(volumeIcons.at(volume->kind));
-    for (const auto &[location, name] : folderIcons) {
-        if (path == QStandardPaths::writableLocation(location).toStdString())
-            return ::icon(name);
+    const auto name = m_root.m_folderIcons.find(path);
+    return ::icon(name == m_root.m_folderIcons.end() ? "folder" : name->second);
+}
+
+bool IVDirectory::isRenameAllowed() const
+{
+    const std::filesystem::path path = this->path();
+    return !volumeMountedAt(path) && path != QDir::home().filesystemPath();
+}
+
+const QList<KXColorTag> &IVDirectory::colorTags()
+{
+    if (!m_colorTags) {
+        m_colorTags.emplace();
+        refreshColorTags();
     }
-    return ::icon("folder");
+    return *m_colorTags;
+}
+
+void IVDirectory::refreshColorTags()
+{
+    if (!m_colorTags || !m_ref)
+        return;
+    const auto read = [folder = path()] {
+        try {
+            return KXFinderLabel::filteredLabelsFromTags(storedTags(folder));
+        } catch (const std::exception &) {
+            return QList<KXColorTag>();
+        }
+    };
+    m_colorTagsQuestion.request_stop();
+    m_colorTagsQuestion = m_root.ask(path(), this, read, [this](const QList<KXColorTag> &tags) {
+        if (std::exchange(*m_colorTags, tags) != tags)
+            Q_EMIT colorTagsChanged();
+    });
+}
+
+void IVDirectory::changeColorTag(int label, KXFinderLabel::Operation operation)
+{
+    const auto change = [=, folder = path()] {
+        try {
+            const auto tags = KXFinderLabel::changeColorTag(storedTags(folder), label, operation);
+            ExtendedAttributes(folder).setValue(
+                AttributeNames::colorTags, tags.isEmpty() ? QVariant() : KXColorTag::toStored(tags));
+            return QString();
+        } catch (const std::exception &error) {
+            return failureReason(error);
+        }
+    };
+    m_root.ask(path(), this, change, [this](const QString &failure) {
+        refreshColorTags();
+        if (!failure.isEmpty())
+            Notifier::warn(text("The label of “%1” can't be changed.", {name()}), failure);
+    });
 }
 
 std::shared_ptr<IVDirectory::Scan> IVDirectory::scan()
@@ -125,6 +176,10 @@ void IVDirectory::refresh(const QuarvQueue::Names &paths)
 {
     if (!isWanted())
         return;
+    for (const auto &directory : std::as_const(m_directories)) {
+        if (directory->m_colorTags && (paths.empty() || paths.contains(directory->path())))
+            directory->refreshColorTags();
+    }
     if (paths.empty())
         m_changes.emplace();
     else if (!m_changes)
@@ -167,7 +222,7 @@ void IVDirectory::read()
         tell([news](IVDirectory &directory) { directory.take(news); });
     };
 
-    m_reading = m_root.m_queue->addOperation(
+    m_reading = m_root.readersOf(path()).addOperation(
         [tell, task, contents = m_contents, &watcher = *m_root.m_watcher](std::stop_token stop) mutable {
             const auto start = std::chrono::steady_clock::now();
             task.stop = stop;

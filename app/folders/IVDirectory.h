@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FolderReader.h"
+#include "KXFinderLabel.h"
 
 #include <filesystem>
 #include <memory>
@@ -39,8 +40,13 @@ public:
     const QList<std::shared_ptr<IVDirectory>> &directories();
     bool hasDirectoryList() const { return m_hasDirectoryList; }
     virtual bool isLeaf() const { return false; }
-    virtual bool isRenameAllowed() const { return true; }
-    virtual bool isMoveToTrashAllowed() const { return true; }
+    // Neither for a volume nor for the home folder.
+    virtual bool isRenameAllowed() const;
+    virtual bool isMoveToTrashAllowed() const { return isRenameAllowed(); }
+
+    // The first question starts the reading; colorTagsChanged tells of others than were answered.
+    const QList<KXColorTag> &colorTags();
+    void changeColorTag(int label, KXFinderLabel::Operation operation);
 
     // Looks at these files or folders again, or at everything, if anybody wants to know.
     void refresh(const QuarvQueue::Names &paths = {});
@@ -50,19 +56,20 @@ Q_SIGNALS:
     void stateChanged();
     void directoriesChanged();
     void renamed(const std::filesystem::path &from);
-
-protected:
-    void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);
+    void colorTagsChanged();
 
 private:
     friend class IVDirectoryRoot;
+    friend class IVSpecialDirectory;
 
     bool isWanted() const;
     void read();
     void take(const FolderNews &news);
     void finish(State state, bool isWatched, std::chrono::milliseconds duration);
     void setState(State state);
+    void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);
     void endScan();
+    void refreshColorTags();
 
     IVDirectoryRoot &m_root;
     const KXFSRef m_ref;
@@ -72,6 +79,8 @@ private:
     QList<std::shared_ptr<IVDirectory>> m_directories;
     bool m_wantsDirectories = false;
     bool m_hasDirectoryList = false;
+    std::optional<QList<KXColorTag>> m_colorTags; // once somebody has asked
+    std::stop_source m_colorTagsQuestion{std::nostopstate};
 
     std::shared_ptr<FolderContents> m_contents; // the reader's, while one is at work
     std::optional<std::stop_source> m_reading;

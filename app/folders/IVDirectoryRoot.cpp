@@ -3,11 +3,13 @@
 #include "BrowserPrefs.h"
 #include "ImageManager.h"
 #include "ImageNews.h"
+#include "Trash.h"
 #include "VolumeTable.h"
 #include "isInside.h"
 #include "text.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <future>
 
 #include <QStandardPaths>
@@ -18,11 +20,26 @@ namespace {
 
 // Readers mostly wait for disks, and some wait forever for a dead one.
 constexpr int readerCount = 16;
+constexpr int remoteReaderCount = 4;
 constexpr std::chrono::milliseconds patience{1000};
+
+constexpr std::pair<QStandardPaths::StandardLocation, const char *> folderIcons[] = {
+    {QStandardPaths::HomeLocation, "folder_home"}, // first: missing folders are said to be there
+    {QStandardPaths::DesktopLocation, "folder_desktop"},
+    {QStandardPaths::DocumentsLocation, "folder_documents"},
+    {QStandardPaths::DownloadLocation, "folder_downloads"},
+    {QStandardPaths::PicturesLocation, "folder_pictures"},
+};
 
 fs::path systemFolder(QStandardPaths::StandardLocation location)
 {
     return QStandardPaths::writableLocation(location).toStdString();
+}
+
+// Where something stands after a move of itself or of a folder above it.
+fs::path afterMove(const fs::path &path, const fs::path &from, const fs::path &to)
+{
+    return isInside(path, from) ? fs::path(to.native() + path.native().substr(from.native().size())) : path;
 }
 
 // A file stands for its folder.
@@ -37,19 +54,18 @@ KXFSRef folderOf(const fs::path &path)
 IVDirectoryRoot::IVDirectoryRoot()
     : m_watcher(std::make_unique<QuarvQueue>())
     , m_queue(std::make_unique<RAOperationQueue>(readerCount))
-    , m_places(std::make_shared<IVSpecialDirectory>(
-          *this, "/Places", text("Places"), [this] { return userPlaces(); }))
-    , m_volumes(std::make_shared<IVSpecialDirectory>(
-          *this, "/Volumes", text("Volumes"), [this] { return mountedVolumes(); }))
+    , m_places(std::make_shared<IVSpecialDirectory>(*this, "/Places", text("Places")))
+    , m_volumes(std::make_shared<IVSpecialDirectory>(*this, "/Volumes", text("Volumes")))
 {
-    m_volumes->update();
-    m_places->update();
-    connect(&VolumeTable::shared(), &VolumeTable::changed, this, &IVDirectoryRoot::volumesChanged);
+    for (const auto &[location, name] : folderIcons)
+        m_folderIcons.emplace(systemFolder(location), name);
+    scheduleRefresh();
+    connect(&VolumeTable::shared(), &VolumeTable::changed, this, &IVDirectoryRoot::scheduleRefresh);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &IVDirectoryRoot::moved);
 
     BrowserPrefs &prefs = BrowserPrefs::sharedPrefs();
     connect(&prefs.deepFolderView, &SettingBase::changed, this, &IVDirectoryRoot::refreshAll);
-    connect(&prefs.userPlaces, &SettingBase::changed, this, [this] { m_places->update(); });
+    connect(&prefs.userPlaces, &SettingBase::changed, this, &IVDirectoryRoot::updatePlaces);
 
     connect(&ImageManager::shared(), &ImageManager::failed, this,
         [this](const std::shared_ptr<IVImage> &image) { registerFailedImages({image}); });
@@ -63,12 +79,38 @@ IVDirectoryRoot::IVDirectoryRoot()
 
 IVDirectoryRoot::~IVDirectoryRoot()
 {
-    m_queue->cancelAllOperations();
-    if (m_queue->waitUntilDone(patience))
+    std::vector<std::unique_ptr<RAOperationQueue>> queues;
+    queues.push_back(std::move(m_queue));
+    for (auto &[volume, queue] : m_remoteQueues)
+        queues.push_back(std::move(queue));
+    for (const auto &queue : queues)
+        queue->cancelAllOperations();
+    if (std::ranges::all_of(queues, [](const auto &queue) { return queue->waitUntilDone(patience); }))
         return;
     // A dead disk holds a reader. Only the end of the process frees it, so what it uses stays.
-    static auto &abandoned = *new std::vector<std::pair<RAOperationQueue *, QuarvQueue *>>;
-    abandoned.emplace_back(m_queue.release(), m_watcher.release());
+    static auto &abandoned = *new std::vector<std::pair<decltype(queues), std::unique_ptr<QuarvQueue>>>;
+    abandoned.emplace_back(std::move(queues), std::move(m_watcher));
+}
+
+// Each other computer has readers of its own: when it stops answering, it holds none that others need.
+RAOperationQueue &IVDirectoryRoot::readersOf(const fs::path &path)
+{
+    const auto volume = VolumeTable::shared().volumeOf(path);
+    if (!volume || volume->kind != Volume::Kind::Network)
+        return *m_queue;
+    std::unique_ptr<RAOperationQueue> &queue = m_remoteQueues[volume->path];
+    if (!queue)
+        queue = std::make_unique<RAOperationQueue>(remoteReaderCount);
+    return *queue;
+}
+
+// The system would answer most other questions from what it remembers.
+void IVDirectoryRoot::whenReachable(const fs::path &folder, QObject *context, std::function<void()> work)
+{
+    const auto opens = [folder] {
+        return FileDescriptor(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)).isOpen();
+    };
+    ask(folder, context, opens, [work = std::move(work)](bool) { work(); });
 }
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryAtPath(const fs::path &path)
@@ -85,15 +127,17 @@ KXFSRef IVDirectoryRoot::folderAtPath(const fs::path &path)
         return folderOf(path);
     const auto answer = std::make_shared<std::promise<KXFSRef>>();
     std::future<KXFSRef> folder = answer->get_future();
-    m_queue->addHighPriorityOperation([=](std::stop_token) { answer->set_value(folderOf(path)); });
+    readersOf(path).addHighPriorityOperation([=](std::stop_token) { answer->set_value(folderOf(path)); });
     return folder.wait_for(patience) == std::future_status::ready ? folder.get() : KXFSRef();
 }
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryOf(const KXFSRef &folder)
 {
     std::shared_ptr<IVDirectory> &directory = m_directories[folder];
-    if (!directory)
+    if (!directory) {
         directory = std::make_shared<IVDirectory>(*this, folder);
+        m_directoriesByPath.insert(folder.path(), directory);
+    }
     return directory;
 }
 
@@ -112,22 +156,16 @@ IVDirectoryRoot::DirectoryList IVDirectoryRoot::directories() const
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryWithPrefixPath(const fs::path &path) const
 {
-    for (const auto &root : {m_places, m_volumes}) {
-        std::shared_ptr<IVDirectory> innermost;
-        for (const auto &directory : root->directories()) {
-            const bool isDeeper =
-                !innermost || directory->path().native().size() > innermost->path().native().size();
-            if (isDeeper && isInside(path, directory->path()))
-                innermost = directory;
-        }
-        if (innermost)
-            return innermost;
-    }
-    return nullptr;
+    return m_places->innermost(path).value_or(m_volumes->innermost(path).value_or(nullptr));
 }
 
-// The home folder and its pictures are always among them.
-IVDirectoryRoot::DirectoryList IVDirectoryRoot::userPlaces()
+bool IVDirectoryRoot::isFixedPlace(const fs::path &path)
+{
+    return path == systemFolder(QStandardPaths::HomeLocation)
+        || path == systemFolder(QStandardPaths::PicturesLocation);
+}
+
+void IVDirectoryRoot::updatePlaces()
 {
     const fs::path home = systemFolder(QStandardPaths::HomeLocation);
     const fs::path pictures = systemFolder(QStandardPaths::PicturesLocation);
@@ -144,30 +182,27 @@ IVDirectoryRoot::DirectoryList IVDirectoryRoot::userPlaces()
     }
     if (places != stored)
         setting.set(places);
-
-    DirectoryList directories;
-    for (const fs::path &place : places) {
-        const auto directory = directoryAtPath(place);
-        if (directory && !directories.contains(directory))
-            directories.append(directory);
-    }
-    return directories;
+    m_places->setPaths(places);
 }
 
-IVDirectoryRoot::DirectoryList IVDirectoryRoot::mountedVolumes()
+// One that went to the trash is expected back where it was.
+void IVDirectoryRoot::movePlaces(const fs::path &from, const fs::path &to)
 {
-    DirectoryList directories;
-    for (const Volume &volume : VolumeTable::shared().mountedVolumes()) {
-        if (const auto directory = directoryAtPath(volume.path))
-            directories.append(directory);
-    }
-    return directories;
+    PathListSetting &setting = BrowserPrefs::sharedPrefs().userPlaces;
+    std::vector<fs::path> places = setting();
+    for (fs::path &place : places)
+        place = afterMove(place, from, to);
+    if (places != setting() && !Trash::contains(to))
+        setting.set(places);
 }
 
-void IVDirectoryRoot::volumesChanged()
+void IVDirectoryRoot::scheduleRefresh()
 {
-    m_volumes->update();
-    m_places->update();
+    std::vector<fs::path> paths;
+    for (const Volume &volume : VolumeTable::shared().mountedVolumes())
+        paths.push_back(volume.path);
+    m_volumes->setPaths(paths);
+    updatePlaces();
     refreshAll();
 }
 
@@ -180,16 +215,17 @@ void IVDirectoryRoot::refreshAll()
 // A folder takes all that it holds along.
 void IVDirectoryRoot::moved(const fs::path &from, const fs::path &to)
 {
-    for (const auto &directory : m_directories.values()) {
-        const fs::path path = directory->path();
-        if (isInside(path, to)) {
-            Q_EMIT directory->renamed(from.native() + path.native().substr(to.native().size()));
-            directory->refresh();
-        }
-        for (const fs::path &changed : {from, to}) {
-            if (path == changed.parent_path())
-                directory->refresh({changed});
-        }
+    const auto directories = m_directoriesByPath.take(from);
+    for (const auto &directory : directories)
+        m_directoriesByPath.insert(directory->path(), directory);
+    movePlaces(from, to);
+    for (const auto &directory : directories) {
+        Q_EMIT directory->renamed(afterMove(directory->path(), to, from));
+        directory->refresh();
+    }
+    for (const fs::path &changed : {from, to}) {
+        if (const auto above = m_directoriesByPath.find(changed.parent_path()))
+            above->refresh({changed});
     }
 }
 

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "FilesByPath.h"
 #include "IVSpecialDirectory.h"
 #include "RAOperationQueue.h"
 #include "SharedObject.h"
+#include "onMainThread.h"
+
+#include <QPointer>
 
 // Owns the folders that the program knows, one object a path, and the roots of the sidebar. Made after
 // VolumeTable, BrowserPrefs, IVEditingManager and ImageManager.
@@ -20,8 +24,14 @@ public:
     QList<std::shared_ptr<IVDirectory>> directories() const;
     std::shared_ptr<IVDirectory> standardDirectories() const { return m_places; } // the places
     std::shared_ptr<IVDirectory> volumes() const { return m_volumes; }
-    // The entry of the sidebar that a path belongs under: the innermost place, else its volume.
+    // The home folder and its pictures, which are always among the places.
+    static bool isFixedPlace(const std::filesystem::path &path);
+    // The entry of the sidebar that a path belongs under: the innermost place, else its volume. None
+    // until that has answered.
     std::shared_ptr<IVDirectory> directoryWithPrefixPath(const std::filesystem::path &path) const;
+
+    // Looks at volumes, places and all folders that anybody wants to know of again.
+    void scheduleRefresh();
 
     // Files that can't be decoded, until they change.
     void registerFailedImages(const ImageList &images);
@@ -29,6 +39,25 @@ public:
 
     // For work that waits for disks: nobody waits for its end when the program quits.
     RAOperationQueue &readers() { return *m_queue; }
+    // Asks the disk of a path on a worker, and takes the answer on the main thread: unless the context is
+    // gone by then, or the result was asked to stop.
+    template <typename Question, typename Take>
+    std::stop_source ask(const std::filesystem::path &path, QObject *context, Question question, Take take)
+    {
+        return readersOf(path).addOperation([=, context = QPointer(context)](std::stop_token stop) {
+            if (stop.stop_requested())
+                return;
+            const auto answer = question();
+            if (stop.stop_requested())
+                return;
+            onMainThread([=] {
+                if (context && !stop.stop_requested())
+                    take(answer);
+            });
+        });
+    }
+    // For what the main thread does in a folder itself: it begins when the disk has shown that it answers.
+    void whenReachable(const std::filesystem::path &folder, QObject *context, std::function<void()> work);
     // Frees on a worker what would hold up the main thread.
     template <typename T> void discard(T &&old)
     {
@@ -42,20 +71,24 @@ Q_SIGNALS:
 
 private:
     friend class IVDirectory;
+    friend class IVSpecialDirectory;
     using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
 
+    RAOperationQueue &readersOf(const std::filesystem::path &path);
     KXFSRef folderAtPath(const std::filesystem::path &path);
     std::shared_ptr<IVDirectory> directoryOf(const KXFSRef &folder);
     DirectoryList directoriesOf(const QList<KXFSRef> &folders);
-    DirectoryList userPlaces();
-    DirectoryList mountedVolumes();
-    void volumesChanged();
+    void updatePlaces();
+    void movePlaces(const std::filesystem::path &from, const std::filesystem::path &to);
     void refreshAll();
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
 
     std::unique_ptr<QuarvQueue> m_watcher;
     std::unique_ptr<RAOperationQueue> m_queue;
+    std::map<std::filesystem::path, std::unique_ptr<RAOperationQueue>> m_remoteQueues; // by volume
     QHash<KXFSRef, std::shared_ptr<IVDirectory>> m_directories;
+    FilesByPath<IVDirectory> m_directoriesByPath;
+    std::map<std::filesystem::path, QString> m_folderIcons;
     std::shared_ptr<IVSpecialDirectory> m_places;
     std::shared_ptr<IVSpecialDirectory> m_volumes;
     QSet<KXFSRef> m_failed;

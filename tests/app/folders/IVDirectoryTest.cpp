@@ -1,6 +1,8 @@
 #include "CopyTask.h"
+#include "ExtendedAttributes.h"
 #include "FoldersTest.h"
 #include "KXFileOperation.h"
+#include "Trash.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -163,7 +165,7 @@ TEST_F(IVDirectoryTest, tellsWhatBecameOfAVolume)
     const auto scan = directory->scan();
     ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
     EXPECT_EQ(names(directory->images()), std::vector<std::string>{"a.jpg"});
-    EXPECT_TRUE(root.volumes()->directories().contains(directory));
+    EXPECT_TRUE(waitFor([&] { return root.volumes()->directories().contains(directory); }));
     writeFile(path / "b.jpg", "b");
     EXPECT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
 
@@ -226,7 +228,52 @@ TEST_F(IVDirectoryTest, offersThePlacesOfTheUser)
     EXPECT_EQ(browserPrefs.userPlaces(), paths());
     EXPECT_EQ(root.directoryWithPrefixPath(home / "Pictures/2026")->path(), home / "Pictures");
     EXPECT_EQ(root.directoryWithPrefixPath(home / "Pictures2")->path(), home);
+    ASSERT_TRUE(waitFor([&] { return root.directoryWithPrefixPath("/usr/share") != nullptr; }));
     EXPECT_EQ(root.directoryWithPrefixPath("/usr/share")->path(), "/");
+}
+
+TEST_F(IVDirectoryTest, placesComeAndGoWithTheirFolders)
+{
+    const auto isPlace = [&](const fs::path &path) {
+        return std::ranges::count(root.standardDirectories()->directories(), path, &IVDirectory::path) == 1;
+    };
+    browserPrefs.userPlaces.set({folder / "a"});
+    run("mkdir a");
+    ASSERT_TRUE(waitFor([&] { return isPlace(folder / "a"); }));
+
+    fs::rename(folder / "a", folder / "b");
+    KXFSRef::moved(folder / "a", folder / "b");
+    EXPECT_TRUE(waitFor([&] { return browserPrefs.userPlaces().back() == folder / "b"; }));
+    EXPECT_TRUE(waitFor([&] { return isPlace(folder / "b"); }));
+
+    const fs::path trashed = Trash::moveToTrash(folder / "b");
+    EXPECT_TRUE(waitFor([&] { return !isPlace(trashed); }));
+    EXPECT_EQ(browserPrefs.userPlaces().back(), folder / "b");
+    Trash::restore(trashed, folder / "b");
+    EXPECT_TRUE(waitFor([&] { return isPlace(folder / "b"); }));
+}
+
+TEST_F(IVDirectoryTest, readsAndChangesColorTags)
+{
+    makeFiles({"sub/a.jpg"});
+    const auto above = root.directoryAtPath(folder.path());
+    ASSERT_TRUE(waitFor([&] { return above->directories().size() == 1; }));
+    const auto directory = above->directories().first();
+    const KXColorTag red{"Red", 6}, blue{"Blue", 4}, plain{"Holiday", 0};
+    const auto shows = [&](const QList<KXColorTag> &tags) {
+        return waitFor([&] { return directory->colorTags() == tags; });
+    };
+    EXPECT_TRUE(shows({}));
+
+    // As another program would.
+    ExtendedAttributes attributes(folder / "sub");
+    attributes.setValue(AttributeNames::colorTags, KXColorTag::toStored({plain, red}));
+    EXPECT_TRUE(shows({red}));
+    directory->changeColorTag(4, KXFinderLabel::Operation::Add);
+    EXPECT_TRUE(shows({red, blue}));
+    directory->changeColorTag(0, KXFinderLabel::Operation::Add);
+    EXPECT_TRUE(shows({}));
+    EXPECT_EQ(KXColorTag::fromStored(attributes.value(AttributeNames::colorTags)), QList{plain});
 }
 
 } // namespace
