@@ -1,5 +1,7 @@
 #include "DTCPathView.h"
 
+#include "IVDirectoryRoot.h"
+
 #include <QFile>
 #include <QKeyEvent>
 #include <QStandardPaths>
@@ -15,6 +17,27 @@ fs::path expanded(const QString &text)
     return QFile::encodeName(isInHome ? home + text.mid(1) : text).toStdString();
 }
 
+// The name of the first folder that begins like a path that isn't there. Those with the same letter cases go
+// before the others.
+QString completedName(const fs::path &typed)
+{
+    std::error_code error;
+    if (fs::exists(typed, error))
+        return {};
+    const QString start = QFile::decodeName(typed.filename().c_str());
+    const auto rank = [&](const QString &name) { return std::pair(!name.startsWith(start), name.toLower()); };
+    QString first;
+    for (fs::directory_iterator entry(typed.parent_path(), error), end; !error && entry != end;
+         entry.increment(error)) {
+        const QString name = QFile::decodeName(entry->path().filename().c_str());
+        const bool isBetter =
+            name.startsWith(start, Qt::CaseInsensitive) && (first.isEmpty() || rank(name) < rank(first));
+        if (std::error_code unknown; isBetter && entry->is_directory(unknown))
+            first = name;
+    }
+    return first;
+}
+
 } // namespace
 
 fs::path DTCPathView::path() const
@@ -22,34 +45,43 @@ fs::path DTCPathView::path() const
     return expanded(text());
 }
 
+bool DTCPathView::showsSuggestion() const
+{
+    return text() == m_completed && selectionStart() == m_typedLength && selectionEnd() == text().size();
+}
+
 void DTCPathView::keyPressEvent(QKeyEvent *event)
 {
-    // What was suggested goes with the character before it.
-    const bool isSuggestion = selectionStart() > 0 && selectionEnd() == text().size();
-    if (event->key() == Qt::Key_Backspace && isSuggestion)
-        setSelection(selectionStart() - 1, int(text().size()) - selectionStart() + 1);
-
+    const bool isSuggested = showsSuggestion();
+    const bool isOwnSelection = hasSelectedText() && !isSuggested;
+    // A suggestion alone would be back at once, so it goes with the character before it.
+    if (event->key() == Qt::Key_Backspace && isSuggested) {
+        setCursorPosition(m_typedLength);
+        cursorBackward(false);
+        end(true);
+    }
     const QString before = text();
     QLineEdit::keyPressEvent(event);
-    if (text() != before && !event->text().isEmpty() && event->text().front().isPrint())
+    if (text() != before && !isOwnSelection && event->key() != Qt::Key_Delete)
         complete();
 }
 
-// With the first folder whose name begins so. Its own letter cases replace the typed ones.
+// The folder's own letter cases replace the typed ones.
 void DTCPathView::complete()
 {
+    m_question.request_stop();
     const QString typed = text();
-    const auto slash = typed.lastIndexOf('/');
-    const QString start = typed.mid(slash + 1);
-    std::error_code error;
-    if (slash < 0 || start.isEmpty() || cursorPosition() < typed.size())
+    const fs::path path = this->path();
+    if (!path.is_absolute())
         return;
-    for (const fs::directory_entry &entry : fs::directory_iterator(expanded(typed.left(slash + 1)), error)) {
-        const QString name = QFile::decodeName(entry.path().filename().c_str());
-        if (!name.startsWith(start, Qt::CaseInsensitive) || !entry.is_directory(error))
-            continue;
-        setText(typed.left(slash + 1) + name);
-        setSelection(int(typed.size()), int(text().size() - typed.size()));
-        return;
-    }
+    const auto suggest = [this, typed](const QString &name) {
+        if (name.isEmpty() || text() != typed || cursorPosition() < typed.size() || hasSelectedText())
+            return;
+        m_completed = typed.left(typed.lastIndexOf('/') + 1) + name;
+        m_typedLength = int(typed.size());
+        setText(m_completed);
+        setSelection(m_typedLength, int(m_completed.size()) - m_typedLength);
+    };
+    m_question = IVDirectoryRoot::sharedRoot().ask(
+        path, this, [path] { return completedName(path); }, suggest);
 }

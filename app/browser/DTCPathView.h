@@ -1,10 +1,12 @@
 #pragma once
 
 #include <filesystem>
+#include <stop_token>
 
 #include <QLineEdit>
 
-// A field for the path of a folder. It completes names while the user types.
+// A field for the path of a folder. It completes names while the user types: what it suggests is selected, so
+// that typing on replaces it.
 class DTCPathView : public QLineEdit {
     Q_OBJECT
 public:
@@ -16,5 +18,10 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    bool showsSuggestion() const;
     void complete();
+
+    QString m_completed; // the text with the last suggestion
+    int m_typedLength = 0; // of that
+    std::stop_source m_question{std::nostopstate};
 };
