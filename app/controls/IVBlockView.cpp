@@ -10,6 +10,7 @@
 #include "GeneralPrefs.h"
 #include "icon.h"
 #include "text.h"
+#include "theme.h"
 
 namespace {
 
@@ -45,10 +46,11 @@ IVBlockView::IVBlockView(QWidget *content, QWidget *parent)
     m_titleRow->addWidget(m_titleField, 1);
     m_titleField->setTextFormat(Qt::PlainText);
     m_titleField->setMinimumWidth(0);
-    QFont bold = m_titleField->font();
+    QFont bold = smallFont();
     bold.setBold(true);
     m_titleField->setFont(bold);
-    m_triangle->setArrowType(Qt::DownArrow);
+    m_triangle->setIconSize({12, 12});
+    m_triangle->setIcon(icon("down"));
     connect(m_triangle, &QToolButton::clicked, this, &IVBlockView::toggle);
 
     auto *column = new QVBoxLayout(this);
@@ -115,23 +117,23 @@ QCheckBox *IVBlockView::enableButton()
 QToolButton *IVBlockView::revertButton()
 {
     if (!m_revertButton)
-        m_revertButton = addButton("tb_revert", text("Revert"));
+        m_revertButton = addButton("tb_revert", text("Revert"), m_titleRow->count());
     return m_revertButton;
 }
 
 QToolButton *IVBlockView::autoButton()
 {
     if (!m_autoButton)
-        m_autoButton = addButton("tb_auto", text("Auto"));
+        m_autoButton = addButton("tb_auto", text("Auto"), m_titleRow->indexOf(m_titleField) + 1);
     return m_autoButton;
 }
 
-QToolButton *IVBlockView::addButton(const QString &iconName, const QString &toolTip)
+QToolButton *IVBlockView::addButton(const QString &iconName, const QString &toolTip, int place)
 {
     QToolButton *button = smallButton();
     button->setIcon(icon(iconName));
     button->setToolTip(toolTip);
-    m_titleRow->addWidget(button);
+    m_titleRow->insertWidget(place, button);
     return button;
 }
 
@@ -179,5 +181,5 @@ void IVBlockView::foldEnded()
         widget->setMaximumHeight(QWIDGETSIZE_MAX);
     }
     m_body->setVisible(!m_isCollapsed);
-    m_triangle->setArrowType(m_isCollapsed ? Qt::RightArrow : Qt::DownArrow);
+    m_triangle->setIcon(icon(m_isCollapsed ? "right" : "down"));
 }

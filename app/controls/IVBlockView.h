@@ -35,7 +35,7 @@ public:
 
 private:
     bool eventFilter(QObject *watched, QEvent *event) override;
-    QToolButton *addButton(const QString &icon, const QString &toolTip);
+    QToolButton *addButton(const QString &icon, const QString &toolTip, int place);
     void fold(bool isCollapsed);
     void toggle();
     void foldStep(int height);

@@ -134,6 +134,8 @@ void IVSplitView::readSizes()
         Pane &pane = m_panes[i];
         if (now[i])
             pane.size = now[i];
+        else if (!pane.isCollapsed && pane.size <= pane.item.minimum)
+            pane.size = pane.item.preferred; // it only passed its minimum on the way out
         if (!pane.item.view->isHidden())
             setState(pane, now[i] == 0);
     }

@@ -60,6 +60,9 @@ private:
         const QColor line = separatorColor(palette());
         const QAbstractButton *selected = m_buttons.checkedButton();
         const QRect gap = selected ? selected->geometry() : QRect();
+        painter.fillRect(
+            rect(), palette().color(QPalette::Window).darker(appearanceIsDark(palette()) ? 118 : 106));
+        painter.fillRect(gap, palette().window());
         painter.fillRect(0, height() - 1, gap.left(), 1, line);
         painter.fillRect(gap.right() + 1, height() - 1, width() - gap.right() - 1, 1, line);
     }

@@ -2,6 +2,8 @@
 #include "Settings.h"
 #include "support.h"
 
+#include <QTest>
+
 namespace {
 
 const QString key = "NSSplitView Subview Frames Browser";
@@ -49,6 +51,19 @@ TEST_F(IVSplitViewTest, KeepsPanesOverARestartInAWindowOfAnotherSize)
     EXPECT_EQ(split->sizes(), (QList<int>{350, 650, 0}));
     split->setCollapsed("inspector", false);
     EXPECT_EQ(split->sizes(), (QList<int>{350, 330, 320}));
+}
+
+TEST_F(IVSplitViewTest, BringsBackAPaneThatWasDraggedAwayAtAUsefulSize)
+{
+    const auto split = open(1202);
+    QWidget *divider = split->handle(1);
+    QTest::mousePress(divider, Qt::LeftButton);
+    for (const int x : {200, 80, 0})
+        QTest::mouseMove(divider, divider->mapFrom(split.get(), QPoint(x, 100)));
+    QTest::mouseRelease(divider, Qt::LeftButton);
+    EXPECT_TRUE(split->isCollapsed(split->view("sidebar")));
+    split->setCollapsed("sidebar", false);
+    EXPECT_EQ(split->sizes().first(), 350);
 }
 
 TEST_F(IVSplitViewTest, HoldsKeptSizesWithinTheLimits)
