@@ -1,47 +1,57 @@
 #include "BrowserOutlineView.h"
 
-#include "BrowserPrefs.h"
+#include "BrowserOutlineCell.h"
+#include "ExpandedRows.h"
 #include "FontsAndColorsPrefs.h"
-#include "KXImageTextFieldCell.h"
+#include "SidebarDrops.h"
+#include "SidebarMenu.h"
+#include "icon.h"
 #include "theme.h"
 
-#include <map>
-
+#include <QDrag>
 #include <QKeyEvent>
+#include <QPainter>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 
 namespace {
 
-// Open rows are kept as "N:path" for a heading, "N,M:path" for a row right below it and "N,M,:path" for all
-// others. N counts the headings from 0, M the rows below one from 1.
-const QStringList firstExpandedNodes{"0:/Volumes", "1:/Places"};
+constexpr int rowMargin = 4; // beside the selection
+constexpr int triangleSize = 12;
 
-QString pathOf(const SidebarModel &model, const QModelIndex &index)
+// The numbers of a row and of those above it, which sort like the rows on the screen.
+std::vector<int> positionOf(QModelIndex row)
 {
-    return QString::fromStdString(model.directory(index)->path());
+    std::vector<int> numbers;
+    for (; row.isValid(); row = row.parent())
+        numbers.insert(numbers.begin(), row.row());
+    return numbers;
 }
 
-int levelOf(QModelIndex index)
+bool isInRows(QModelIndex row, const QModelIndex &parent, int first, int last)
 {
-    int level = 0;
-    while ((index = index.parent()).isValid())
-        ++level;
-    return level;
+    while (row.isValid() && row.parent() != parent)
+        row = row.parent();
+    return row.isValid() && row.row() >= first && row.row() <= last;
 }
 
-class Cell : public KXImageTextFieldCell {
-public:
-    using KXImageTextFieldCell::KXImageTextFieldCell;
+void drawPlate(QPainter &painter, const QRectF &rect, const QPen &pen, const QBrush &brush)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(pen);
+    painter.setBrush(brush);
+    painter.drawRoundedRect(rect, look::radius, look::radius);
+    painter.restore();
+}
 
-private:
-    QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override
-    {
-        const int height =
-            std::max(16, QFontMetrics(FontsAndColorsPrefs::sharedPrefs().sidebarFont()).height());
-        const bool isHeading = !index.parent().isValid();
-        return {option.rect.width(), height + (isHeading ? 10 : 6)};
-    }
-};
+// They are pressed on the way to a click or to another key, or ask for the menu.
+bool meansNothingAlone(int key)
+{
+    static const QSet<int> keys{Qt::Key_Shift, Qt::Key_Control, Qt::Key_Alt, Qt::Key_AltGr, Qt::Key_Meta,
+        Qt::Key_Super_L, Qt::Key_Super_R, Qt::Key_CapsLock, Qt::Key_NumLock, Qt::Key_Menu};
+    return keys.contains(key);
+}
 
 } // namespace
 
@@ -49,43 +59,36 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
     : QTreeView(parent)
     , m_model(new SidebarModel(root, this))
 {
+    const QScopedValueRollback busy(m_isBusy, true);
     setModel(m_model);
-    setItemDelegate(new Cell(this));
+    setItemDelegate(new BrowserOutlineCell(this));
     setHeaderHidden(true);
     setFrameShape(QFrame::NoFrame);
-    setIndentation(14);
+    setIndentation(16);
     setIconSize({16, 16});
     setTextElideMode(Qt::ElideMiddle);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setSelectionMode(ExtendedSelection);
-    setEditTriggers(EditKeyPressed);
-    setDragDropMode(DragDrop);
-    setDefaultDropAction(Qt::MoveAction);
+    setEditTriggers(NoEditTriggers);
+    setDragEnabled(true);
+    m_expandedRows = new ExpandedRows(*this, *m_model);
+    m_drops = new SidebarDrops(*this, *m_model);
 
     colorsChanged();
     connect(&FontsAndColorsPrefs::sharedPrefs().sidebarBgColor, &SettingBase::changed, this,
         &BrowserOutlineView::colorsChanged);
-    connect(this, &QTreeView::expanded, this, &BrowserOutlineView::saveExpandedNodes);
-    connect(this, &QTreeView::collapsed, this, &BrowserOutlineView::saveExpandedNodes);
 
-    const QStringList kept = BrowserPrefs::sharedPrefs().expandedNodeIdentifiers();
-    std::map<QString, QString> paths;
-    for (const QString &identifier : kept.isEmpty() ? firstExpandedNodes : kept) {
-        const auto colon = identifier.indexOf(':');
-        const QStringList numbers = identifier.left(colon).split(',');
-        Node node;
-        if (numbers.size() > 1)
-            node.append(paths[numbers[0]]);
-        if (numbers.size() > 2)
-            node.append(paths[numbers[0] + ',' + numbers[1]]);
-        node.append(identifier.mid(colon + 1));
-        paths[identifier.left(colon)] = node.last();
-        m_nodesToExpand.insert(node);
-    }
-    m_restoring.setSingleShot(true);
-    connect(&m_restoring, &QTimer::timeout, this, &BrowserOutlineView::restoreRows);
-    restoreRows();
+    m_rowsChange.setSingleShot(true);
+    connect(&m_rowsChange, &QTimer::timeout, this, &BrowserOutlineView::rowsChanged);
+    connect(m_model, &SidebarModel::rowsInserted, &m_rowsChange, qOverload<>(&QTimer::start));
+    connect(m_model, &SidebarModel::dataChanged, &m_rowsChange, qOverload<>(&QTimer::start));
+    connect(verticalScrollBar(), &QScrollBar::actionTriggered, m_expandedRows, &ExpandedRows::endRestoring);
+    // Not every change on a disk is told.
+    connect(this, &QTreeView::collapsed, this,
+        [this](const QModelIndex &row) { m_model->directory(row)->refresh(); });
 }
+
+// ---- Looks
 
 void BrowserOutlineView::colorsChanged()
 {
@@ -104,144 +107,275 @@ void BrowserOutlineView::changeEvent(QEvent *event)
         colorsChanged(); // light and dark have their own
 }
 
+// The selection is grey while keys go elsewhere.
+QPalette BrowserOutlineView::paletteOf(const QModelIndex &row) const
+{
+    QPalette colors = palette();
+    if (hasFocus() && selectionModel()->isSelected(row))
+        return colors;
+    colors.setColor(QPalette::Highlight, appearanceIsDark() ? QColor(102, 102, 102) : QColor(0, 0, 0, 32));
+    colors.setBrush(QPalette::HighlightedText, colors.text());
+    return colors;
+}
+
+void BrowserOutlineView::drawRow(
+    QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &row) const
+{
+    QStyleOptionViewItem cell = option;
+    cell.palette = paletteOf(row);
+    QRectF plate(rowMargin, option.rect.y(), viewport()->width() - 2 * rowMargin, option.rect.height());
+    if (SidebarModel::isHeading(row))
+        plate.adjust(0, BrowserOutlineCell::headingSpace, 0, 0);
+    if (selectionModel()->isSelected(row))
+        drawPlate(*painter, plate.adjusted(0, 1, 0, -1), Qt::NoPen, cell.palette.highlight());
+    if (row == m_menuRow || row == m_drops->markedRow())
+        drawPlate(*painter, plate.adjusted(1, 1, -1, -1), QPen(palette().highlight(), 2), Qt::NoBrush);
+    cell.palette.setColor(QPalette::Highlight, Qt::transparent);
+    QTreeView::drawRow(painter, cell, row);
+}
+
+void BrowserOutlineView::drawBranches(QPainter *painter, const QRect &rect, const QModelIndex &row) const
+{
+    if (!m_model->hasChildren(row))
+        return;
+    const int top = SidebarModel::isHeading(row) ? BrowserOutlineCell::headingSpace : 0;
+    const QRect place(rect.right() - triangleSize + 3, rect.y() + (top + rect.height() - triangleSize) / 2,
+        triangleSize, triangleSize);
+    QColor color = paletteOf(row).color(QPalette::HighlightedText);
+    color.setAlphaF(0.8F);
+    icon(isExpanded(row) ? "down" : "right", color).paint(painter, place);
+}
+
+void BrowserOutlineView::paintEvent(QPaintEvent *event)
+{
+    QTreeView::paintEvent(event);
+    const QRect line = m_drops->markedLine();
+    if (!line.isEmpty())
+        QPainter(viewport()).fillRect(line.adjusted(0, 0, -rowMargin, 0), palette().highlight());
+}
+
 // ---- Selection
 
 BrowserOutlineView::DirectoryList BrowserOutlineView::selectedDirectories() const
 {
     QModelIndexList rows = selectionModel()->selectedRows();
-    std::ranges::sort(rows, {}, [this](const QModelIndex &row) { return visualRect(row).top(); });
+    std::ranges::sort(rows, {}, positionOf);
     DirectoryList directories;
-    for (const QModelIndex &row : rows)
-        directories.append(m_model->directory(row));
+    for (const QModelIndex &row : rows) {
+        if (const auto directory = m_model->directory(row); !directories.contains(directory))
+            directories.append(directory);
+    }
     return directories;
+}
+
+// The one chosen last.
+QModelIndex BrowserOutlineView::selectedRow() const
+{
+    if (selectionModel()->isSelected(currentIndex()))
+        return currentIndex();
+    const QModelIndexList rows = selectionModel()->selectedRows();
+    return rows.isEmpty() ? QModelIndex() : rows.last();
 }
 
 void BrowserOutlineView::selectDirectories(const DirectoryList &directories)
 {
-    if (directories == selectedDirectories())
+    if (directories == selectedDirectories() || directories == m_wish.directories)
         return;
+    if (std::exchange(m_hasSelected, true))
+        m_expandedRows->endRestoring();
+    wish({.directories = directories});
+}
+
+void BrowserOutlineView::chooseDirectory(
+    const std::shared_ptr<IVDirectory> &directory, const QModelIndex &start)
+{
+    m_expandedRows->endRestoring();
+    wish({.directories = {directory}, .start = start, .isUsers = true});
+}
+
+void BrowserOutlineView::wish(const Wish &wish)
+{
+    {
+        const QScopedValueRollback busy(m_isBusy, true);
+        clearSelection();
+    }
+    m_wish = wish;
+    grantWish();
+}
+
+void BrowserOutlineView::grantWish()
+{
+    if (m_wish.directories.removeIf([this](const auto &directory) { return reveal(*directory); })
+        && m_wish.isUsers)
+        Q_EMIT directoriesSelected();
+    const QModelIndex row = selectedRow();
+    if (m_directoryToEdit && m_model->directory(row) == m_directoryToEdit) {
+        m_directoryToEdit.reset();
+        editRow(row);
+    }
+}
+
+// False while its row is not known. The next folder on the way is listed then.
+bool BrowserOutlineView::reveal(const IVDirectory &directory)
+{
+    QModelIndex row = m_model->indexTowards(directory.path(), m_wish.start);
+    while (row.isValid() && m_model->directory(row)->path() != directory.path()) {
+        if (!m_model->canFetchMore(row))
+            return false;
+        m_model->fetchMore(row);
+        row = m_model->indexTowards(directory.path(), row);
+    }
+    if (!row.isValid())
+        return false;
     const QScopedValueRollback busy(m_isBusy, true);
-    clearSelection();
-    m_pathsToSelect.clear();
-    for (const auto &directory : directories)
-        m_pathsToSelect.push_back(directory->path());
-    revealDirectories();
+    m_expandedRows->reveal(row);
+    selectionModel()->setCurrentIndex(row, QItemSelectionModel::Select);
+    scrollTo(row, viewport()->rect().intersects(visualRect(row)) ? EnsureVisible : PositionAtCenter);
+    return true;
+}
+
+// Rows that open above the selection would push it out of sight.
+void BrowserOutlineView::rowsChanged()
+{
+    grantWish();
+    if (m_expandedRows->isRestoring())
+        scrollTo(selectedRow(), PositionAtCenter);
+}
+
+// Neither a heading nor the space below the rows nor a click for the menu takes the selection away.
+QItemSelectionModel::SelectionFlags BrowserOutlineView::selectionCommand(
+    const QModelIndex &row, const QEvent *event) const
+{
+    const auto *mouse = dynamic_cast<const QMouseEvent *>(event);
+    if (!row.parent().isValid() || (mouse && mouse->button() != Qt::LeftButton))
+        return QItemSelectionModel::NoUpdate;
+    return QTreeView::selectionCommand(row, event);
 }
 
 void BrowserOutlineView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
     QTreeView::selectionChanged(selected, deselected);
-    if (m_isBusy)
+    // Both are empty when the selected rows only have other numbers.
+    if (m_isBusy || (selected.isEmpty() && deselected.isEmpty()))
         return;
-    m_pathsToSelect.clear();
+    m_wish = {};
+    m_directoryToEdit.reset();
+    m_expandedRows->endRestoring();
     if (!selectionModel()->selectedRows().isEmpty())
         Q_EMIT directoriesSelected();
 }
 
-// The base class would select a neighbour.
+// A selected folder may come back at another row. The base class would select a neighbour.
 void BrowserOutlineView::rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end)
 {
     const QScopedValueRollback busy(m_isBusy, true);
-    for (int row = start; row <= end; ++row) {
-        for (QModelIndex i = currentIndex(); i.isValid(); i = i.parent()) {
-            if (i == m_model->index(row, 0, parent)) {
-                selectionModel()->clear();
-                break;
-            }
-        }
+    for (const QModelIndex &row : selectionModel()->selectedRows()) {
+        if (!isInRows(row, parent, start, end))
+            continue;
+        selectionModel()->select(row, QItemSelectionModel::Deselect);
+        m_wish = {.directories = m_wish.directories + DirectoryList{m_model->directory(row)}};
+        m_rowsChange.start();
     }
+    if (isInRows(currentIndex(), parent, start, end))
+        selectionModel()->clearCurrentIndex();
     QTreeView::rowsAboutToBeRemoved(parent, start, end);
 }
 
+// ---- Names
+
+void BrowserOutlineView::editDirectory(const std::shared_ptr<IVDirectory> &directory)
+{
+    m_directoryToEdit = directory;
+    m_rowsChange.start();
+}
+
+void BrowserOutlineView::editRow(const QModelIndex &row)
+{
+    if (!row.isValid() || !m_model->directory(row)->isRenameAllowed())
+        return;
+    selectionModel()->setCurrentIndex(row, QItemSelectionModel::ClearAndSelect);
+    scrollTo(row);
+    edit(row);
+}
+
+// ---- Keys and pointer
+
 void BrowserOutlineView::keyPressEvent(QKeyEvent *event)
 {
-    const QModelIndex current = currentIndex();
-    const bool isOpen = isExpanded(current) || !m_model->hasChildren(current);
-    const bool leaves = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter
-        || (event->key() == Qt::Key_Right && (isOpen || event->modifiers() & Qt::ControlModifier));
-    if (leaves && state() != EditingState)
-        Q_EMIT left();
+    const int key = event->key();
+    if (state() == EditingState)
+        return event->accept(); // what the name's field leaves
+    if (meansNothingAlone(key))
+        return event->ignore();
+
+    const QModelIndex row = selectedRow();
+    const Qt::KeyboardModifiers held = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+    const bool canOpen = row.isValid() && m_model->hasChildren(row) && !isExpanded(row);
+    if (held == Qt::ControlModifier && key == Qt::Key_Right && row.isValid())
+        forward(key, Qt::NoModifier, {});
+    else if (!held && (key == Qt::Key_Up || key == Qt::Key_Down))
+        step(key == Qt::Key_Up ? &QTreeView::indexAbove : &QTreeView::indexBelow);
+    else if (!held && (key == Qt::Key_Left || key == Qt::Key_Comma))
+        collapse(row);
+    else if (!held && (key == Qt::Key_Period || (key == Qt::Key_Right && canOpen)))
+        expand(row);
+    else if (!held && key == Qt::Key_F2)
+        editRow(row);
     else
-        QTreeView::keyPressEvent(event);
+        forward(key, event->modifiers(), event->text());
 }
 
-// ---- Rows that become known
-
-void BrowserOutlineView::rowsInserted(const QModelIndex &parent, int start, int end)
+// To the next row that is no heading. A selected row that is hidden stands at the closed one above it.
+void BrowserOutlineView::step(QModelIndex (QTreeView::*neighbour)(const QModelIndex &) const)
 {
-    QTreeView::rowsInserted(parent, start, end);
-    if (!m_nodesToExpand.empty() || !m_pathsToSelect.empty())
-        m_restoring.start(0);
+    QModelIndex row = selectedRow();
+    while (row.isValid() && visualRect(row).isEmpty())
+        row = row.parent();
+    row = row.isValid() ? (this->*neighbour)(row) : m_model->index(0, 0);
+    while (SidebarModel::isHeading(row))
+        row = (this->*neighbour)(row);
+    if (row.isValid())
+        selectionModel()->setCurrentIndex(row, QItemSelectionModel::ClearAndSelect);
 }
 
-void BrowserOutlineView::restoreRows()
+void BrowserOutlineView::forward(int key, Qt::KeyboardModifiers modifiers, const QString &text)
 {
-    const QScopedValueRollback busy(m_isBusy, true);
-    for (QModelIndex row = m_model->index(0, 0); row.isValid(); row = indexBelow(row)) {
-        if (m_nodesToExpand.empty())
-            break;
-        if (m_nodesToExpand.erase(nodeOf(row)))
-            expand(row);
-    }
-    revealDirectories();
+    Q_EMIT left();
+    QKeyEvent press(QEvent::KeyPress, key, modifiers, text);
+    QWidget *next = window()->focusWidget();
+    if (next && next != this)
+        QApplication::sendEvent(next, &press);
 }
 
-void BrowserOutlineView::revealDirectories()
+void BrowserOutlineView::contextMenuEvent(QContextMenuEvent *event)
 {
-    std::erase_if(m_pathsToSelect, [this](const std::filesystem::path &path) {
-        const QModelIndex row = m_model->indexTowards(path);
-        if (!row.isValid())
-            return false;
-        if (m_model->directory(row)->path() != path) {
-            if (m_model->canFetchMore(row))
-                m_model->fetchMore(row);
-            return false;
-        }
-        scrollTo(row); // opens the way
-        selectionModel()->setCurrentIndex(row, QItemSelectionModel::Select);
-        if (m_model->directory(row) == m_directoryToEdit) {
-            m_directoryToEdit.reset();
-            edit(row);
-        }
-        return true;
-    });
-}
-
-// ---- Open rows over a restart
-
-BrowserOutlineView::Node BrowserOutlineView::nodeOf(const QModelIndex &index) const
-{
-    Node node;
-    for (QModelIndex row = index; row.isValid(); row = row.parent())
-        node.prepend(pathOf(*m_model, row));
-    if (node.size() > 3)
-        node = {node[0], node[1], node.last()};
-    return node;
-}
-
-void BrowserOutlineView::saveExpandedNodes()
-{
-    if (m_isBusy)
+    const bool isByKey = event->reason() != QContextMenuEvent::Mouse;
+    const QModelIndex clicked = isByKey ? QModelIndex() : indexAt(event->pos());
+    const QModelIndex row = clicked.isValid() ? clicked : selectedRow();
+    if (!row.isValid() || SidebarModel::isHeading(row))
         return;
-    QStringList identifiers;
-    int heading = -1;
-    int place = 0;
-    for (QModelIndex row = m_model->index(0, 0); row.isValid(); row = indexBelow(row)) {
-        const int level = levelOf(row);
-        if (level == 0) {
-            ++heading;
-            place = 0;
-        } else if (level == 1) {
-            ++place;
-        }
-        if (!isExpanded(row))
-            continue;
-        QStringList numbers{QString::number(heading)};
-        if (level > 0)
-            numbers.append(QString::number(place));
-        if (level > 1)
-            numbers.append(QString());
-        identifiers.append(numbers.join(',') + ':' + pathOf(*m_model, row));
-    }
-    BrowserPrefs::sharedPrefs().expandedNodeIdentifiers.set(identifiers);
+    auto *menu = new SidebarMenu(*this, row,
+        selectionModel()->isSelected(row) ? selectedDirectories() : DirectoryList{m_model->directory(row)});
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    connect(menu, &QMenu::aboutToHide, this, [this] {
+        m_menuRow = QModelIndex();
+        viewport()->update();
+    });
+    m_menuRow = row;
+    viewport()->update();
+    menu->popup(isByKey ? viewport()->mapToGlobal(visualRect(row).bottomLeft()) : event->globalPos());
+}
+
+void BrowserOutlineView::startDrag(Qt::DropActions actions)
+{
+    // A pressed heading is the current row without being selected.
+    if (!selectionModel()->isSelected(currentIndex()))
+        return;
+    QModelIndexList rows = selectionModel()->selectedRows();
+    std::ranges::sort(rows, {}, positionOf);
+    auto *drag = new QDrag(this);
+    drag->setMimeData(m_model->mimeData(rows));
+    drag->setPixmap(viewport()->grab(visualRect(currentIndex()).adjusted(0, 1, -2 * rowMargin, -1)));
+    drag->setHotSpot({-16, -16}); // beside the pointer, so that it doesn't hide the drop's mark
+    drag->exec(actions, Qt::MoveAction);
 }

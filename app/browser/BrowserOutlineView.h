@@ -2,10 +2,11 @@
 
 #include "SidebarModel.h"
 
-#include <set>
-
 #include <QTimer>
 #include <QTreeView>
+
+class ExpandedRows;
+class SidebarDrops;
 
 // The sidebar: shows the folders and tells which are chosen. Open rows are the same after a restart.
 class BrowserOutlineView : public QTreeView {
@@ -19,34 +20,57 @@ public:
     DirectoryList selectedDirectories() const;
     // Opens the way to folders and selects them, as soon as their rows are known.
     void selectDirectories(const DirectoryList &directories);
+    // The same on the user's behalf, so that it is told. Below a row, if the folder lies in that.
+    void chooseDirectory(const std::shared_ptr<IVDirectory> &directory, const QModelIndex &start);
     // Lets the user change its name, as soon as it is selected.
-    void editDirectory(const std::shared_ptr<IVDirectory> &directory) { m_directoryToEdit = directory; }
+    void editDirectory(const std::shared_ptr<IVDirectory> &directory);
+    // Selects a row alone and does the same.
+    void editRow(const QModelIndex &row);
 
 Q_SIGNALS:
     void directoriesSelected(); // by the user
-    void left(); // to the thumbnails, by a key
+    // By a key that means nothing here. Whoever has the focus afterwards gets the key.
+    void left();
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
     void changeEvent(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void drawRow(
+        QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &row) const override;
+    void drawBranches(QPainter *painter, const QRect &rect, const QModelIndex &row) const override;
+    QItemSelectionModel::SelectionFlags selectionCommand(
+        const QModelIndex &row, const QEvent *event) const override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
-    void rowsInserted(const QModelIndex &parent, int start, int end) override;
     void rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end) override;
+    void startDrag(Qt::DropActions actions) override;
 
 private:
-    // The paths of a row's heading, of the row below that which it belongs to, and its own.
-    using Node = QStringList;
+    // Folders to be selected when their rows are known.
+    struct Wish {
+        DirectoryList directories = {};
+        QPersistentModelIndex start = {};
+        bool isUsers = false;
+    };
 
     void colorsChanged();
-    void restoreRows();
-    void revealDirectories();
-    Node nodeOf(const QModelIndex &index) const;
-    void saveExpandedNodes();
+    QPalette paletteOf(const QModelIndex &row) const;
+    QModelIndex selectedRow() const;
+    void wish(const Wish &wish);
+    void grantWish();
+    bool reveal(const IVDirectory &directory);
+    void rowsChanged();
+    void step(QModelIndex (QTreeView::*neighbour)(const QModelIndex &) const);
+    void forward(int key, Qt::KeyboardModifiers modifiers, const QString &text);
 
     SidebarModel *const m_model;
-    std::set<Node> m_nodesToExpand; // until they are known
-    std::vector<std::filesystem::path> m_pathsToSelect; // until they are known
+    ExpandedRows *m_expandedRows = nullptr;
+    SidebarDrops *m_drops = nullptr;
+    Wish m_wish;
     std::shared_ptr<IVDirectory> m_directoryToEdit;
-    QTimer m_restoring;
+    QPersistentModelIndex m_menuRow; // while its menu is open
+    QTimer m_rowsChange;
+    bool m_hasSelected = false; // the window's first folders
     bool m_isBusy = false; // what happens is not the user's doing
 };

@@ -1,9 +1,7 @@
 #include "SidebarModel.h"
 
-#include "BrowserPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "KXImageTextFieldCell.h"
-#include "fileUrls.h"
 #include "isInside.h"
 
 #include <algorithm>
@@ -12,6 +10,31 @@
 #include <QMimeData>
 
 namespace fs = std::filesystem;
+
+namespace {
+
+// Paths, each with a zero byte at its end.
+const QString draggedRows = QStringLiteral("application/x-VoskOutlineViewPboardType");
+
+void numberItems(BrowserItem &parent, int first = 0)
+{
+    for (int row = first; row < int(parent.items.size()); ++row)
+        parent.items[size_t(row)]->row = row;
+}
+
+// By the bytes, since there may be thousands.
+const BrowserItem *itemTowards(const BrowserItem &parent, const fs::path &path)
+{
+    const fs::path inner = path.lexically_relative(parent.directory->path());
+    if (inner.empty() || inner == ".")
+        return nullptr;
+    const fs::path next = parent.directory->path() / *inner.begin();
+    const auto found = std::ranges::find_if(
+        parent.items, [&](const auto &item) { return item->directory->path().native() == next.native(); });
+    return found == parent.items.end() ? nullptr : found->get();
+}
+
+} // namespace
 
 SidebarModel::SidebarModel(IVDirectoryRoot &root, QObject *parent)
     : QAbstractItemModel(parent)
@@ -22,8 +45,10 @@ SidebarModel::SidebarModel(IVDirectoryRoot &root, QObject *parent)
     insert(*m_top, 0, root.directories());
     for (const auto &heading : m_top->items)
         fetchMore(indexOf(*heading));
-    connect(&FontsAndColorsPrefs::sharedPrefs().sidebarFont, &FontSetting::changed, this,
-        [this] { Q_EMIT layoutChanged(); });
+    connect(&FontsAndColorsPrefs::sharedPrefs().sidebarFont, &FontSetting::changed, this, [this] {
+        Q_EMIT layoutAboutToBeChanged();
+        Q_EMIT layoutChanged();
+    });
 }
 
 // ---- Rows
@@ -33,24 +58,31 @@ std::shared_ptr<IVDirectory> SidebarModel::directory(const QModelIndex &index) c
     return itemAt(index).directory;
 }
 
-QModelIndex SidebarModel::indexTowards(const fs::path &path) const
+QModelIndex SidebarModel::placesHeading() const
 {
-    const auto start = m_root.directoryWithPrefixPath(path);
+    return index(int(m_root.directories().indexOf(m_root.standardDirectories())), 0);
+}
+
+QModelIndex SidebarModel::indexTowards(const fs::path &path, const QModelIndex &start) const
+{
+    const bool canStart = start.parent().isValid() && isInside(path, directory(start)->path());
     const BrowserItem *found = nullptr;
-    // Places first, which stand below.
-    for (auto heading = m_top->items.rbegin(); heading != m_top->items.rend() && !found; ++heading) {
+    for (auto *next = canStart ? &itemAt(start) : entryOf(path); next; next = itemTowards(*next, path))
+        found = next;
+    return found ? indexOf(*found) : QModelIndex();
+}
+
+// A volume that is a place as well is taken as a place: those stand below.
+const BrowserItem *SidebarModel::entryOf(const fs::path &path) const
+{
+    const auto directory = m_root.directoryWithPrefixPath(path);
+    for (auto heading = m_top->items.rbegin(); heading != m_top->items.rend(); ++heading) {
         for (const auto &item : (*heading)->items) {
-            if (item->directory == start)
-                found = item.get();
+            if (item->directory == directory)
+                return item.get();
         }
     }
-    for (const BrowserItem *next = found; next;) {
-        found = next;
-        const auto inner = std::ranges::find_if(
-            found->items, [&](const auto &item) { return isInside(path, item->directory->path()); });
-        next = inner == found->items.end() ? nullptr : inner->get();
-    }
-    return found ? indexOf(*found) : QModelIndex();
+    return nullptr;
 }
 
 BrowserItem &SidebarModel::itemAt(const QModelIndex &index) const
@@ -60,10 +92,7 @@ BrowserItem &SidebarModel::itemAt(const QModelIndex &index) const
 
 QModelIndex SidebarModel::indexOf(const BrowserItem &item) const
 {
-    if (!item.parent)
-        return {};
-    const auto place = std::ranges::find(item.parent->items, &item, &std::unique_ptr<BrowserItem>::get);
-    return createIndex(int(place - item.parent->items.begin()), 0, &item);
+    return item.parent ? createIndex(item.row, 0, &item) : QModelIndex();
 }
 
 QModelIndex SidebarModel::index(int row, int column, const QModelIndex &parent) const
@@ -107,46 +136,59 @@ void SidebarModel::fetchMore(const QModelIndex &parent)
     update(item);
 }
 
-const SidebarModel::DirectoryList SidebarModel::directoriesOf(const BrowserItem &item) const
-{
-    return item.directory->directories();
-}
+// ---- Changes on the disks
 
 // Only what differs is told, so that the rest stays open and selected.
 void SidebarModel::update(BrowserItem &item)
 {
-    const DirectoryList now = directoriesOf(item);
-    const QSet<std::shared_ptr<IVDirectory>> remaining(now.begin(), now.end());
-    const QModelIndex parent = indexOf(item);
+    const DirectoryList directories = item.directory->directories();
+    removeOthers(item, directories);
+    sortLike(item, directories);
+    insertMissing(item, directories);
+}
+
+void SidebarModel::removeOthers(BrowserItem &item, const DirectoryList &directories)
+{
+    const QSet<std::shared_ptr<IVDirectory>> remaining(directories.begin(), directories.end());
     auto &items = item.items;
-    QSet<std::shared_ptr<IVDirectory>> known;
-    for (int row = int(items.size()) - 1; row >= 0; --row) {
-        const auto &directory = items[size_t(row)]->directory;
-        if (remaining.contains(directory)) {
-            known.insert(directory);
-            continue;
+    for (int end = int(items.size()); end > 0;) {
+        int first = end;
+        while (first > 0 && !remaining.contains(items[size_t(first - 1)]->directory))
+            --first;
+        if (first < end) {
+            beginRemoveRows(indexOf(item), first, end - 1);
+            items.erase(items.begin() + first, items.begin() + end);
+            numberItems(item, first);
+            endRemoveRows();
         }
-        beginRemoveRows(parent, row, row);
-        items.erase(items.begin() + row);
-        endRemoveRows();
+        end = first - 1;
     }
-    for (int row = 0; row < now.size(); ++row) {
-        int end = row;
-        while (end < now.size() && !known.contains(now[end]))
-            ++end;
-        if (end > row) {
-            insert(item, row, now.mid(row, end - row));
-            row = end - 1;
-            continue;
-        }
-        const auto place = std::find_if(items.begin() + row, items.end(),
-            [&](const auto &other) { return other->directory == now[row]; });
-        const int from = int(place - items.begin());
-        if (from == row)
-            continue;
-        beginMoveRows(parent, from, from, parent, row);
-        std::rotate(items.begin() + row, place, place + 1);
-        endMoveRows();
+}
+
+void SidebarModel::sortLike(BrowserItem &item, const DirectoryList &directories)
+{
+    QHash<const IVDirectory *, qsizetype> places;
+    for (qsizetype place = 0; place < directories.size(); ++place)
+        places[directories[place].get()] = place;
+    const auto placeOf = [&](const auto &inner) { return places.value(inner->directory.get()); };
+    if (std::ranges::is_sorted(item.items, {}, placeOf))
+        return;
+    Q_EMIT layoutAboutToBeChanged({}, VerticalSortHint);
+    std::ranges::sort(item.items, {}, placeOf);
+    numberItems(item);
+    for (const QModelIndex &index : persistentIndexList())
+        changePersistentIndex(index, indexOf(itemAt(index)));
+    Q_EMIT layoutChanged({}, VerticalSortHint);
+}
+
+void SidebarModel::insertMissing(BrowserItem &item, const DirectoryList &directories)
+{
+    for (int row = 0; row < directories.size(); ++row) {
+        const auto next = row < int(item.items.size()) ? item.items[size_t(row)]->directory : nullptr;
+        const int end = int(next ? directories.indexOf(next, row) : directories.size());
+        if (end > row)
+            insert(item, row, directories.mid(row, end - row));
+        row = end;
     }
 }
 
@@ -157,6 +199,7 @@ void SidebarModel::insert(BrowserItem &parent, int row, const DirectoryList &dir
         auto &item = *items.emplace_back(new BrowserItem{.parent = &parent, .directory = directory});
         const auto changed = [this, &item] { Q_EMIT dataChanged(indexOf(item), indexOf(item)); };
         connect(directory.get(), &IVDirectory::renamed, &item.connections, changed);
+        connect(directory.get(), &IVDirectory::colorTagsChanged, &item.connections, changed);
         connect(directory.get(), &IVDirectory::directoriesChanged, &item.connections, [=, this, &item] {
             if (item.isListed)
                 update(item);
@@ -166,6 +209,7 @@ void SidebarModel::insert(BrowserItem &parent, int row, const DirectoryList &dir
     beginInsertRows(indexOf(parent), row, row + int(directories.size()) - 1);
     parent.items.insert(parent.items.begin() + row, std::make_move_iterator(items.begin()),
         std::make_move_iterator(items.end()));
+    numberItems(parent, row);
     endInsertRows();
 }
 
@@ -175,12 +219,9 @@ Qt::ItemFlags SidebarModel::flags(const QModelIndex &index) const
 {
     if (!index.isValid())
         return Qt::NoItemFlags;
-    const BrowserItem &item = itemAt(index);
-    if (isHeading(item))
-        return Qt::ItemIsEnabled | (isPlaces(item) ? Qt::ItemIsDropEnabled : Qt::NoItemFlags);
-    const Qt::ItemFlag editable = item.directory->isRenameAllowed() ? Qt::ItemIsEditable : Qt::NoItemFlags;
-    return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled
-        | editable;
+    if (isHeading(itemAt(index)))
+        return Qt::ItemIsEnabled;
+    return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsEditable;
 }
 
 QVariant SidebarModel::data(const QModelIndex &index, int role) const
@@ -199,6 +240,8 @@ QVariant SidebarModel::data(const QModelIndex &index, int role) const
                                : FontsAndColorsPrefs::sharedPrefs().sidebarFont();
     case KXImageTextFieldCell::KindRole:
         return isHeading(item) ? KXImageTextFieldCell::TitleRow : KXImageTextFieldCell::PlainRow;
+    case ColorTagsRole:
+        return QVariant::fromValue(item.directory->colorTags());
     default:
         return {};
     }
@@ -210,65 +253,35 @@ bool SidebarModel::setData(const QModelIndex &index, const QVariant &value, int 
     const QString name = value.toString();
     if (role != Qt::EditRole || !rename || name.isEmpty() || name == directory->name())
         return false;
-    return rename(directory->path(), name);
+    m_root.whenReachable(
+        directory->path(), this, [this, name, folder = directory->fsRef()] { rename(folder.path(), name); });
+    return true;
 }
 
-// ---- Drag and drop
+// ---- Dragging
 
 QStringList SidebarModel::mimeTypes() const
 {
-    return {QStringLiteral("text/uri-list")};
+    return {draggedRows};
 }
 
 QMimeData *SidebarModel::mimeData(const QModelIndexList &indexes) const
 {
-    std::vector<fs::path> folders;
+    QByteArray paths;
     for (const QModelIndex &index : indexes)
-        folders.push_back(directory(index)->path());
-    return dataOfFiles(folders);
+        paths += QByteArray::fromStdString(directory(index)->path()) + '\0';
+    auto *data = new QMimeData;
+    data->setData(draggedRows, paths);
+    return data;
 }
 
-// Folders become places between the rows of that heading and on it. Everything else goes into a folder.
-bool SidebarModel::canDropMimeData(
-    const QMimeData *data, Qt::DropAction action, int row, int column, const QModelIndex &parent) const
+std::vector<fs::path> SidebarModel::draggedFolders(const QMimeData &data)
 {
-    if (!parent.isValid() || !QAbstractItemModel::canDropMimeData(data, action, row, column, parent))
-        return false;
-    const std::vector<fs::path> files = filesOf(*data);
-    const BrowserItem &target = itemAt(parent);
-    if (isPlaces(target))
-        return std::ranges::all_of(files, [](const fs::path &path) {
-            std::error_code ignored;
-            return fs::is_directory(path, ignored);
-        });
-    const fs::path folder = target.directory->path();
-    return row < 0 && !isHeading(target)
-        && std::ranges::none_of(files, [&](const fs::path &path) { return isInside(folder, path); });
-}
-
-bool SidebarModel::dropMimeData(
-    const QMimeData *data, Qt::DropAction action, int row, int, const QModelIndex &parent)
-{
-    const std::vector<fs::path> files = filesOf(*data);
-    if (isPlaces(itemAt(parent)))
-        addPlaces(files, row);
-    else if (dropFiles)
-        dropFiles(files, directory(parent)->path(), action);
-    return false; // the view would remove the rows that were moved
-}
-
-// Places whose disk is not there now keep theirs too.
-void SidebarModel::addPlaces(const std::vector<fs::path> &folders, int row)
-{
-    const auto isAdded = [&](const fs::path &path) {
-        return std::ranges::find(folders, path) != folders.end();
-    };
-    std::vector<fs::path> places = BrowserPrefs::sharedPrefs().userPlaces();
-    std::erase_if(places, isAdded);
-    auto next = places.end();
-    const DirectoryList shown = m_root.standardDirectories()->directories();
-    for (int i = row; i >= 0 && i < shown.size() && next == places.end(); ++i)
-        next = std::ranges::find(places, shown[i]->path());
-    places.insert(next, folders.begin(), folders.end());
-    BrowserPrefs::sharedPrefs().userPlaces.set(places);
+    std::vector<fs::path> folders;
+    for (const QByteArray &bytes : data.data(draggedRows).split('\0')) {
+        const fs::path folder = bytes.toStdString();
+        if (folder.is_absolute() && std::ranges::find(folders, folder) == folders.end())
+            folders.push_back(folder);
+    }
+    return folders;
 }

@@ -11,6 +11,7 @@
 // A row of the sidebar: a folder at one place of the tree. The same folder may stand at several.
 struct BrowserItem {
     BrowserItem *parent = nullptr;
+    int row = 0; // among the items of its parent
     std::shared_ptr<IVDirectory> directory = {}; // none for what holds the headings
     std::vector<std::unique_ptr<BrowserItem>> items = {};
     bool isListed = false; // somebody has opened it
@@ -24,11 +25,20 @@ class SidebarModel : public QAbstractItemModel {
 public:
     using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
 
+    enum Role { ColorTagsRole = Qt::UserRole };
+
     explicit SidebarModel(IVDirectoryRoot &root, QObject *parent = nullptr);
 
+    IVDirectoryRoot &root() const { return m_root; }
     std::shared_ptr<IVDirectory> directory(const QModelIndex &index) const;
-    // The row of a folder, or the last one known on the way to it.
-    QModelIndex indexTowards(const std::filesystem::path &path) const;
+    static bool isHeading(const QModelIndex &index) { return index.isValid() && !index.parent().isValid(); }
+    QModelIndex placesHeading() const;
+    // The row of a folder, or the last one known on the way to it. The way begins at a row that the folder
+    // lies in, else at its place or volume.
+    QModelIndex indexTowards(const std::filesystem::path &path, const QModelIndex &start = {}) const;
+
+    // The folders of a drag that began in a sidebar. They are offered to nobody else.
+    static std::vector<std::filesystem::path> draggedFolders(const QMimeData &data);
 
     // What becomes of files and folders that are dropped on a folder. The window sets it.
     std::function<void(const std::vector<std::filesystem::path> &files, const std::filesystem::path &folder,
@@ -51,20 +61,18 @@ public:
     QStringList mimeTypes() const override;
     QMimeData *mimeData(const QModelIndexList &indexes) const override;
     Qt::DropActions supportedDropActions() const override { return Qt::MoveAction | Qt::CopyAction; }
-    bool canDropMimeData(const QMimeData *data, Qt::DropAction action, int row, int column,
-        const QModelIndex &parent) const override;
-    bool dropMimeData(const QMimeData *data, Qt::DropAction action, int row, int column,
-        const QModelIndex &parent) override;
 
 private:
     BrowserItem &itemAt(const QModelIndex &index) const;
     QModelIndex indexOf(const BrowserItem &item) const;
-    const DirectoryList directoriesOf(const BrowserItem &item) const;
-    void update(BrowserItem &item);
-    void insert(BrowserItem &parent, int row, const DirectoryList &directories);
+    const BrowserItem *entryOf(const std::filesystem::path &path) const;
     bool isHeading(const BrowserItem &item) const { return item.parent == m_top.get(); }
-    bool isPlaces(const BrowserItem &item) const { return item.directory == m_root.standardDirectories(); }
-    void addPlaces(const std::vector<std::filesystem::path> &folders, int row);
+
+    void update(BrowserItem &item);
+    void removeOthers(BrowserItem &item, const DirectoryList &directories);
+    void sortLike(BrowserItem &item, const DirectoryList &directories);
+    void insertMissing(BrowserItem &item, const DirectoryList &directories);
+    void insert(BrowserItem &parent, int row, const DirectoryList &directories);
 
     IVDirectoryRoot &m_root;
     const std::unique_ptr<BrowserItem> m_top;

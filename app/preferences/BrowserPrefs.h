@@ -24,7 +24,7 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
     PathListSetting userPlaces{"UserPlaces"};
     void addToUserPlaces(const std::filesystem::path &place);
     void removeFromUserPlaces(const std::filesystem::path &place);
-    Setting<QStringList> expandedNodeIdentifiers{"ExpandedNodeIdentifiers"};
+    Setting<QStringList> expandedNodeIdentifiers{"ExpandedNodeIdentifiers", {"0:/Volumes", "1:/Places"}};
     // The smart folders.
     Setting<QVariantList> searchList{"SearchList"};
     // Levels of subfolders whose images are shown with a folder.

@@ -62,6 +62,13 @@ void KXImageTextFieldCell::drawText(
     painter.drawText(rect, int(Qt::AlignVCenter | (row.displayAlignment & Qt::AlignHorizontal_Mask)), text);
 }
 
+QRect KXImageTextFieldCell::textRect(const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    QStyleOptionViewItem row = option;
+    initStyleOption(&row, index);
+    return partsOf(row, !infoIcon(index).isNull()).text;
+}
+
 void KXImageTextFieldCell::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
 {
     QStyledItemDelegate::initStyleOption(option, index);
@@ -106,12 +113,10 @@ QSize KXImageTextFieldCell::sizeHint(const QStyleOptionViewItem &option, const Q
 void KXImageTextFieldCell::updateEditorGeometry(
     QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
-    QStyleOptionViewItem row = option;
-    initStyleOption(&row, index);
     // Up to the edge, or a strip of the selection would be left.
     const QMargins beyond =
-        row.direction == Qt::RightToLeft ? QMargins(gap, 0, 0, 0) : QMargins(0, 0, gap, 0);
-    editor->setGeometry(partsOf(row, !infoIcon(index).isNull()).text + beyond);
+        option.direction == Qt::RightToLeft ? QMargins(gap, 0, 0, 0) : QMargins(0, 0, gap, 0);
+    editor->setGeometry(textRect(option, index) + beyond);
 }
 
 // The view must not see a press on a row's button, or it would select the row.

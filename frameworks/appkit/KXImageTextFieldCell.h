@@ -25,6 +25,8 @@ protected:
     // For rows with more behind or beside their text.
     virtual void drawText(QPainter &painter, const QStyleOptionViewItem &row, const QRect &rect) const;
 
+    QRect textRect(const QStyleOptionViewItem &option, const QModelIndex &index) const;
+
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override;
 
 private:

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "KXImageTextFieldCell.h"
+
+// Draws a row of the sidebar, with the folder's colour tags behind its name.
+class BrowserOutlineCell : public KXImageTextFieldCell {
+public:
+    using KXImageTextFieldCell::KXImageTextFieldCell;
+
+    static constexpr int headingSpace = 6; // above its text
+
+private:
+    void drawText(QPainter &painter, const QStyleOptionViewItem &row, const QRect &rect) const override;
+    QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    bool helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+        const QModelIndex &index) override;
+    QWidget *createEditor(
+        QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void updateEditorGeometry(
+        QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override;
+};

@@ -1,0 +1,211 @@
+#include "SidebarDrops.h"
+
+#include "BrowserPrefs.h"
+#include "SidebarModel.h"
+#include "VolumeTable.h"
+#include "fileUrls.h"
+#include "isInside.h"
+
+#include <QDropEvent>
+#include <QMimeData>
+#include <QScrollBar>
+#include <QTreeView>
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int scrollMargin = 16;
+
+// By the table alone, since no disk may be asked while the pointer moves.
+fs::path volumePath(const fs::path &path)
+{
+    const auto volume = VolumeTable::shared().volumeOf(path);
+    return volume ? volume->path : fs::path();
+}
+
+} // namespace
+
+SidebarDrops::SidebarDrops(QTreeView &view, SidebarModel &model)
+    : QObject(&view)
+    , m_view(view)
+    , m_model(model)
+{
+    view.viewport()->setAcceptDrops(true);
+    view.viewport()->installEventFilter(this);
+    m_opening.setSingleShot(true);
+    m_opening.setInterval(900ms);
+    connect(&m_opening, &QTimer::timeout, this, [this] { m_view.expand(markedRow()); });
+    m_scrolling.setInterval(80ms);
+    connect(&m_scrolling, &QTimer::timeout, this, &SidebarDrops::scroll);
+}
+
+QModelIndex SidebarDrops::markedRow() const
+{
+    return m_target.place < 0 ? QModelIndex(m_target.row) : QModelIndex();
+}
+
+// Above a place, or below all that the last one shows.
+QRect SidebarDrops::markedLine() const
+{
+    if (m_target.place < 0)
+        return {};
+    const QModelIndex next = m_model.index(m_target.place, 0, m_target.row);
+    const QRect place = m_view.visualRect(m_model.index(0, 0, m_target.row));
+    QModelIndex last = m_target.row;
+    while (m_view.isExpanded(last) && m_model.rowCount(last) > 0)
+        last = m_model.index(m_model.rowCount(last) - 1, 0, last);
+    const int y = next.isValid() ? m_view.visualRect(next).top() : m_view.visualRect(last).bottom() + 1;
+    return {place.x(), y - 1, place.width(), 2};
+}
+
+// ---- The way of a drag
+
+bool SidebarDrops::eventFilter(QObject *, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::DragEnter:
+        enter(*static_cast<QDropEvent *>(event));
+        return true;
+    case QEvent::DragMove:
+        move(*static_cast<QDropEvent *>(event));
+        return true;
+    case QEvent::Drop:
+        drop(*static_cast<QDropEvent *>(event));
+        return true;
+    case QEvent::DragLeave:
+        leave();
+        return true;
+    default:
+        return false;
+    }
+}
+
+// The files are taken once: each time, another program would have to send them.
+void SidebarDrops::enter(QDropEvent &event)
+{
+    m_files = SidebarModel::draggedFolders(*event.mimeData());
+    m_areRows = !m_files.empty();
+    if (!m_areRows)
+        m_files = filesOf(*event.mimeData());
+    event.setAccepted(!m_files.empty());
+}
+
+void SidebarDrops::move(QDropEvent &event)
+{
+    const QModelIndex before = markedRow();
+    m_pointer = event.position().toPoint();
+    m_target = targetOf(event);
+    event.setDropAction(m_target.action);
+    event.setAccepted(m_target.action != Qt::IgnoreAction);
+    if (markedRow() != before)
+        m_opening.start();
+    if (!m_scrolling.isActive())
+        m_scrolling.start();
+    m_view.viewport()->update();
+}
+
+// Files go afterwards: the other program waits for the end of the drop, and must not wait for a disk or for a
+// question to the user.
+void SidebarDrops::drop(QDropEvent &event)
+{
+    move(event);
+    if (m_target.row == m_model.placesHeading()) {
+        insertPlaces(m_target.place);
+    } else if (m_target.row.isValid() && m_model.dropFiles) {
+        const auto take =
+            std::bind(m_model.dropFiles, m_files, m_model.directory(m_target.row)->path(), m_target.action);
+        m_model.root().whenReachable(m_model.directory(m_target.row)->path(), this,
+            [this, take, from = m_files.front().parent_path()] {
+                m_model.root().whenReachable(from, this, take);
+            });
+    }
+    leave();
+}
+
+void SidebarDrops::leave()
+{
+    m_files.clear();
+    m_target = {};
+    m_opening.stop();
+    m_scrolling.stop();
+    m_view.viewport()->update();
+}
+
+// The mark goes until the pointer moves again, for another row is under it now.
+void SidebarDrops::scroll()
+{
+    QScrollBar &bar = *m_view.verticalScrollBar();
+    const int before = bar.value();
+    if (m_pointer.y() < scrollMargin)
+        bar.triggerAction(QScrollBar::SliderSingleStepSub);
+    else if (m_pointer.y() >= m_view.viewport()->height() - scrollMargin)
+        bar.triggerAction(QScrollBar::SliderSingleStepAdd);
+    if (bar.value() != before)
+        m_target = {};
+}
+
+// ---- What a drop means
+
+SidebarDrops::Target SidebarDrops::targetOf(const QDropEvent &event) const
+{
+    const QPoint point = event.position().toPoint();
+    if (const auto place = m_areRows ? placeAt(point) : std::nullopt)
+        return {m_model.placesHeading(), *place, Qt::MoveAction};
+    const QModelIndex row = m_view.indexAt(point);
+    if (!row.isValid() || SidebarModel::isHeading(row))
+        return {};
+    const Qt::DropAction action = actionFor(event, m_model.directory(row)->path());
+    return action == Qt::IgnoreAction ? Target() : Target{row, -1, action};
+}
+
+// The upper and the lower quarter of a place's row lie between it and its neighbours.
+std::optional<int> SidebarDrops::placeAt(const QPoint &point) const
+{
+    const QModelIndex places = m_model.placesHeading();
+    const QModelIndex row = m_view.indexAt(point);
+    if (row == places)
+        return -1;
+    if (!row.isValid())
+        return m_view.isExpanded(places) ? m_model.rowCount(places) : -1;
+    if (row.parent() != places)
+        return std::nullopt;
+    const QRect rect = m_view.visualRect(row);
+    if (point.y() < rect.top() + rect.height() / 4)
+        return row.row();
+    const bool showsMore = m_view.isExpanded(row) && m_model.rowCount(row) > 0;
+    if (point.y() > rect.bottom() - rect.height() / 4 && !showsMore)
+        return row.row() + 1;
+    return std::nullopt;
+}
+
+// Files move within their volume, unless their owner or the user wants a copy.
+Qt::DropAction SidebarDrops::actionFor(const QDropEvent &event, const fs::path &folder) const
+{
+    if (m_files.empty()
+        || std::ranges::any_of(m_files, [&](const auto &file) { return isInside(folder, file); }))
+        return Qt::IgnoreAction;
+    const Qt::DropActions possible = event.possibleActions();
+    const bool wantsCopy =
+        event.modifiers().testFlag(Qt::ControlModifier) || !possible.testFlag(Qt::MoveAction);
+    if (wantsCopy || volumePath(m_files.front()) != volumePath(folder))
+        return possible.testFlag(Qt::CopyAction) ? Qt::CopyAction : Qt::IgnoreAction;
+    const bool areThere =
+        std::ranges::all_of(m_files, [&](const auto &file) { return file.parent_path() == folder; });
+    return areThere ? Qt::IgnoreAction : Qt::MoveAction;
+}
+
+// Places whose disk is not there now keep theirs too.
+void SidebarDrops::insertPlaces(int place) const
+{
+    std::vector<fs::path> places = BrowserPrefs::sharedPrefs().userPlaces();
+    std::erase_if(
+        places, [this](const fs::path &path) { return std::ranges::find(m_files, path) != m_files.end(); });
+    auto next = places.end();
+    const SidebarModel::DirectoryList &shown = m_model.root().standardDirectories()->directories();
+    for (int i = place; i >= 0 && i < shown.size() && next == places.end(); ++i)
+        next = std::ranges::find(places, shown[i]->path());
+    places.insert(next, m_files.begin(), m_files.end());
+    BrowserPrefs::sharedPrefs().userPlaces.set(places);
+}

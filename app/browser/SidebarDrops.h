@@ -1,0 +1,52 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <vector>
+
+#include <QPersistentModelIndex>
+#include <QPoint>
+#include <QTimer>
+
+class QDropEvent;
+class QTreeView;
+class SidebarModel;
+
+// Takes what is dragged onto a sidebar: files and folders into a folder, and rows among the places.
+class SidebarDrops : public QObject {
+    Q_OBJECT
+public:
+    SidebarDrops(QTreeView &view, SidebarModel &model);
+
+    // Where a drop would go now: onto a row, or to a line between places, across the viewport.
+    QModelIndex markedRow() const;
+    QRect markedLine() const;
+
+private:
+    struct Target {
+        QPersistentModelIndex row = {};
+        int place = -1; // the position among the places when the row is their heading; -1 for their end
+        Qt::DropAction action = Qt::IgnoreAction;
+    };
+
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void enter(QDropEvent &event);
+    void move(QDropEvent &event);
+    void drop(QDropEvent &event);
+    void leave();
+    void scroll();
+
+    Target targetOf(const QDropEvent &event) const;
+    std::optional<int> placeAt(const QPoint &point) const;
+    Qt::DropAction actionFor(const QDropEvent &event, const std::filesystem::path &folder) const;
+    void insertPlaces(int place) const;
+
+    QTreeView &m_view;
+    SidebarModel &m_model;
+    std::vector<std::filesystem::path> m_files;
+    bool m_areRows = false; // of a sidebar
+    Target m_target;
+    QPoint m_pointer;
+    QTimer m_opening; // of the folder that the pointer rests on
+    QTimer m_scrolling;
+};
