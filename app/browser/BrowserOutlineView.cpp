@@ -179,7 +179,7 @@ QModelIndex BrowserOutlineView::selectedRow() const
 
 void BrowserOutlineView::selectDirectories(const DirectoryList &directories)
 {
-    if (directories == selectedDirectories() || directories == m_wish.directories)
+    if (directories == selectedDirectories())
         return;
     if (std::exchange(m_hasSelected, true))
         m_expandedRows->endRestoring();

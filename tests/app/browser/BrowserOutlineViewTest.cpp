@@ -249,6 +249,16 @@ TEST_F(BrowserOutlineViewTest, KeepsTheSelectionAtClicksBesideFolders)
     EXPECT_EQ(choices, 0);
 }
 
+TEST_F(BrowserOutlineViewTest, MakesRoomForALargerFont)
+{
+    select(folder / "work");
+    const int before = view->visualRect(row(folder / "work")).height();
+    QFont font = theme.sidebarFont();
+    font.setPointSize(30);
+    theme.sidebarFont.set(font);
+    EXPECT_TRUE(waitFor([&] { return view->visualRect(row(folder / "work")).height() > before + 10; }));
+}
+
 TEST_F(BrowserOutlineViewTest, TakesFilesIntoFolders)
 {
     std::vector<std::tuple<fs::path, fs::path, Qt::DropAction>> dropped;
