@@ -333,8 +333,7 @@ void BrowserWindowController::addCommands()
     addCommand("find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); });
     addCommand("closeWindow", [this] { close(); });
     addCommand("refreshViews", [this] {
-        for (const auto &directory : m_images->directories())
-            directory->refresh();
+        IVDirectoryRoot::sharedRoot().scheduleRefresh();
         m_images->rearrangeObjects();
     });
 
