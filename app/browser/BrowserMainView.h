@@ -1,62 +1,59 @@
 #pragma once
 
+#include "BrowserThumbnailController.h"
 #include "KXViewController.h"
 #include "Setting.h"
-#include "ThumbnailView.h"
 #include "WheelSteps.h"
 
+class BrowserStatusBar;
 class IVImageCollectionController;
 class IVSplitView;
-class KXProgressIndicator;
-class QLabel;
-class QSlider;
 class ThumbnailViewOptionsWindowController;
 
-// The middle of a browser window: thumbnails, the selected image below them if the user wants it, and a line
-// that counts.
+// The middle of a browser window: thumbnails, the selected images below them if the user wants that, and the
+// status line.
 class BrowserMainView : public KXViewController {
     Q_OBJECT
 public:
-    enum Mode { Icons, Strip, List }; // as the settings have them
+    BrowserMainView(IVObjectsController &images, BrowserThumbnailController::Prepare prepareThumbnails);
 
-    // Every view of thumbnails is given to the owner, who says what it opens and takes.
-    BrowserMainView(IVObjectsController &images, std::function<void(ThumbnailView &)> prepareThumbnails);
-
-    ThumbnailView &thumbnailView() const { return *m_thumbnails; }
+    ThumbnailView &thumbnailView() const { return m_thumbnails->thumbnailView(); }
     // The image or the thumbnails at a point of the screen.
     void zoomBy(int steps, QPointF point);
+    // Every view of thumbnails knows what lies in a direction.
+    void pressInThumbnails(int key, Qt::KeyboardModifiers modifiers = {});
+
+Q_SIGNALS:
+    void selectionSettled();
 
 private:
-    void wheelEvent(QWheelEvent *event) override;
-    bool isViewerShown() const;
+    using Mode = BrowserThumbnailController::Mode;
+
     void addCommands();
     void setMode(Mode mode);
-    void showThumbnails();
+    void setupThumbnailView();
+    void makeSplitView();
+    bool isViewerExpanded() const;
+    void viewerSwitched();
+    void updateImageViewer();
     void showThumbnailOptions();
-    void updateImagePane();
 
-    QWidget *makeStatusBar();
-    void imagesChanged();
-    void updateStatusBar();
-    bool isReading() const;
-    QString message() const;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
+    bool scrollsImage(const QKeyEvent &key);
+    void wheelEvent(QWheelEvent *event) override;
 
     void updateSlider();
-    void sliderMoved(int value);
-    Setting<double> &sizeSetting() const;
-    void zoomThumbnails(double difference);
+    void sliderMoved(double value);
+    Setting<double> &thumbnailSize() const;
+    void setThumbnailSize(double size);
 
     IVObjectsController &m_images;
-    const std::function<void(ThumbnailView &)> m_prepareThumbnails;
     Mode m_mode;
-    IVSplitView *m_splitView = nullptr;
-    ThumbnailView *m_thumbnails = nullptr;
+    BrowserThumbnailController *const m_thumbnails;
     IVImageCollectionController *const m_imagePane;
-    QLabel *m_message = nullptr; // in place of thumbnails
+    BrowserStatusBar *const m_statusBar;
+    IVSplitView *m_splitView = nullptr; // each mode has another
     ThumbnailViewOptionsWindowController *m_thumbnailOptions = nullptr; // once asked for
-
-    KXProgressIndicator *m_progressIndicator = nullptr;
-    QLabel *m_statusField = nullptr;
-    QSlider *m_slider = nullptr;
     WheelSteps m_wheel;
 };

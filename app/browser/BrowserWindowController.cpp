@@ -5,8 +5,8 @@
 #include "BrowserOutlineView.h"
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
-#include "DTCPathView.h"
 #include "DisplayPrefs.h"
+#include "GoToFolderSheet.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "ImageSorting.h"
@@ -14,26 +14,25 @@
 #include "KXFSRef.h"
 #include "PreviewPanel.h"
 #include "SearchField.h"
-#include "ToolbarController.h"
+#include "ThumbnailManager.h"
 #include "Workspace.h"
+#include "alert.h"
+#include "browserToolbar.h"
 #include "fileCommands.h"
+#include "keyViewLoop.h"
+#include "selectionCommands.h"
 #include "text.h"
-#include "theme.h"
 
 #include <map>
 
-#include <QApplication>
-#include <QDialog>
-#include <QDialogButtonBox>
+#include <QAbstractScrollArea>
 #include <QKeyEvent>
 #include <QMenuBar>
-#include <QVBoxLayout>
 
 namespace {
 
-constexpr size_t historyLimit = 100;
-
-constexpr QSize firstSize{1200, 780};
+constexpr QSize firstSize{1200, 780}; // where the window can't fill the screen
+constexpr int fewViewers = 10; // more are opened only on purpose
 
 void takeFiles(const std::vector<std::filesystem::path> &files, const std::filesystem::path &folder,
     Qt::DropAction action)
@@ -44,23 +43,29 @@ void takeFiles(const std::vector<std::filesystem::path> &files, const std::files
         fileCommands::copyInto(files, folder);
 }
 
-ToolbarDefinition toolbarDefinition(QWidget *searchField)
+bool mayOpenViewers(qsizetype count, QWidget *window)
 {
-    return {"Browser toolbar",
-        {
-            {"Navigator", text("Back and Forward"),
-                {{"goBack", "tb_back", text("Back")}, {"goForward", "tb_forward", text("Forward")}}},
-            {"Layout", text("View"),
-                {{"selectIconView", "tb_iconview", text("Icons")},
-                    {"selectStripView", "tb_stripview", text("Strip")},
-                    {"selectListView", "tb_listview", text("List")}}},
-            {"ToolsExt", text("Rotate"),
-                {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
-                    {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
-            {"Space", text("Space")},
-            {"Search", text("Search"), {}, [=] { return searchField; }},
-        },
-        {"Navigator", "Layout", "ToolsExt", "Space", "Search"}};
+    return count <= fewViewers
+        || runAlert(window,
+               {.message = text("Do you want to open %1 windows?", {QLocale().toString(count)}),
+                   .information = text("Each selected image gets a window of its own."),
+                   .buttons = {text("Cancel"), text("Open")},
+                   .escapeButton = 0})
+               .button
+        == 1;
+}
+
+void fillFolderMenu(CommandMenu &menu)
+{
+    CommandMenu *views = menu.addSubmenu(text("View"));
+    for (const char *command : {"selectIconView", "selectStripView", "selectListView"})
+        views->addCommand(command);
+    CommandMenu *orders = menu.addSubmenu(text("Sort By"));
+    for (const ImageSorting::Choice &choice : ImageSorting::choices())
+        orders->addCommand(choice.command);
+    orders->addSeparator();
+    orders->addCommand("sortAscending");
+    orders->addCommand("sortDescending");
 }
 
 } // namespace
@@ -79,7 +84,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
         {.identifier = "sidebar", .view = m_sidebar, .minimum = 100, .maximum = 500, .preferred = 220});
     m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
     addCommands();
-    addSelectionCommands();
+    addSelectionCommands(*this, *m_images, [this] { thumbnailView().scrollSelectedImagesToVisible(); });
     addFileCommands();
     addToolbar();
     addInspector();
@@ -87,31 +92,12 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
 
     connect(m_sidebar, &BrowserOutlineView::directoriesSelected, this,
         [this] { selectDirectories(m_sidebar->selectedDirectories()); });
-    connect(m_sidebar, &BrowserOutlineView::left, this,
-        [this] { m_mainView->thumbnailView().widget()->setFocus(); });
-    connect(m_images, &IVObjectsController::selectionDidChange, this,
-        &BrowserWindowController::updateWindowTitle);
-    connect(m_images, &IVObjectsController::imagesChanged, this, [this] {
-        if (m_imageToSelect)
-            selectImage(m_imageToSelect);
-    });
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
-        &BrowserWindowController::updateWindowTitle);
-
-    const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
-    const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
-    connect(&loopImages, &SettingBase::changed, this, follow);
-    follow();
-    ImageSorting::sharedPrefs().follow(*m_images);
-
-    if (!restoreGeometry(m_savedFrame())) {
-        resize(firstSize);
-        setWindowState(Qt::WindowMaximized);
-    }
-    if (!m_splitView->setAutosaveName("Browser"))
-        m_splitView->setCollapsed("inspector", true);
-    showDirectories(directories);
-    m_mainView->thumbnailView().widget()->setFocus();
+    connect(m_sidebar, &BrowserOutlineView::left, this, [this] { m_mainView->setFocus(); });
+    connect(m_splitView, &IVSplitView::collapsedChanged, this, &BrowserWindowController::paneSwitched);
+    followImages();
+    restoreLayout();
+    selectDirectories(directories);
+    m_mainView->setFocus();
 }
 
 BrowserWindowController::~BrowserWindowController()
@@ -124,16 +110,41 @@ BrowserWindowController *BrowserWindowController::currentViewer()
     return s_viewers.isEmpty() ? nullptr : s_viewers.last();
 }
 
+ThumbnailView &BrowserWindowController::thumbnailView() const
+{
+    return m_mainView->thumbnailView();
+}
+
+void BrowserWindowController::followImages()
+{
+    connect(m_images, &IVObjectsController::selectionDidChange, this, [this] {
+        updateWindowTitle();
+        ActionRouter::sharedRouter()->update();
+    });
+    connect(m_images, &IVObjectsController::imagesChanged, this, [this] {
+        if (m_imageToSelect)
+            selectImage(m_imageToSelect);
+    });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, [this] {
+        updateWindowTitle();
+        if (this == currentViewer())
+            updateInitialPath();
+    });
+
+    const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
+    const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
+    connect(&loopImages, &SettingBase::changed, this, follow);
+    follow();
+    ImageSorting::sharedPrefs().follow(*m_images);
+}
+
 // ---- Folders
 
 void BrowserWindowController::selectDirectories(const DirectoryList &directories)
 {
     if (directories.isEmpty() || directories == m_images->directories())
         return;
-    m_back.push_back(m_images->directories());
-    if (m_back.size() > historyLimit)
-        m_back.erase(m_back.begin());
-    m_forward.clear();
+    m_history.visit(directories);
     showDirectories(directories);
 }
 
@@ -142,13 +153,26 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
     m_imageToSelect.reset();
     m_images->setDirectories(directories);
     m_sidebar->selectDirectories(directories);
-    m_searchField->clear();
+    m_searchField->clearSearchBox();
     updateWindowTitle();
+    updateInitialPath();
+    ActionRouter::sharedRouter()->update();
+}
 
+// The next start may show them again.
+void BrowserWindowController::updateInitialPath() const
+{
     std::vector<std::filesystem::path> paths;
-    for (const auto &directory : directories)
+    for (const auto &directory : m_images->directories())
         paths.push_back(directory->path());
     BrowserPrefs::sharedPrefs().lastFolders.set(paths);
+}
+
+// Where files go that come to the window.
+std::filesystem::path BrowserWindowController::folder() const
+{
+    return m_images->directories().isEmpty() ? std::filesystem::path()
+                                             : m_images->directories().first()->path();
 }
 
 void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
@@ -157,67 +181,75 @@ void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
     if (m_images->indexOfImage(image) < 0)
         return;
     m_images->selectImages({std::exchange(m_imageToSelect, nullptr)});
-    m_mainView->thumbnailView().scrollSelectedImagesToVisible();
+    thumbnailView().scrollSelectedImagesToVisible();
 }
 
-// Back or forward through the folders shown before.
-void BrowserWindowController::go(std::vector<DirectoryList> &from, std::vector<DirectoryList> &to)
-{
-    to.push_back(m_images->directories());
-    const DirectoryList directories = from.back();
-    from.pop_back();
-    showDirectories(directories);
-}
-
+// The selected image may lie in a folder below, or in another of several.
 void BrowserWindowController::updateWindowTitle()
 {
     const DirectoryList &directories = m_images->directories();
     QString title = directories.isEmpty() ? QString() : directories.first()->name();
-    if (const auto image = m_images->selectedImage())
+    if (const auto image = m_images->selectedImage()) {
+        if (const std::filesystem::path place = image->path().parent_path(); place != folder())
+            title = QString::fromStdString(place.filename());
         title = text("%1 - (%2)", {title, image->name()});
+    }
     setWindowTitle(title);
 }
 
 void BrowserWindowController::showGoToFolderSheet()
 {
-    auto &typed = BrowserPrefs::sharedPrefs().goToFolderPath;
-    QDialog sheet(this);
-    sheet.setWindowTitle(text("Go to Folder"));
-    auto *column = new QVBoxLayout(&sheet);
-    auto *field = new DTCPathView(typed());
-    field->setMinimumWidth(420);
-    field->selectAll();
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-    buttons->addButton(text("Go"), QDialogButtonBox::AcceptRole);
-    connect(buttons, &QDialogButtonBox::accepted, &sheet, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, &sheet, &QDialog::reject);
-    column->addWidget(field);
-    column->addWidget(buttons);
-    if (sheet.exec() != QDialog::Accepted)
-        return;
-    typed.set(field->text());
-    if (const auto directory = IVDirectoryRoot::sharedRoot().directoryAtPath(field->path()))
-        selectDirectories({directory});
+    auto *sheet = new GoToFolderSheet(folder(), this);
+    connect(sheet, &GoToFolderSheet::chosen, this,
+        [this](const std::shared_ptr<IVDirectory> &directory) { selectDirectories({directory}); });
+    sheet->open();
+}
+
+void BrowserWindowController::refreshViews()
+{
+    ThumbnailManager::shared().refresh(m_images->selectedImages());
+    IVDirectoryRoot::sharedRoot().refreshAll();
+    m_images->rearrangeObjects();
 }
 
 // ---- Images
 
 void BrowserWindowController::prepareThumbnails(ThumbnailView &thumbnails)
 {
-    thumbnails.openImages = [this] { openImage(); };
-    thumbnails.dropFiles = [this](
-                               const auto &files, Qt::DropAction action) { dropOnThumbnails(files, action); };
-    thumbnails.fillMenu = [this](CommandMenu &menu) {
-        fillImageMenu(menu);
-        menu.addSeparator();
-        for (const char *command : {"newFolderWithSelection", "cut", "copy", "paste"})
-            menu.addCommand(command);
-    };
+    thumbnails.openImages = [this] { openImages(); };
+    thumbnails.dropFiles = std::bind_front(&BrowserWindowController::dropOnThumbnails, this);
+    thumbnails.fillMenu = std::bind_front(&BrowserWindowController::fillThumbnailMenu, this);
+}
+
+void BrowserWindowController::fillThumbnailMenu(CommandMenu &menu)
+{
+    if (commandImages().isEmpty())
+        return fillFolderMenu(menu);
+    menu.addCommand("newFolderWithSelection");
+    menu.addSeparator();
+    menu.addAction(text("Open"), this, &BrowserWindowController::openImage);
+    menu.addAction(text("Open Images"), this, &BrowserWindowController::openImages);
+    menu.addAction(text("Quick Look"), this, &BrowserWindowController::previewAction);
+    fillImageMenu(menu);
 }
 
 void BrowserWindowController::openImage()
 {
     ImageWindowController::viewerWithImage(m_images->selectedImage(), *m_images);
+}
+
+// A viewer each, unless the user wants only one.
+void BrowserWindowController::openImages()
+{
+    if (commandImages().isEmpty())
+        return;
+    if (DisplayPrefs::sharedPrefs().singleWindowPreview())
+        return openImage();
+    const ImageList images = m_images->selectedImagesInDisplayOrder();
+    if (!mayOpenViewers(images.size(), this))
+        return;
+    for (const auto &image : images)
+        ImageWindowController::viewerWithImage(image, *m_images);
 }
 
 // Folders are opened, files come into the folder shown.
@@ -234,7 +266,7 @@ void BrowserWindowController::dropOnThumbnails(
     if (!folders.isEmpty())
         selectDirectories(folders);
     else if (!m_images->directories().isEmpty())
-        takeFiles(files, m_images->directories().first()->path(), action);
+        takeFiles(files, folder(), action);
 }
 
 // Who is selected when the selected images are gone: the next one, else the one before.
@@ -254,17 +286,19 @@ std::shared_ptr<IVImage> BrowserWindowController::successor() const
     return m_images->imageAtIndex(index);
 }
 
+// The list hears of it a moment later, and a second press must not find the same images selected.
 void BrowserWindowController::moveToTrash()
 {
     const auto next = successor();
     const fileCommands::Paths files = fileCommands::pathsOf(commandImages());
-    if (fileCommands::moveToTrash(files, this) && next)
+    std::error_code error;
+    if (fileCommands::moveToTrash(files, this) && next && !std::filesystem::exists(files.back(), error))
         selectImage(next);
 }
 
 void BrowserWindowController::newFolder()
 {
-    nameFolder(fileCommands::createUntitledFolder(m_images->directories().first()->path(), this));
+    nameFolder(fileCommands::createUntitledFolder(folder(), this));
 }
 
 // Another name would keep files that are still on their way from the folder.
@@ -273,6 +307,8 @@ void BrowserWindowController::newFolderWithSelection()
     const fileCommands::Paths files = fileCommands::pathsOf(commandImages());
     const std::filesystem::path folder =
         fileCommands::createUntitledFolder(files.front().parent_path(), this);
+    if (folder.empty())
+        return;
     fileCommands::moveInto(files, folder, [folder, self = QPointer(this)] {
         if (self)
             self->nameFolder(folder);
@@ -293,78 +329,46 @@ void BrowserWindowController::nameFolder(const std::filesystem::path &folder)
 void BrowserWindowController::previewAction()
 {
     if (m_previewPanel) {
-        m_previewPanel->close();
+        std::exchange(m_previewPanel, nullptr)->close();
         return;
     }
+    m_mainView->setFocus(); // arrows choose what it shows
     m_previewPanel = new PreviewPanel(*m_images, this);
+    connect(
+        m_mainView, &BrowserMainView::selectionSettled, m_previewPanel, &PreviewPanel::showSelectedImages);
     m_previewPanel->show();
-}
-
-void BrowserWindowController::zoomBy(int steps, QPointF point)
-{
-    m_mainView->zoomBy(steps, point);
-}
-
-void BrowserWindowController::swipe(QPointF distance)
-{
-    if (std::abs(distance.x()) > std::abs(distance.y()))
-        pressInThumbnails(distance.x() > 0 ? Qt::Key_Right : Qt::Key_Left);
-    else
-        pressInThumbnails(distance.y() > 0 ? Qt::Key_Down : Qt::Key_Up);
-}
-
-// Every view of thumbnails knows what lies in a direction.
-void BrowserWindowController::pressInThumbnails(Qt::Key arrow)
-{
-    QKeyEvent press(QEvent::KeyPress, arrow, Qt::NoModifier);
-    QApplication::sendEvent(m_mainView->thumbnailView().widget(), &press);
 }
 
 // ---- Commands
 
 void BrowserWindowController::addCommands()
 {
-    addCommand(
-        "goBack", [this] { go(m_back, m_forward); }, [this] { return !m_back.empty(); });
-    addCommand(
-        "goForward", [this] { go(m_forward, m_back); }, [this] { return !m_forward.empty(); });
-    addCommand("previewAction", [this] { previewAction(); });
+    const auto addStep = [this](const QString &name, int steps) {
+        addCommand(
+            name, [=, this] { showDirectories(m_history.go(steps)); },
+            [=, this] { return m_history.canGo(steps); });
+    };
+    addStep("goBack", -1);
+    addStep("goForward", 1);
     addCommand("showGoToFolderSheet", [this] { showGoToFolderSheet(); });
-    addCommand("find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); });
+    addCommand("refreshViews", [this] { refreshViews(); });
+    addCommand(
+        "find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); },
+        [this] { return m_searchField->isVisible(); });
     addCommand("closeWindow", [this] { close(); });
-    addCommand("refreshViews", [this] {
-        IVDirectoryRoot::sharedRoot().scheduleRefresh();
-        m_images->rearrangeObjects();
-    });
+
+    const auto hasImages = [this] { return !commandImages().isEmpty(); };
+    addCommand("previewAction", [this] { previewAction(); });
+    addCommand(
+        "openImage", [this] { openImage(); }, hasImages);
+    addCommand(
+        "startAnimation", [this] { thumbnailView().setAnimating(true); }, hasImages);
+    addCommand(
+        "stopAnimation", [this] { thumbnailView().setAnimating(false); }, hasImages);
 
     const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_sidebar); };
     addCommand("switchSidebar", [=, this] { m_splitView->setCollapsed("sidebar", !isCollapsed()); }).title =
         [=] { return isCollapsed() ? text("Show Sidebar") : text("Hide Sidebar"); };
-}
-
-void BrowserWindowController::addSelectionCommands()
-{
-    using Select = std::function<void(IVObjectsController &)>;
-    const auto add = [this](const QString &name, const Select &select, int minimum = 0) {
-        addCommand(
-            name,
-            [=, this] {
-                select(*m_images);
-                m_mainView->thumbnailView().scrollSelectedImagesToVisible();
-            },
-            [=, this] { return m_images->selectedImages().size() >= minimum; });
-    };
-    add("selectAll", &IVObjectsController::selectAll);
-    add("deselectAll", &IVObjectsController::clearSelection, 1);
-    add("selectToBeginning", &IVObjectsController::selectToBeginning, 1);
-    add("selectToEnd", &IVObjectsController::selectToEnd, 1);
-    add("selectFlagged", &IVObjectsController::selectFlagged);
-    add("invertSelection", &IVObjectsController::invertSelection);
-    addCommand(
-        "reduceSelection", [this] { m_images->selectImages({m_images->selectedImage()}); },
-        [this] { return m_images->selectedImages().size() > 1; });
-    addCommand(
-        "openImage", [this] { openImage(); }, [this] { return m_images->selectedImage() != nullptr; });
 }
 
 void BrowserWindowController::addFileCommands()
@@ -376,18 +380,21 @@ void BrowserWindowController::addFileCommands()
     addCommand(
         "copy", [=] { fileCommands::copy(paths()); }, hasImages);
     addCommand(
-        "paste", [this] { fileCommands::paste(m_images->directories().first()->path()); },
+        "paste", [this] { fileCommands::paste(folder()); },
         [this] { return !m_images->directories().isEmpty() && fileCommands::canPaste(); });
     addCommand(
-        "rename", [this] { m_mainView->thumbnailView().editName(); }, hasImages);
+        "rename", [this] { thumbnailView().editName(); }, hasImages);
     addCommand(
         "moveToTrash", [this] { moveToTrash(); }, hasImages);
     addCommand(
         "newFolder", [this] { newFolder(); }, [this] { return !m_images->directories().isEmpty(); });
     addCommand(
-        "newFolderWithSelection", [this] { newFolderWithSelection(); }, hasImages)
+        "newFolderWithSelection", [this] { newFolderWithSelection(); },
+        [=, this] { return hasImages() && m_images->directories().size() == 1; })
         .title = [this] {
         const auto count = commandImages().size();
+        if (count == 0)
+            return text("New Folder with Selection");
         return text(
             count == 1 ? "New Folder with Selection (%1 item)" : "New Folder with Selection (%1 items)",
             {QString::number(count)});
@@ -401,9 +408,10 @@ void BrowserWindowController::addFileCommands()
 void BrowserWindowController::addToolbar()
 {
     m_searchField = new SearchField(this);
+    m_searchField->hide(); // until the toolbar has a place for it
     connect(m_searchField, &SearchField::searchChanged, this,
         [this] { m_images->setSearchEngine(m_searchField->searchEngine()); });
-    addToolBar(new ToolbarController(toolbarDefinition(m_searchField), this));
+    addToolBar(new ToolbarController(browserToolbar(m_searchField), this));
 }
 
 void BrowserWindowController::addInspector()
@@ -413,7 +421,7 @@ void BrowserWindowController::addInspector()
     m_inspector = new IVSidebarViewController("browser");
     m_splitView->addItem(
         {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 500, .preferred = 320});
-    connect(m_images, &IVObjectsController::selectionDidChange, m_inspector,
+    connect(m_mainView, &BrowserMainView::selectionSettled, m_inspector,
         [this] { m_inspector->selectionDidChange(m_images->selectedImages(), m_images->selectedImage()); });
     connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
         &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
@@ -426,34 +434,90 @@ void BrowserWindowController::addInspector()
 
 // ---- The window
 
-bool BrowserWindowController::event(QEvent *event)
+// The first window fills the screen, and leaves the room to the thumbnails.
+void BrowserWindowController::restoreLayout()
 {
-    if (event->type() == QEvent::WindowActivate) {
-        s_viewers.removeAll(this);
-        s_viewers.append(this);
+    if (!restoreGeometry(m_savedFrame())) {
+        resize(firstSize);
+        setWindowState(Qt::WindowMaximized);
     }
-    return KXViewerWindowController::event(event);
+    if (!m_splitView->setAutosaveName("Browser"))
+        m_splitView->setCollapsed("inspector", true);
 }
 
-// What the thumbnails leave.
-void BrowserWindowController::keyPressEvent(QKeyEvent *event)
+// Keys must not go to what nobody sees.
+void BrowserWindowController::paneSwitched()
 {
-    static const std::map<int, QString> commands{{Qt::Key_Space, "previewAction"}, {Qt::Key_Plus, "zoomIn"},
-        {Qt::Key_Minus, "zoomOut"}, {Qt::Key_MediaPlay, "openImage"},
-        {Qt::Key_MediaTogglePlayPause, "openImage"}};
-    const auto command = commands.find(event->key());
-    if (command != commands.end() && !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)))
-        ActionRouter::sharedRouter()->run(command->second);
-    else if (event->key() == Qt::Key_MediaNext)
-        pressInThumbnails(Qt::Key_Right);
-    else if (event->key() == Qt::Key_MediaPrevious)
-        pressInThumbnails(Qt::Key_Left);
-    else
-        KXViewerWindowController::keyPressEvent(event);
+    if (focusWidget() && m_splitView->isCollapsed(focusWidget()))
+        m_mainView->setFocus();
+}
+
+bool BrowserWindowController::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowActivate && s_viewers.removeOne(this)) {
+        s_viewers.append(this);
+        updateInitialPath();
+    }
+    // Not only at the end, which a session that is cut off never reaches.
+    if ((event->type() == QEvent::Move || event->type() == QEvent::Resize) && isVisible())
+        m_savedFrame.set(saveGeometry());
+    return KXViewerWindowController::event(event);
 }
 
 void BrowserWindowController::closeEvent(QCloseEvent *event)
 {
     m_savedFrame.set(saveGeometry());
     KXViewerWindowController::closeEvent(event);
+    if (event->isAccepted())
+        s_viewers.removeOne(this);
+}
+
+// ---- Keys and gestures
+
+bool BrowserWindowController::focusNextPrevChild(bool isNext)
+{
+    return focusNextKeyView({m_searchField, m_sidebar, thumbnailView().widget(), m_inspector},
+        isNext ? TabDirection::Forward : TabDirection::Backward);
+}
+
+// What the panes leave.
+void BrowserWindowController::keyPressEvent(QKeyEvent *event)
+{
+    static const std::map<int, QString> commands{
+        {Qt::Key_Space, "previewAction"}, {Qt::Key_Plus, "zoomIn"}, {Qt::Key_Minus, "zoomOut"}};
+    const auto command = commands.find(event->key());
+    const bool isPlain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    if (event->key() == Qt::Key_Space && event->isAutoRepeat())
+        return; // the panel would flicker
+    if (command != commands.end() && isPlain)
+        ActionRouter::sharedRouter()->run(command->second);
+    else if (event->key() == Qt::Key_Escape && m_previewPanel)
+        previewAction();
+    else
+        KXViewerWindowController::keyPressEvent(event);
+}
+
+// The buttons of a remote control act when they are let go.
+void BrowserWindowController::keyReleaseEvent(QKeyEvent *event)
+{
+    static const std::map<int, Qt::Key> buttons{{Qt::Key_MediaPlay, Qt::Key_Return},
+        {Qt::Key_MediaTogglePlayPause, Qt::Key_Return}, {Qt::Key_MediaNext, Qt::Key_Right},
+        {Qt::Key_MediaPrevious, Qt::Key_Left}};
+    if (const auto button = buttons.find(event->key()); button != buttons.end() && !event->isAutoRepeat())
+        m_mainView->pressInThumbnails(button->second);
+    else
+        KXViewerWindowController::keyReleaseEvent(event);
+}
+
+void BrowserWindowController::zoomBy(int steps, QPointF point)
+{
+    m_mainView->zoomBy(steps, point);
+}
+
+void BrowserWindowController::swipe(QPointF distance)
+{
+    if (std::abs(distance.x()) > std::abs(distance.y()))
+        m_mainView->pressInThumbnails(distance.x() > 0 ? Qt::Key_Right : Qt::Key_Left);
+    else
+        m_mainView->pressInThumbnails(distance.y() > 0 ? Qt::Key_Down : Qt::Key_Up);
 }

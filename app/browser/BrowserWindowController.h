@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FolderHistory.h"
 #include "IVObjectsController.h"
 #include "KXViewerWindowController.h"
 #include "Setting.h"
@@ -28,6 +29,7 @@ public:
     static BrowserWindowController *currentViewer();
 
     IVObjectsController *imageController() const override { return m_images; }
+    ThumbnailView &thumbnailView() const;
     // Shows the images of these folders, and the folders in the sidebar.
     void selectDirectories(const DirectoryList &directories);
     // As soon as the folder's images are known.
@@ -35,17 +37,22 @@ public:
 
 private:
     void addCommands();
-    void addSelectionCommands();
     void addToolbar();
     void addInspector();
     void addFileCommands();
-    void prepareThumbnails(ThumbnailView &thumbnails);
+    void followImages();
 
     void showDirectories(const DirectoryList &directories);
-    void go(std::vector<DirectoryList> &from, std::vector<DirectoryList> &to);
-    void showGoToFolderSheet();
+    void updateInitialPath() const;
+    std::filesystem::path folder() const;
     void updateWindowTitle();
+    void showGoToFolderSheet();
+    void refreshViews();
+
+    void prepareThumbnails(ThumbnailView &thumbnails);
+    void fillThumbnailMenu(CommandMenu &menu);
     void openImage();
+    void openImages();
     std::shared_ptr<IVImage> successor() const;
     void moveToTrash();
     void newFolder();
@@ -54,12 +61,16 @@ private:
     void dropOnThumbnails(const std::vector<std::filesystem::path> &files, Qt::DropAction action);
     void previewAction();
 
+    void restoreLayout();
+    void paneSwitched();
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
+
+    bool focusNextPrevChild(bool isNext) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
     void zoomBy(int steps, QPointF point) override;
     void swipe(QPointF distance) override;
-    void pressInThumbnails(Qt::Key arrow);
 
     inline static QList<BrowserWindowController *> s_viewers; // the one used last at the back
 
@@ -71,7 +82,6 @@ private:
     SearchField *m_searchField = nullptr;
     QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known
-    std::vector<DirectoryList> m_back; // the folders shown before
-    std::vector<DirectoryList> m_forward;
+    FolderHistory m_history;
     Setting<QByteArray> m_savedFrame{"BrowserWindow"};
 };

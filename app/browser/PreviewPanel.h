@@ -1,20 +1,23 @@
 #pragma once
 
-#include "IVObjectsController.h"
-
 #include <QWidget>
 
+class EmptyView;
 class IVImageCollectionController;
+class IVObjectsController;
 
-// A quick look at the selected image, over its browser, which keeps the keys.
+// A quick look at the selected images, over their browser, which keeps the keys.
 class PreviewPanel : public QWidget {
     Q_OBJECT
 public:
     PreviewPanel(IVObjectsController &images, QWidget *browser);
 
+    void showSelectedImages();
+
 private:
-    void showSelectedImage();
+    void keyPressEvent(QKeyEvent *event) override;
 
     IVObjectsController &m_images;
     IVImageCollectionController *const m_imagePane;
+    EmptyView *const m_emptyView;
 };

@@ -3,12 +3,14 @@
 #include "icon.h"
 #include "text.h"
 
-#include <QAction>
+#include <QActionGroup>
+#include <QKeyEvent>
 #include <QMenu>
 
 namespace {
 
-constexpr int fieldWidth = 220;
+constexpr int fieldWidth = 300;
+constexpr int leastWidth = 140;
 // Who types on doesn't want the images of half a word.
 constexpr int typingPause = 250; // milliseconds
 
@@ -41,27 +43,56 @@ QString titleOf(SearchEngine::Mode mode)
 
 SearchField::SearchField(QWidget *parent)
     : QLineEdit(parent)
-    , m_menuAction(addAction(icon("search"), LeadingPosition))
+    , m_menuAction(addAction(icon("search_menu"), LeadingPosition))
 {
-    setFixedWidth(fieldWidth);
+    setMinimumWidth(leastWidth);
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     setClearButtonEnabled(true);
     setPlaceholderText(titleOf(m_mode));
+    m_menuAction->setToolTip(::text("Search Options"));
     m_typing.setSingleShot(true);
     m_typing.setInterval(typingPause);
     connect(m_menuAction, &QAction::triggered, this, &SearchField::showMenu);
     connect(this, &QLineEdit::textChanged, &m_typing, qOverload<>(&QTimer::start));
     connect(&m_typing, &QTimer::timeout, this, &SearchField::searchChanged);
-    connect(this, &QLineEdit::returnPressed, this, [this] {
-        m_typing.stop();
-        Q_EMIT searchChanged();
-    });
+}
+
+void SearchField::clearSearchBox()
+{
+    if (text().isEmpty())
+        return;
+    clear();
+    search();
+}
+
+QSize SearchField::sizeHint() const
+{
+    return {fieldWidth, QLineEdit::sizeHint().height()};
+}
+
+void SearchField::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        search();
+    else if (event->key() == Qt::Key_Escape && !text().isEmpty())
+        clearSearchBox();
+    else
+        QLineEdit::keyPressEvent(event);
+}
+
+void SearchField::search()
+{
+    m_typing.stop();
+    Q_EMIT searchChanged();
 }
 
 void SearchField::showMenu()
 {
     QMenu menu;
+    auto *group = new QActionGroup(&menu);
     for (const Choice &choice : choices) {
         QAction *action = menu.addAction(titleOf(choice.mode), this, [=, this] { setMode(choice.mode); });
+        action->setActionGroup(group);
         action->setCheckable(true);
         action->setChecked(choice.mode == m_mode);
     }
@@ -72,5 +103,9 @@ void SearchField::setMode(SearchEngine::Mode mode)
 {
     m_mode = mode;
     setPlaceholderText(titleOf(mode));
-    Q_EMIT searchChanged();
+    // An empty field may hide images now.
+    const bool isFiltering = SearchEngine{mode}.isFilterEnabled();
+    m_menuAction->setIcon(
+        isFiltering ? icon("search_menu", palette().color(QPalette::Link)) : icon("search_menu"));
+    search();
 }

@@ -12,11 +12,16 @@ public:
     explicit SearchField(QWidget *parent = nullptr);
 
     SearchEngine searchEngine() const { return {m_mode, text()}; }
+    // Takes the text away, and searches again at once.
+    void clearSearchBox();
 
 Q_SIGNALS:
     void searchChanged();
 
 private:
+    QSize sizeHint() const override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void search();
     void showMenu();
     void setMode(SearchEngine::Mode mode);
 

@@ -161,6 +161,18 @@ std::shared_ptr<IVImage> IVObjectsController::selectedImage() const
     return m_selected.isEmpty() ? nullptr : m_selected.last();
 }
 
+ImageList IVObjectsController::selectedImagesInDisplayOrder() const
+{
+    if (m_selected.size() == allImages().size())
+        return allImages();
+    ImageList images;
+    for (const int index : selectedIndexes()) {
+        if (index >= 0)
+            images.append(allImages()[index]);
+    }
+    return images;
+}
+
 std::vector<int> IVObjectsController::selectedIndexes() const
 {
     std::vector<int> indexes;
@@ -257,16 +269,19 @@ void IVObjectsController::selectToEnd()
 }
 
 // Flags may have to be read first.
-void IVObjectsController::selectFlagged()
+void IVObjectsController::selectFlagged(const std::function<void()> &done)
 {
     IVDirectoryRoot::sharedRoot().readers().addHighPriorityOperation(
-        [images = allImages(), self = QPointer(this)](std::stop_token) {
+        [done, images = allImages(), self = QPointer(this)](std::stop_token) {
             ImageList flagged;
             std::ranges::copy_if(images, std::back_inserter(flagged),
                 [](const auto &image) { return image->edits().flagged; });
             onMainThread([=] {
-                if (self)
-                    self->setSelection(self->listed(flagged));
+                if (!self)
+                    return;
+                self->setSelection(self->listed(flagged));
+                if (done)
+                    done();
             });
         });
 }

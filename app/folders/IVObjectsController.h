@@ -24,6 +24,7 @@ public:
     void setImages(const ImageList &images);
     // More images are to come: an empty list says nothing yet. scanStateChanged tells the end.
     bool isFilling() const { return m_list->isFilling(); }
+    bool isBusy() const { return m_list->isBusy(); } // that, or sorting or searching
     // A list with this one's images, order and filter, but a selection of its own (a viewer opened from a
     // browser). It keeps them when this one turns to other folders. If the user wants that, the selected
     // image is the same in both.
@@ -47,6 +48,7 @@ public:
 
     // Selection. The selected image is the one chosen last.
     const ImageList &selectedImages() const { return m_selected; } // in the order chosen
+    ImageList selectedImagesInDisplayOrder() const;
     std::vector<int> selectedIndexes() const; // in display order
     std::shared_ptr<IVImage> selectedImage() const;
     bool isImageSelected(const std::shared_ptr<IVImage> &image) const;
@@ -57,7 +59,7 @@ public:
     void clearSelection();
     void selectToBeginning();
     void selectToEnd();
-    void selectFlagged();
+    void selectFlagged(const std::function<void()> &done = {}); // a moment later
     void invertSelection();
 
     // Navigation. The current image is the one that a viewer shows; its neighbours are loaded ahead.
@@ -72,7 +74,7 @@ Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void orderChanged(); // after a new order or filter
     void selectionDidChange();
-    void scanStateChanged(); // of one of the folders
+    void scanStateChanged(); // of one of the folders, or isBusy
 
 private:
     void follow(std::shared_ptr<ImageArrangement> list);

@@ -162,6 +162,7 @@ void ImageArrangement::startOver()
     withdrawWork();
     m_waiting.isNewOrder = true;
     arrangeNext();
+    Q_EMIT scanStateChanged();
 }
 
 void ImageArrangement::withdrawWork()
@@ -209,9 +210,9 @@ void ImageArrangement::finish(ArrangedImages::Step step)
     const bool wasFilling = isFilling();
     m_worker.reset();
     take(std::move(step), std::exchange(m_running, {}).isNewOrder);
-    if (wasFilling && !isFilling())
-        Q_EMIT scanStateChanged();
     arrangeNext();
+    if ((wasFilling && !isFilling()) || !isBusy())
+        Q_EMIT scanStateChanged();
 }
 
 void ImageArrangement::take(ArrangedImages::Step step, bool isNewOrder)

@@ -33,6 +33,8 @@ public:
     void rearrange(); // after ratings and the like have changed
     // More images are to come: a folder is still being read, or what was read has no place yet.
     bool isFilling() const;
+    // That, or the order or the filter has yet to decide about some images. scanStateChanged tells.
+    bool isBusy() const { return isFilling() || m_worker || m_arranged.hasEstimates(); }
 
 Q_SIGNALS:
     // With what was shown before. A new filter hides images that nobody removed.

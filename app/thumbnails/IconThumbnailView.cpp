@@ -147,7 +147,7 @@ void IconThumbnailView::keepPlace()
 
 void IconThumbnailView::returnToPlace()
 {
-    const int index = m_place.image ? objectsController()->indexOfImage(m_place.image) : -1;
+    const int index = objectsController() ? objectsController()->indexOfImage(m_place.image) : -1;
     if (index < 0)
         return;
     const QRect cell = m_layout.frameOfCell(index);

@@ -24,6 +24,8 @@ public:
     void setThumbnailSize(double size) override;
     void scrollImageToVisible(const std::shared_ptr<IVImage> &image) override;
     void editName() override;
+    bool isSelectingByPointer() const override { return m_band.has_value(); }
+    void setAnimating(bool isAnimating) override;
 
     const IconLayout &iconLayout() const { return m_layout; }
     // In the viewport, in points.

@@ -219,21 +219,22 @@ QRect IconThumbnailView::playButton(int index)
     return button;
 }
 
+void IconThumbnailView::setAnimating(bool isAnimating)
+{
+    for (const ImagePtr &image : selectedImages()) {
+        if (m_animations.animates(image))
+            m_animations.setAnimating(image, isAnimating);
+    }
+}
+
 void IconThumbnailView::addToMenu(QMenu &menu)
 {
-    ImageList animated = selectedImages();
-    animated.removeIf([this](const ImagePtr &image) { return !m_animations.animates(image); });
-    if (animated.isEmpty())
+    const auto animates = [this](const ImagePtr &image) { return m_animations.animates(image); };
+    if (std::ranges::none_of(selectedImages(), animates))
         return;
-    const auto add = [&](const QString &title, bool isAnimating) {
-        menu.addAction(title, this, [=, this] {
-            for (const auto &image : animated)
-                m_animations.setAnimating(image, isAnimating);
-        });
-    };
     menu.addSeparator();
-    add(text("Start animation"), true);
-    add(text("Stop animation"), false);
+    menu.addAction(text("Start animation"), this, [this] { setAnimating(true); });
+    menu.addAction(text("Stop animation"), this, [this] { setAnimating(false); });
 }
 
 // Tool tips

@@ -362,12 +362,15 @@ void ListThumbnailView::keyPressEvent(QKeyEvent *event)
     if (state() == EditingState)
         return; // the field leaves Return to us, which would open the image as well
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
+    const bool isPlain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    const bool isSign = !event->text().isEmpty() && event->text().front().isPrint() && !typesName(*event);
     if (event->key() == Qt::Key_F2 || (isReturn && event->modifiers() == Qt::AltModifier))
         editName();
     else if (isReturn)
         open();
-    else if (!event->text().isEmpty() && event->text().front().isPrint() && !typesName(*event))
-        event->ignore();
+    else if (isSign || (isArrow && !isPlain))
+        event->ignore(); // the window's
     else
         QTableView::keyPressEvent(event);
 }

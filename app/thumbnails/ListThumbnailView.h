@@ -15,6 +15,7 @@ public:
     void setThumbnailSize(double size) override;
     void scrollImageToVisible(const std::shared_ptr<IVImage> &image) override;
     void editName() override;
+    bool isSelectingByPointer() const override { return state() == DragSelectingState; }
 
 protected:
     void imagesChanged() override;

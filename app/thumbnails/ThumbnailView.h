@@ -34,6 +34,8 @@ public:
     virtual void scrollImageToVisible(const std::shared_ptr<IVImage> &image) = 0;
     void scrollSelectedImagesToVisible();
     virtual void editName() = 0; // of the selected image
+    virtual bool isSelectingByPointer() const = 0; // with a rubber band, or across rows
+    virtual void setAnimating(bool) { } // the selected images, where a view plays them
 
     // The window's part.
     std::function<void()> openImages; // the selected ones: after a double click or Return

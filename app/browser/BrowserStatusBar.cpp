@@ -1,0 +1,69 @@
+#include "BrowserStatusBar.h"
+
+#include "IVObjectsController.h"
+#include "KXFileOperation.h"
+#include "KXProgressIndicator.h"
+#include "ThumbnailManager.h"
+#include "text.h"
+#include "theme.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QSignalBlocker>
+#include <QSlider>
+
+BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
+    : KXView(Qt::TopEdge)
+    , m_images(images)
+    , m_statusField(new QLabel)
+    , m_progressIndicator(new KXProgressIndicator)
+    , m_slider(new QSlider(Qt::Horizontal))
+{
+    setFixedHeight(look::rowHeight + 1);
+    m_statusField->setFont(smallFont());
+    m_progressIndicator->setFixedSize(14, 14);
+    m_progressIndicator->startAnimation(); // while it is visible
+    m_slider->setRange(0, 100);
+    m_slider->setFixedWidth(130);
+    m_slider->setFocusPolicy(Qt::NoFocus);
+
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(look::margin, 1, look::margin, 0);
+    row->addWidget(m_statusField);
+    row->addWidget(m_progressIndicator);
+    row->addStretch();
+    row->addWidget(m_slider);
+
+    using Self = BrowserStatusBar;
+    connect(m_slider, &QSlider::valueChanged, this, &Self::sliderMoved);
+    connect(&images, &IVObjectsController::imagesChanged, this, &Self::updateStatusBar);
+    connect(&images, &IVObjectsController::selectionDidChange, this, &Self::updateStatusBar);
+    connect(&images, &IVObjectsController::scanStateChanged, this, &Self::updateProgressBar);
+    connect(&ThumbnailManager::shared(), &ThumbnailManager::busyChanged, this, &Self::updateProgressBar);
+    connect(&KXFileOperation::shared(), &KXFileOperation::tasksChanged, this, &Self::updateProgressBar);
+    updateStatusBar();
+    updateProgressBar();
+}
+
+void BrowserStatusBar::showSlider(double value, const QString &meaning)
+{
+    const QSignalBlocker blocker(m_slider);
+    // What follows the slider may round, and must not pull it from under the pointer.
+    if (!m_slider->isSliderDown())
+        m_slider->setValue(qRound(value));
+    m_slider->setToolTip(meaning);
+    m_slider->setAccessibleName(meaning);
+}
+
+void BrowserStatusBar::updateStatusBar()
+{
+    const int count = m_images.numberOfVisibleImages();
+    m_statusField->setText(text(count == 1 ? "%1 file, %2 selected" : "%1 files, %2 selected",
+        {QLocale().toString(count), QLocale().toString(m_images.selectedImages().size())}));
+}
+
+void BrowserStatusBar::updateProgressBar()
+{
+    m_progressIndicator->setVisible(m_images.isBusy() || ThumbnailManager::shared().isBusy()
+        || KXFileOperation::shared().numberOfTasks() > 0);
+}

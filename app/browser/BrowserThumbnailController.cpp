@@ -1,0 +1,116 @@
+#include "BrowserThumbnailController.h"
+
+#include "EmptyView.h"
+#include "FontsAndColorsPrefs.h"
+#include "IconThumbnailView.h"
+#include "ListThumbnailView.h"
+#include "text.h"
+
+#include <QGridLayout>
+
+namespace {
+
+ThumbnailView *makeView(BrowserThumbnailController::Mode mode)
+{
+    if (mode == BrowserThumbnailController::List)
+        return new ListThumbnailView;
+    return new IconThumbnailView(
+        mode == BrowserThumbnailController::Strip ? IconLayout::HorizontalStrip : IconLayout::Grid);
+}
+
+// Nothing while images may still come.
+EmptyView::Notice noticeFor(const IVObjectsController &list)
+{
+    if (list.numberOfVisibleImages() > 0 || list.isBusy())
+        return {};
+    const auto is = [&](FolderState state) {
+        return std::ranges::any_of(
+            list.directories(), [=](const auto &directory) { return directory->state() == state; });
+    };
+    const bool hasImages = std::ranges::any_of(
+        list.directories(), [](const auto &directory) { return !directory->images().isEmpty(); });
+    if (hasImages && list.searchEngine().isFilterEnabled())
+        return {"search", text("No images match the search"), text("Try other words or another filter.")};
+    if (is(FolderState::Gone))
+        return {"warning", text("This folder is no longer there"),
+            text("It was moved or deleted, or its disk was taken out.")};
+    if (is(FolderState::Unreadable))
+        return {"lock", text("This folder can't be read"),
+            text("You have no permission to see what it holds, or its disk doesn't answer.")};
+    return {"folder_pictures", text("No images in this folder"),
+        text("Choose another folder, or drop images here.")};
+}
+
+} // namespace
+
+BrowserThumbnailController::BrowserThumbnailController(IVObjectsController &images, Prepare prepare)
+    : m_images(images)
+    , m_prepare(std::move(prepare))
+    , m_emptyView(new EmptyView([this] { return textColor(); }, this))
+{
+    auto *layers = new QGridLayout(this);
+    layers->setContentsMargins({});
+    layers->addWidget(m_emptyView, 0, 0);
+
+    using Self = BrowserThumbnailController;
+    connect(&images, &IVObjectsController::imagesChanged, this, &Self::imagesChanged);
+    connect(&images, &IVObjectsController::scanStateChanged, this, &Self::imagesChanged);
+    connect(&images, &IVObjectsController::selectionDidChange, this, &Self::selectionDidChange);
+}
+
+void BrowserThumbnailController::setMode(Mode mode, double thumbnailSize)
+{
+    if (m_view) {
+        m_view->setObjectsController(nullptr);
+        m_view->widget()->hide();
+    }
+    m_view = &viewFor(mode);
+    setFocusProxy(m_view->widget());
+    m_view->widget()->show();
+    layout()->activate(); // what is in sight depends on the size
+    m_view->setThumbnailSize(thumbnailSize);
+    m_view->setObjectsController(&m_images);
+    m_view->scrollSelectedImagesToVisible();
+    imagesChanged();
+}
+
+ThumbnailView &BrowserThumbnailController::viewFor(Mode mode)
+{
+    ThumbnailView *&view = m_views[mode];
+    if (!view) {
+        view = makeView(mode);
+        m_prepare(*view);
+        view->widget()->viewport()->installEventFilter(this);
+        static_cast<QGridLayout *>(layout())->addWidget(view->widget(), 0, 0);
+        m_emptyView->raise();
+    }
+    return *view;
+}
+
+// A strip is there to choose the image beside it, so it starts with one.
+void BrowserThumbnailController::imagesChanged()
+{
+    m_emptyView->setNotice(noticeFor(m_images));
+    if (m_view == m_views[Strip] && !m_images.selectedImage() && m_images.numberOfVisibleImages() > 0)
+        m_images.selectImages({m_images.imageAtIndex(0)});
+}
+
+void BrowserThumbnailController::selectionDidChange()
+{
+    m_isSelectionUnsettled = m_view->isSelectingByPointer();
+    if (!m_isSelectionUnsettled)
+        Q_EMIT selectionSettled();
+}
+
+bool BrowserThumbnailController::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonRelease && std::exchange(m_isSelectionUnsettled, false))
+        Q_EMIT selectionSettled();
+    return false;
+}
+
+QColor BrowserThumbnailController::textColor() const
+{
+    return m_view == m_views[List] ? palette().color(QPalette::Text)
+                                   : FontsAndColorsPrefs::sharedPrefs().thumbnailNameColor();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "ThumbnailView.h"
+
+#include <array>
+
+#include <QWidget>
+
+class EmptyView;
+
+// The thumbnails of a browser in the view that its mode asks for, or the reason why there are none. A view is
+// made when it is first needed and then kept, with the widths of its columns.
+class BrowserThumbnailController : public QWidget {
+    Q_OBJECT
+public:
+    enum Mode { Icons, Strip, List }; // as the settings have them
+    // Every new view is given to the owner, who says what it opens and takes.
+    using Prepare = std::function<void(ThumbnailView &)>;
+
+    BrowserThumbnailController(IVObjectsController &images, Prepare prepare);
+
+    void setMode(Mode mode, double thumbnailSize);
+    ThumbnailView &thumbnailView() const { return *m_view; } // once there is a mode
+
+Q_SIGNALS:
+    // The selection has changed, and the user doesn't go on changing it with the pointer held down.
+    void selectionSettled();
+
+private:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    ThumbnailView &viewFor(Mode mode);
+    void selectionDidChange();
+    void imagesChanged();
+    QColor textColor() const;
+
+    IVObjectsController &m_images;
+    const Prepare m_prepare;
+    std::array<ThumbnailView *, 3> m_views = {}; // by mode
+    ThumbnailView *m_view = nullptr;
+    EmptyView *const m_emptyView;
+    bool m_isSelectionUnsettled = false;
+};

@@ -1,0 +1,23 @@
+#include "browserToolbar.h"
+
+#include "text.h"
+
+ToolbarDefinition browserToolbar(QWidget *searchField)
+{
+    return {"Browser toolbar",
+        {
+            {"Navigator", text("Back and Forward"),
+                {{"goBack", "tb_back", text("Back")}, {"goForward", "tb_forward", text("Forward")}}},
+            {"Layout", text("View"),
+                {{"selectIconView", "tb_iconview", text("Icons")},
+                    {"selectStripView", "tb_stripview", text("Strip")},
+                    {"selectListView", "tb_listview", text("List")}}},
+            {"ToolsExt", text("Rotate"),
+                {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
+                    {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
+            {"Space", text("Space")},
+            {"Search", text("Search"), {}, [=] { return searchField; }},
+            {"Inspector", text("Inspector"), {{"switchInspector", "sb_info", text("Inspector")}}},
+        },
+        {"Navigator", "Layout", "ToolsExt", "Space", "Search", "Inspector"}};
+}

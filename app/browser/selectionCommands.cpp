@@ -1,0 +1,25 @@
+#include "selectionCommands.h"
+
+#include "CommandTarget.h"
+#include "IVObjectsController.h"
+
+void addSelectionCommands(
+    CommandTarget &target, IVObjectsController &images, const std::function<void()> &reveal)
+{
+    target.addCommand("selectAll", [&images] { images.selectAll(); });
+    target.addCommand("deselectAll", [&images] { images.clearSelection(); });
+    target.addCommand(
+        "reduceSelection", [&images] { images.selectImages({images.selectedImage()}); },
+        [&images] { return images.selectedImages().size() > 1; });
+
+    const auto addRevealing = [&](const QString &name, void (IVObjectsController::*select)()) {
+        target.addCommand(name, [=, &images] {
+            (images.*select)();
+            reveal();
+        });
+    };
+    addRevealing("selectToBeginning", &IVObjectsController::selectToBeginning);
+    addRevealing("selectToEnd", &IVObjectsController::selectToEnd);
+    addRevealing("invertSelection", &IVObjectsController::invertSelection);
+    target.addCommand("selectFlagged", [reveal, &images] { images.selectFlagged(reveal); });
+}
