@@ -4,6 +4,7 @@
 #include "BrowserStatusBar.h"
 #include "IVImageCollectionController.h"
 #include "IVSplitView.h"
+#include "SelectedImagesView.h"
 #include "ThumbnailViewOptionsWindowController.h"
 #include "text.h"
 
@@ -46,7 +47,7 @@ BrowserMainView::BrowserMainView(
     : m_images(images)
     , m_mode(storedMode())
     , m_thumbnails(new BrowserThumbnailController(images, std::move(prepareThumbnails)))
-    , m_imagePane(new IVImageCollectionController)
+    , m_viewer(new SelectedImagesView(images))
     , m_statusBar(new BrowserStatusBar(images))
 {
     auto *column = new QVBoxLayout(this);
@@ -60,9 +61,7 @@ BrowserMainView::BrowserMainView(
     using Self = BrowserMainView;
     connect(m_thumbnails, &BrowserThumbnailController::selectionSettled, this, &Self::selectionSettled);
     connect(this, &Self::selectionSettled, this, &Self::updateImageViewer);
-    connect(m_imagePane, &IVImageCollectionController::didSelectImage, this,
-        [&images](const std::shared_ptr<IVImage> &image) { images.selectImages({image}, false); });
-    connect(&m_imagePane->zoomController(), &ZoomController::currentScaleFactorChanged, this,
+    connect(&m_viewer->imagePane().zoomController(), &ZoomController::currentScaleFactorChanged, this,
         &Self::updateSlider);
     connect(m_statusBar, &BrowserStatusBar::sliderMoved, this, &Self::sliderMoved);
 }
@@ -92,7 +91,7 @@ void BrowserMainView::addCommands()
     const auto addZoom = [this](const QString &name, int steps) {
         addCommand(name, [=, this] {
             if (isViewerExpanded())
-                m_imagePane->zoomController().zoomBy(steps);
+                m_viewer->imagePane().zoomController().zoomBy(steps);
             else
                 setThumbnailSize(thumbnailSize()() + steps * commandStep);
         });
@@ -131,7 +130,7 @@ void BrowserMainView::makeSplitView()
     splitView->addItem(
         {.identifier = "browser", .view = m_thumbnails, .minimum = 80, .preferred = 120, .isMain = !isStrip});
     splitView->addItem(
-        {.identifier = "viewer", .view = m_imagePane, .minimum = 300, .preferred = 400, .isMain = isStrip});
+        {.identifier = "viewer", .view = m_viewer, .minimum = 300, .preferred = 400, .isMain = isStrip});
     splitView->setCollapsible(0, false); // no command would bring the thumbnails back
     if (!splitView->setAutosaveName(splitNames[m_mode]))
         splitView->setCollapsed("viewer", true);
@@ -145,12 +144,12 @@ void BrowserMainView::makeSplitView()
 
 bool BrowserMainView::isViewerExpanded() const
 {
-    return !m_splitView->isCollapsed(m_imagePane);
+    return !m_splitView->isCollapsed(m_viewer);
 }
 
 void BrowserMainView::viewerSwitched()
 {
-    if (!isViewerExpanded() && m_imagePane->isAncestorOf(window()->focusWidget()))
+    if (!isViewerExpanded() && m_viewer->isAncestorOf(window()->focusWidget()))
         setFocus();
     updateImageViewer();
     thumbnailView().scrollSelectedImagesToVisible();
@@ -158,8 +157,10 @@ void BrowserMainView::viewerSwitched()
 
 void BrowserMainView::updateImageViewer()
 {
-    m_imagePane->setImages(isViewerExpanded() ? m_images.selectedImagesInDisplayOrder() : ImageList());
-    m_imagePane->selectImage(m_images.selectedImage());
+    if (isViewerExpanded())
+        m_viewer->showSelectedImages();
+    else
+        m_viewer->clear();
 }
 
 void BrowserMainView::showThumbnailOptions()
@@ -205,7 +206,7 @@ void BrowserMainView::pressInThumbnails(int key, Qt::KeyboardModifiers modifiers
 void BrowserMainView::updateSlider()
 {
     if (m_mode == Strip)
-        m_statusBar->showSlider(m_imagePane->zoomController().zoomValue(), text("Zoom"));
+        m_statusBar->showSlider(m_viewer->imagePane().zoomController().zoomValue(), text("Zoom"));
     else
         m_statusBar->showSlider(thumbnailSize()(), text("Thumbnail Size"));
 }
@@ -215,7 +216,7 @@ void BrowserMainView::sliderMoved(double value)
     if (m_mode != Strip)
         return setThumbnailSize(value);
     BrowserPrefs::sharedPrefs().browserImageScaling.set(value);
-    m_imagePane->zoomController().setZoomValue(value);
+    m_viewer->imagePane().zoomController().setZoomValue(value);
 }
 
 void BrowserMainView::zoomBy(int steps, QPointF point)
@@ -224,7 +225,7 @@ void BrowserMainView::zoomBy(int steps, QPointF point)
     if (isOnThumbnails && m_mode != Strip)
         setThumbnailSize(thumbnailSize()() + steps * gestureStep);
     else if (!isOnThumbnails && isViewerExpanded())
-        m_imagePane->zoomBy(steps, point);
+        m_viewer->imagePane().zoomBy(steps, point);
 }
 
 // The thumbnails leave it what isn't for scrolling.

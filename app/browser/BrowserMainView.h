@@ -6,8 +6,8 @@
 #include "WheelSteps.h"
 
 class BrowserStatusBar;
-class IVImageCollectionController;
 class IVSplitView;
+class SelectedImagesView;
 class ThumbnailViewOptionsWindowController;
 
 // The middle of a browser window: thumbnails, the selected images below them if the user wants that, and the
@@ -51,7 +51,7 @@ private:
     IVObjectsController &m_images;
     Mode m_mode;
     BrowserThumbnailController *const m_thumbnails;
-    IVImageCollectionController *const m_imagePane;
+    SelectedImagesView *const m_viewer;
     BrowserStatusBar *const m_statusBar;
     IVSplitView *m_splitView = nullptr; // each mode has another
     ThumbnailViewOptionsWindowController *m_thumbnailOptions = nullptr; // once asked for

@@ -208,7 +208,8 @@ void BrowserWindowController::showGoToFolderSheet()
 void BrowserWindowController::refreshViews()
 {
     ThumbnailManager::shared().refresh(m_images->selectedImages());
-    IVDirectoryRoot::sharedRoot().refreshAll();
+    for (const auto &directory : m_images->directories())
+        directory->refresh();
     m_images->rearrangeObjects();
 }
 
@@ -230,7 +231,16 @@ void BrowserWindowController::fillThumbnailMenu(CommandMenu &menu)
     menu.addAction(text("Open"), this, &BrowserWindowController::openImage);
     menu.addAction(text("Open Images"), this, &BrowserWindowController::openImages);
     menu.addAction(text("Quick Look"), this, &BrowserWindowController::previewAction);
+    menu.addSeparator();
     fillImageMenu(menu);
+
+    QAction *trash = ActionRouter::sharedRouter()->action("moveToTrash");
+    const auto addBeforeTrash = [&](const QString &title, const QString &name) {
+        menu.insertAction(trash, menu.addAction(title, this, command(name)->run));
+    };
+    addBeforeTrash(text("Copy to..."), "copyFiles");
+    addBeforeTrash(text("Move to..."), "moveFiles");
+    menu.insertSeparator(trash);
 }
 
 void BrowserWindowController::openImage()
@@ -408,10 +418,14 @@ void BrowserWindowController::addFileCommands()
 void BrowserWindowController::addToolbar()
 {
     m_searchField = new SearchField(this);
-    m_searchField->hide(); // until the toolbar has a place for it
+    m_searchField->hide(); // the user may have taken it out of the toolbar
     connect(m_searchField, &SearchField::searchChanged, this,
         [this] { m_images->setSearchEngine(m_searchField->searchEngine()); });
-    addToolBar(new ToolbarController(browserToolbar(m_searchField), this));
+    const auto showSearchField = [this] {
+        m_searchField->show();
+        return m_searchField;
+    };
+    addToolBar(new ToolbarController(browserToolbar(showSearchField), this));
 }
 
 void BrowserWindowController::addInspector()

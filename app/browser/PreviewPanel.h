@@ -2,9 +2,8 @@
 
 #include <QWidget>
 
-class EmptyView;
-class IVImageCollectionController;
 class IVObjectsController;
+class SelectedImagesView;
 
 // A quick look at the selected images, over their browser, which keeps the keys.
 class PreviewPanel : public QWidget {
@@ -18,6 +17,5 @@ private:
     void keyPressEvent(QKeyEvent *event) override;
 
     IVObjectsController &m_images;
-    IVImageCollectionController *const m_imagePane;
-    EmptyView *const m_emptyView;
+    SelectedImagesView *const m_view;
 };

@@ -2,7 +2,7 @@
 
 #include "text.h"
 
-ToolbarDefinition browserToolbar(QWidget *searchField)
+ToolbarDefinition browserToolbar(const std::function<QWidget *()> &makeSearchField)
 {
     return {"Browser toolbar",
         {
@@ -16,7 +16,7 @@ ToolbarDefinition browserToolbar(QWidget *searchField)
                 {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
                     {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
             {"Space", text("Space")},
-            {"Search", text("Search"), {}, [=] { return searchField; }},
+            {"Search", text("Search"), {}, makeSearchField},
             {"Inspector", text("Inspector"), {{"switchInspector", "sb_info", text("Inspector")}}},
         },
         {"Navigator", "Layout", "ToolsExt", "Space", "Search", "Inspector"}};

@@ -3,4 +3,4 @@
 #include "ToolbarController.h"
 
 // What the toolbar of a browser can show, and what it shows at first.
-ToolbarDefinition browserToolbar(QWidget *searchField);
+ToolbarDefinition browserToolbar(const std::function<QWidget *()> &makeSearchField);

@@ -86,6 +86,9 @@ void IconThumbnailView::themeChanged()
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
     const QPixmap pattern(theme.thumbnailBgPattern());
     m_background = pattern.isNull() ? QBrush(theme.thumbnailBgColor()) : QBrush(pattern);
+    QPalette colors; // for the scroll bar
+    colors.setColor(viewport()->backgroundRole(), theme.thumbnailBgColor());
+    viewport()->setPalette(colors);
     m_cell.setTheme();
     m_facts.clear();
     layOut();

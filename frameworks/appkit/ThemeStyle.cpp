@@ -94,10 +94,11 @@ const QWidget *scrolledView(const QWidget *bar)
 void drawScrollBar(const QStyleOptionSlider &bar, QPainter &painter, const QWidget *widget)
 {
     const QWidget *view = scrolledView(widget);
-    painter.fillRect(bar.rect, view ? view->palette().brush(view->backgroundRole()) : bar.palette.window());
+    const QBrush ground = view ? view->palette().brush(view->backgroundRole()) : bar.palette.window();
+    painter.fillRect(bar.rect, ground);
     if (bar.minimum == bar.maximum)
         return;
-    QColor shade = bar.palette.color(QPalette::WindowText);
+    QColor shade = ground.color().lightness() > 140 ? Qt::black : Qt::white;
     const bool isHeld = bar.activeSubControls.testFlag(QStyle::SC_ScrollBarSlider);
     shade.setAlphaF(isHeld ? 0.5F : 0.28F);
     const QRect slider = scrollBarPart(bar, QStyle::SC_ScrollBarSlider).adjusted(3, 3, -3, -3);
@@ -149,7 +150,7 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
         {PM_ToolBarIconSize, 24},
         {PM_ToolBarFrameWidth, 0},
         {PM_ToolBarItemMargin, 4},
-        {PM_ToolBarItemSpacing, look::spacing},
+        {PM_ToolBarItemSpacing, 2 * look::spacing},
     };
     const auto found = metrics.find(metric);
     return found == metrics.end() ? QProxyStyle::pixelMetric(metric, option, widget) : *found;

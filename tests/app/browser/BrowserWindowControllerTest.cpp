@@ -1,0 +1,516 @@
+#include "BrowserWindowController.h"
+
+#include "ActionRouter.h"
+#include "BrowserOutlineView.h"
+#include "BrowserPrefs.h"
+#include "CommandMenu.h"
+#include "DisplayPrefs.h"
+#include "EmptyView.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "GoToFolderSheet.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVImageCollectionController.h"
+#include "IVSidebarViewController.h"
+#include "IVUndoManager.h"
+#include "IconThumbnailView.h"
+#include "ImageIOInitialize.h"
+#include "ImageSorting.h"
+#include "ImageWindowController.h"
+#include "KXFileOperation.h"
+#include "ListThumbnailView.h"
+#include "PreviewPanel.h"
+#include "SearchField.h"
+#include "ThumbnailManager.h"
+#include "ToolbarController.h"
+#include "VolumeTable.h"
+#include "fileCommands.h"
+#include "support.h"
+
+#include <unistd.h>
+
+#include <QApplication>
+#include <QLabel>
+#include <QScrollBar>
+#include <QSlider>
+#include <QTest>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using Names = std::vector<std::string>;
+
+namespace {
+
+// A browser on "Photos", with a.png to e.png and the folders "Trip" (t.png) and "Empty". Its inspector is one
+// field.
+class BrowserWindowControllerTest : public testing::Test {
+protected:
+    BrowserWindowControllerTest()
+    {
+        KXImageIO::ImageIOInitialize();
+        fs::create_directories(photos / "Trip");
+        fs::create_directory(photos / "Empty");
+        for (const char *name : {"a.png", "b.png", "c.png", "d.png", "e.png", "Trip/t.png"})
+            makePicture(name);
+        const auto makePanel = [this](const QString &) -> IVSidebarViewController::Panel {
+            inspectorField = new QLineEdit;
+            return {inspectorField, [this](const ImageList &images, auto) { inspected = names(images); }};
+        };
+        IVSidebarViewController::panels = {{"Metadata", "sb_info", "Info", makePanel}};
+        open();
+    }
+
+    ~BrowserWindowControllerTest() override
+    {
+        qDeleteAll(viewers());
+        delete browser;
+        IVSidebarViewController::panels.clear();
+    }
+
+    void makePicture(const std::string &name, QSize size = {300, 200}) const
+    {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        picture.save((photos / name).c_str());
+    }
+
+    void open()
+    {
+        delete browser;
+        browser = new BrowserWindowController({root.directoryAtPath(photos)});
+        browser->show();
+        activate();
+        EXPECT_TRUE(lists(5));
+    }
+
+    void activate() const
+    {
+        browser->activateWindow();
+        EXPECT_TRUE(waitFor([&] { return QApplication::activeWindow() == browser; }));
+    }
+
+    IVObjectsController &list() const { return *browser->imageController(); }
+    QAbstractScrollArea *thumbnailView() const { return browser->thumbnailView().widget(); }
+    template <typename T> T *child() const { return browser->findChild<T *>(); }
+    bool lists(int count) const
+    {
+        return waitFor([&] { return list().numberOfVisibleImages() == count && !list().isBusy(); });
+    }
+
+    void show(const fs::path &folder) { browser->selectDirectories({root.directoryAtPath(folder)}); }
+    fs::path shownFolder() const { return list().directories().first()->path(); }
+    static void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    {
+        QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+    }
+
+    void select(const std::vector<int> &indexes) const
+    {
+        ImageList images;
+        for (const int index : indexes)
+            images.append(list().imageAtIndex(index));
+        list().selectImages(images);
+    }
+
+    static Names names(const ImageList &images)
+    {
+        Names names;
+        for (const auto &image : images)
+            names.push_back(image->path().stem());
+        return names;
+    }
+    Names selected() const { return names(list().selectedImages()); }
+
+    std::string notice() const
+    {
+        const auto *view = thumbnailView()->parentWidget()->findChild<EmptyView *>();
+        return view->isVisible() ? view->notice().title.toStdString() : "";
+    }
+
+    std::string status() const
+    {
+        return child<QSlider>()->parentWidget()->findChild<QLabel *>()->text().toStdString();
+    }
+
+    static QWidgetList viewers()
+    {
+        QWidgetList windows = QApplication::topLevelWidgets();
+        windows.removeIf([](QWidget *window) { return !qobject_cast<ImageWindowController *>(window); });
+        return windows;
+    }
+
+    TempFolder folder;
+    const fs::path photos = folder / "Photos";
+    Settings settings{""};
+    ImageSorting sorting;
+    GeneralPrefs generalPrefs;
+    BrowserPrefs browserPrefs;
+    DisplayPrefs displayPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    ActionRouter actions;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    IVDirectoryRoot root;
+    ThumbnailManager thumbnails{folder / "thumbs.db"};
+    IVUndoManager undo;
+    KXFileOperation fileTasks;
+    QPointer<BrowserWindowController> browser;
+    QLineEdit *inspectorField = nullptr;
+    Names inspected;
+};
+
+} // namespace
+
+// ---- Folders
+
+TEST_F(BrowserWindowControllerTest, GoesBackAndForward)
+{
+    show(photos);
+    EXPECT_FALSE(actions.canRun("goBack"));
+    show(photos / "Trip");
+    show(photos / "Empty");
+    EXPECT_FALSE(actions.canRun("goForward"));
+    actions.run("goBack");
+    actions.run("goBack");
+    EXPECT_EQ(shownFolder(), photos);
+    EXPECT_FALSE(actions.canRun("goBack"));
+    actions.run("goForward");
+    EXPECT_EQ(shownFolder(), photos / "Trip");
+
+    const auto trip = root.directoryAtPath(photos / "Trip");
+    const auto all = root.directoryAtPath(photos);
+    browser->selectDirectories({trip, all});
+    browser->selectDirectories({all, trip});
+    EXPECT_FALSE(actions.canRun("goForward"));
+    actions.run("goBack");
+    EXPECT_THAT(list().directories(), ElementsAre(trip));
+}
+
+TEST_F(BrowserWindowControllerTest, GoesToTheNearestFolderOfATypedPath)
+{
+    const std::pair<fs::path, fs::path> cases[] = {
+        {photos / "Trip/t.png", photos / "Trip"},
+        {photos / "Empty/not/there", photos / "Empty"},
+        {photos / "", photos},
+    };
+    std::string offered = photos;
+    for (const auto &[typed, expected] : cases) {
+        actions.run("showGoToFolderSheet");
+        const QPointer sheet = child<GoToFolderSheet>();
+        auto *field = sheet->findChild<QLineEdit *>();
+        EXPECT_EQ(field->text().toStdString(), std::exchange(offered, typed));
+        field->setText("no path");
+        QTest::keyClick(field, Qt::Key_Return);
+        ASSERT_TRUE(sheet->isVisible());
+        field->setText(typed.c_str());
+        QTest::keyClick(field, Qt::Key_Return);
+        EXPECT_TRUE(waitFor([&] { return shownFolder() == expected; })) << typed;
+        delete sheet;
+        activate();
+    }
+}
+
+TEST_F(BrowserWindowControllerTest, NamesTheFolderOfTheSelectedImage)
+{
+    EXPECT_EQ(browser->windowTitle(), "Photos");
+    browserPrefs.deepFolderView.set(1);
+    ASSERT_TRUE(lists(6));
+    browser->selectImage(IVImage::imageWithPath(photos / "Trip/t.png"));
+    EXPECT_EQ(browser->windowTitle(), "Trip - (t.png)");
+    EXPECT_EQ(status(), "6 files, 1 selected");
+
+    browser->selectImage(IVImage::imageWithPath(photos / "a.png"));
+    fileCommands::rename(photos, "Best", browser);
+    EXPECT_TRUE(waitFor([&] { return browser->windowTitle() == "Best - (a.png)"; }));
+    EXPECT_THAT(browserPrefs.lastFolders(), ElementsAre(folder / "Best"));
+}
+
+TEST_F(BrowserWindowControllerTest, SaysWhyThereIsNothingToSee)
+{
+    EXPECT_EQ(notice(), "");
+    QTest::keyClicks(child<SearchField>(), "zebra");
+    EXPECT_TRUE(waitFor([&] { return notice() == "No images match the search"; }));
+
+    show(photos / "Empty");
+    EXPECT_EQ(notice(), ""); // it isn't read yet
+    EXPECT_FALSE(list().searchEngine().isFilterEnabled());
+    EXPECT_TRUE(waitFor([&] { return notice() == "No images in this folder"; }));
+    EXPECT_EQ(status(), "0 files, 0 selected");
+
+    show(photos / "Trip");
+    ASSERT_TRUE(lists(1));
+    EXPECT_EQ(notice(), "");
+    fs::remove_all(photos / "Trip");
+    EXPECT_TRUE(waitFor([&] { return notice() == "This folder is no longer there"; }));
+}
+
+TEST_F(BrowserWindowControllerTest, SaysThatAFolderIsClosedToTheUser)
+{
+    fs::permissions(folder.path(), fs::perms::others_exec, fs::perm_options::add);
+    fs::permissions(photos / "Trip", fs::perms::none);
+    constexpr uid_t nobody = 65534; // root may read everything
+    ASSERT_TRUE(getuid() != 0 || seteuid(nobody) == 0);
+    show(photos / "Trip");
+    EXPECT_TRUE(waitFor([&] { return notice() == "This folder can't be read"; })) << notice();
+    ASSERT_EQ(seteuid(getuid()), 0);
+
+    fs::permissions(photos / "Trip", fs::perms::owner_all);
+    actions.run("refreshViews");
+    EXPECT_TRUE(lists(1));
+    EXPECT_EQ(notice(), "");
+}
+
+// Such a folder is read before its images have their places.
+TEST_F(BrowserWindowControllerTest, DoesNotCallALargeFolderEmptyForAMoment)
+{
+    for (int i = 0; i < 600; ++i)
+        fs::create_hard_link(photos / "a.png", photos / "Empty" / (std::to_string(i) + ".png"));
+    std::set<std::string> notices;
+    const QObject context;
+    QObject::connect(
+        &list(), &IVObjectsController::scanStateChanged, &context, [&] { notices.insert(notice()); });
+    show(photos / "Empty");
+    ASSERT_TRUE(lists(600));
+    EXPECT_THAT(notices, ElementsAre(""));
+}
+
+// ---- View modes
+
+TEST_F(BrowserWindowControllerTest, EachModeHasItsOwnPanes)
+{
+    auto *pane = child<IVImageCollectionController>();
+    EXPECT_FALSE(isShown(pane));
+
+    actions.run("selectStripView");
+    EXPECT_THAT(selected(), ElementsAre("a"));
+    EXPECT_TRUE(isShown(pane));
+    EXPECT_EQ(pane->selectedImage(), list().selectedImage());
+    EXPECT_FALSE(actions.canRun("switchBrowserImageViewer"));
+    EXPECT_TRUE(thumbnailView()->hasFocus());
+
+    actions.run("selectListView");
+    auto *table = child<ListThumbnailView>();
+    table->setColumnWidth(0, 333);
+    EXPECT_FALSE(isShown(pane));
+    EXPECT_FALSE(pane->selectedImage());
+    actions.run("switchBrowserImageViewer");
+    EXPECT_EQ(pane->selectedImage(), list().selectedImage());
+
+    actions.run("selectIconView");
+    EXPECT_FALSE(isShown(pane));
+    select({2});
+    actions.run("selectListView");
+    EXPECT_TRUE(isShown(pane));
+    EXPECT_EQ(thumbnailView(), table);
+    EXPECT_EQ(table->columnWidth(0), 333);
+    EXPECT_EQ(table->currentIndex().row(), 2);
+}
+
+TEST_F(BrowserWindowControllerTest, ZoomsTheImageIfThereIsOneElseTheThumbnails)
+{
+    browserPrefs.thumbnailSize.set(90);
+    press(Qt::Key_Plus);
+    EXPECT_EQ(browserPrefs.thumbnailSize(), 100);
+    EXPECT_EQ(child<QSlider>()->value(), 100);
+
+    actions.run("selectListView");
+    press(Qt::Key_Minus);
+    EXPECT_EQ(browserPrefs.thumbnailListViewSize(), 25);
+
+    actions.run("selectStripView");
+    const ZoomController &zoom = child<IVImageCollectionController>()->zoomController();
+    child<QSlider>()->setValue(100);
+    EXPECT_EQ(zoom.scaleFactor(), 32);
+    EXPECT_EQ(browserPrefs.browserImageScaling(), 100);
+    press(Qt::Key_Minus);
+    EXPECT_LT(zoom.scaleFactor(), 32);
+    EXPECT_EQ(browserPrefs.thumbnailSize(), 100);
+}
+
+TEST_F(BrowserWindowControllerTest, TheInspectorWaitsForTheEndOfARubberBand)
+{
+    actions.run("switchInspector");
+    QWidget *viewport = thumbnailView()->viewport();
+    const QPoint end = child<IconThumbnailView>()->frameOfCell(0).center();
+    QTest::mousePress(viewport, Qt::LeftButton, {}, {1, 1});
+    QTest::mouseMove(viewport, end);
+    EXPECT_THAT(selected(), ElementsAre("a"));
+    EXPECT_THAT(inspected, IsEmpty());
+    QTest::mouseRelease(viewport, Qt::LeftButton, {}, end);
+    EXPECT_THAT(inspected, ElementsAre("a"));
+}
+
+// ---- Commands
+
+TEST_F(BrowserWindowControllerTest, GreysWhatCannotBeDone)
+{
+    const auto enabled = [&] {
+        Names commands;
+        for (const char *name : {"rotateLeft", "startAnimation", "newFolderWithSelection", "reduceSelection",
+                 "actualSize", "hideThumbnailNames"}) {
+            if (actions.canRun(name))
+                commands.push_back(name);
+        }
+        return commands;
+    };
+    EXPECT_THAT(enabled(), ElementsAre("hideThumbnailNames"));
+    select({1});
+    actions.run("selectListView");
+    EXPECT_THAT(enabled(), ElementsAre("rotateLeft", "startAnimation", "newFolderWithSelection"));
+    select({1, 2});
+    actions.run("switchBrowserImageViewer");
+    browser->selectDirectories({root.directoryAtPath(photos), root.directoryAtPath(photos / "Trip")});
+    EXPECT_THAT(enabled(), ElementsAre("rotateLeft", "startAnimation", "reduceSelection", "actualSize"));
+}
+
+TEST_F(BrowserWindowControllerTest, TheMenuBesideThePointerIsForTheSelection)
+{
+    const auto titles = [&] {
+        CommandMenu menu;
+        browser->thumbnailView().fillMenu(menu);
+        Q_EMIT menu.aboutToShow();
+        Names titles;
+        for (const QAction *action : menu.actions())
+            titles.push_back(action->text().toStdString());
+        return titles;
+    };
+    EXPECT_THAT(titles(), ElementsAre("View", "Sort By"));
+    select({0, 1, 2});
+    EXPECT_EQ(titles().front(), "New Folder with Selection (3 items)");
+    EXPECT_THAT(titles(), testing::IsSupersetOf({"Open", "Open Images", "Quick Look", "Copy to..."}));
+}
+
+TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    const std::pair<std::vector<int>, Names> cases[] = {{{2, 1}, {"d"}}, {{2}, {"d"}}, {{0, 1}, {}}};
+    for (const auto &[trashed, successor] : cases) {
+        const int left = list().numberOfVisibleImages() - int(trashed.size());
+        select(trashed);
+        actions.run("moveToTrash");
+        ASSERT_TRUE(lists(left));
+        EXPECT_EQ(selected(), successor);
+    }
+}
+
+TEST_F(BrowserWindowControllerTest, MovesTheSelectionIntoANewFolder)
+{
+    select({0, 1});
+    actions.run("newFolderWithSelection");
+    EXPECT_TRUE(waitFor([&] { return shownFolder() == photos / "untitled folder"; }));
+    EXPECT_EQ(output("ls " + quoted(photos / "untitled folder")), "a.png\nb.png\n");
+}
+
+TEST_F(BrowserWindowControllerTest, TakesDroppedFilesAndOpensDroppedFolders)
+{
+    const auto drop = browser->thumbnailView().dropFiles;
+    drop({photos / "a.png", photos / "Empty"}, Qt::MoveAction);
+    EXPECT_EQ(shownFolder(), photos / "Empty");
+    drop({photos / "b.png"}, Qt::CopyAction);
+    drop({photos / "c.png"}, Qt::MoveAction);
+    EXPECT_TRUE(lists(2));
+    EXPECT_THAT(names(list().allImages()), ElementsAre("b", "c"));
+    EXPECT_EQ(output("ls " + quoted(photos)), "Empty\nTrip\na.png\nb.png\nd.png\ne.png\n");
+}
+
+TEST_F(BrowserWindowControllerTest, ReturnOpensAViewerForEachSelectedImage)
+{
+    displayPrefs.singleWindowPreview.set(false);
+    select({0, 3});
+    QTest::keyClick(child<SearchField>(), Qt::Key_Return);
+    EXPECT_THAT(viewers(), IsEmpty());
+    press(Qt::Key_Return);
+    EXPECT_EQ(viewers().size(), 2);
+
+    for (int i = 0; i < 6; ++i)
+        makePicture(std::to_string(i) + ".png");
+    ASSERT_TRUE(lists(11));
+    list().selectAll();
+    const NextAlert question("Cancel");
+    QTest::keyClick(thumbnailView(), Qt::Key_Return);
+    EXPECT_THAT(question.text().toStdString(), HasSubstr("11 windows"));
+    EXPECT_EQ(viewers().size(), 2);
+}
+
+// ---- Keys
+
+TEST_F(BrowserWindowControllerTest, ArrowsChooseImagesWhereverTheFocusIsInTheMiddle)
+{
+    for (const char *mode : {"selectIconView", "selectListView"}) {
+        actions.run(mode);
+        select({0});
+        press(Qt::Key_Right, Qt::ControlModifier);
+        EXPECT_THAT(selected(), ElementsAre("b")) << mode;
+    }
+    actions.run("selectStripView");
+    QWidget *pane = child<IVImageCollectionController>();
+    QTest::keyClick(pane, Qt::Key_Right, Qt::ShiftModifier);
+    EXPECT_THAT(selected(), ElementsAre("b", "c"));
+    QTest::keyClick(pane, Qt::Key_End);
+    EXPECT_THAT(selected(), ElementsAre("e"));
+    QTest::keyPress(browser, Qt::Key_MediaPrevious);
+    EXPECT_THAT(selected(), ElementsAre("e"));
+    QTest::keyRelease(browser, Qt::Key_MediaPrevious);
+    EXPECT_THAT(selected(), ElementsAre("d"));
+}
+
+TEST_F(BrowserWindowControllerTest, TabGoesRoundThePanesThatAreShown)
+{
+    const auto tab = [](Qt::Key key = Qt::Key_Tab) {
+        press(key);
+        return QApplication::focusWidget();
+    };
+    EXPECT_EQ(tab(), child<SearchField>());
+    EXPECT_EQ(tab(), child<BrowserOutlineView>());
+    actions.run("switchSidebar");
+    EXPECT_TRUE(thumbnailView()->hasFocus());
+    EXPECT_EQ(tab(Qt::Key_Backtab), child<SearchField>());
+
+    actions.run("switchInspector");
+    EXPECT_EQ(tab(Qt::Key_Backtab), inspectorField);
+    actions.run("switchInspector");
+    EXPECT_TRUE(thumbnailView()->hasFocus());
+}
+
+TEST_F(BrowserWindowControllerTest, QuickLookFollowsTheSelection)
+{
+    for (const Qt::Key closing : {Qt::Key_Space, Qt::Key_Escape}) {
+        select({0});
+        QTest::keyClick(thumbnailView(), Qt::Key_Space);
+        const QPointer panel = child<PreviewPanel>();
+        ASSERT_TRUE(panel && panel->isVisible());
+        QTest::keyClick(panel, Qt::Key_Right);
+        EXPECT_EQ(panel->windowTitle(), "b.png");
+        EXPECT_EQ(panel->findChild<IVImageCollectionController *>()->selectedImage(), list().imageAtIndex(1));
+        QTest::keyClick(panel, closing);
+        EXPECT_FALSE(panel->isVisible());
+        delete panel;
+        activate();
+    }
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(browser->isVisible());
+}
+
+// ---- The window
+
+TEST_F(BrowserWindowControllerTest, TheSearchFieldIsOnlyWhereTheToolbarHasIt)
+{
+    EXPECT_TRUE(child<SearchField>()->isVisible());
+    child<ToolbarController>()->setItems({"Navigator"});
+    open();
+    EXPECT_FALSE(child<SearchField>()->isVisible());
+    EXPECT_FALSE(actions.canRun("find"));
+    child<ToolbarController>()->useStandard();
+    EXPECT_TRUE(waitFor([&] { return actions.canRun("find"); }));
+}
+
+TEST_F(BrowserWindowControllerTest, AClosedBrowserIsNotTheCurrentOne)
+{
+    EXPECT_EQ(BrowserWindowController::currentViewer(), browser);
+    browser->close();
+    EXPECT_FALSE(BrowserWindowController::currentViewer());
+}

@@ -1,0 +1,126 @@
+#include "ProgramTest.h"
+
+#include <csignal>
+
+#include <linux/capability.h>
+#include <sys/prctl.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class BrowserWindowTest : public ProgramTest {
+protected:
+    BrowserWindowTest()
+    {
+        fs::create_directory(photos / "Trip");
+        makePhoto("apple.jpg");
+        makePhoto("Trip/pear.jpg", "gold");
+    }
+
+    // Around all pixels of a colour in a part of the screen.
+    QRect boundsOf(QRgb color, const QRect &area) const
+    {
+        const QImage screen = screenshot();
+        const QRect searched = area & screen.rect();
+        QRect bounds;
+        for (int y = searched.top(); y <= searched.bottom(); ++y) {
+            for (int x = searched.left(); x <= searched.right(); ++x) {
+                if (screen.pixel(x, y) == color)
+                    bounds |= QRect(x, y, 1, 1);
+            }
+        }
+        return bounds;
+    }
+
+    // Nothing else in the window is black, and its edges are the dividers of all other panes.
+    QRect imagePane() const { return boundsOf(qRgb(0, 0, 0), windowRect()); }
+
+    // The words on the ground of the thumbnails.
+    QRect notice() const
+    {
+        const QRect window = windowRect();
+        return boundsOf(qRgb(255, 255, 255), window.adjusted(window.width() / 4, 100, 0, -100));
+    }
+
+    void goTo(const fs::path &folder) const
+    {
+        press("ctrl+shift+g");
+        expectWindow("Go to Folder");
+        type(folder);
+        press("Return");
+        expectWindow(folder.filename());
+    }
+};
+
+} // namespace
+
+TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
+{
+    start(quoted(photos) + ' ' + quoted(photos / "Trip"), "Pictures");
+    press("ctrl+2 Home");
+    expectWindow("Pictures - (apple.jpg)");
+    QRect pane;
+    ASSERT_TRUE(comesTrue([&] {
+        pane = imagePane();
+        return pane.right() == windowRect().right()
+            && pane.width() > 1000; // the first window fills the screen
+    }));
+    const auto becomes = [&](const QRect &expected) {
+        return comesTrue([&] { return imagePane() == expected; });
+    };
+
+    drag({pane.left() - 1, 500}, {pane.left() + 79, 500});
+    pane.setLeft(pane.left() + 80);
+    ASSERT_TRUE(becomes(pane));
+    drag({600, pane.top() - 1}, {600, pane.top() + 55});
+    pane.setTop(pane.top() + 56);
+    ASSERT_TRUE(becomes(pane));
+    press("ctrl+alt+i");
+    pane.setRight(pane.right() - 320 - 1);
+    ASSERT_TRUE(becomes(pane));
+
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        kill(signal);
+        wait();
+        start("", "Pictures - (apple.jpg)");
+        EXPECT_TRUE(becomes(pane));
+        press("End");
+        expectWindow("Trip - (pear.jpg)");
+        press("Home");
+    }
+}
+
+// One line in the middle, another for each reason, and no question to answer.
+TEST_F(BrowserWindowTest, SaysCalmlyWhyThereIsNothingToSee)
+{
+    fs::create_directory(photos / "Empty");
+    fs::create_directory(photos / "Locked");
+    fs::permissions(photos / "Locked", fs::perms::none);
+    // With these, a program started by root reads everything.
+    for (const int capability : {CAP_DAC_OVERRIDE, CAP_DAC_READ_SEARCH})
+        prctl(PR_CAPBSET_DROP, capability);
+
+    QList<QRect> notices;
+    const auto showsNewNotice = [&] {
+        return comesTrue([&] {
+            const QRect line = notice();
+            const bool isNew = line.width() > 100 && line.height() < 30 && !notices.contains(line);
+            if (isNew)
+                notices.append(line);
+            return isNew;
+        });
+    };
+    start(quoted(photos / "Empty"), "Empty");
+    EXPECT_TRUE(showsNewNotice());
+    fs::remove(photos / "Empty");
+    EXPECT_TRUE(showsNewNotice());
+    goTo(photos / "Locked");
+    EXPECT_TRUE(showsNewNotice());
+    goTo(photos / "Trip");
+    press("ctrl+f");
+    type("zebra");
+    EXPECT_TRUE(showsNewNotice());
+    expectWindow("Trip");
+    EXPECT_EQ(quit(), 0);
+}
