@@ -65,6 +65,7 @@ void BrowserThumbnailController::setMode(Mode mode, double thumbnailSize)
         m_view->widget()->hide();
     }
     m_view = &viewFor(mode);
+    m_firstSoFar.reset();
     setFocusProxy(m_view->widget());
     m_view->widget()->show();
     layout()->activate(); // what is in sight depends on the size
@@ -87,16 +88,27 @@ ThumbnailView &BrowserThumbnailController::viewFor(Mode mode)
     return *view;
 }
 
-// A strip is there to choose the image beside it, so it starts with one.
 void BrowserThumbnailController::imagesChanged()
 {
     m_emptyView->setNotice(noticeFor(m_images));
-    if (m_view == m_views[Strip] && !m_images.selectedImage() && m_images.numberOfVisibleImages() > 0)
-        m_images.selectImages({m_images.imageAtIndex(0)});
+    if (m_view == m_views[Strip] && (!m_images.selectedImage() || m_firstSoFar))
+        selectFirstImage();
+}
+
+// A strip is there to choose the image beside it, so it starts with one. Folders are read in no order: until
+// the user chooses, the selection stays with whichever image is the first.
+void BrowserThumbnailController::selectFirstImage()
+{
+    const auto first = m_images.imageAtIndex(0);
+    m_firstSoFar = m_images.isBusy() ? first : nullptr;
+    if (first)
+        m_images.selectImages({first});
 }
 
 void BrowserThumbnailController::selectionDidChange()
 {
+    if (m_images.selectedImages() != ImageList{m_firstSoFar})
+        m_firstSoFar.reset();
     m_isSelectionUnsettled = m_view->isSelectingByPointer();
     if (!m_isSelectionUnsettled)
         Q_EMIT selectionSettled();

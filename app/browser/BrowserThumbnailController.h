@@ -31,6 +31,7 @@ private:
     ThumbnailView &viewFor(Mode mode);
     void selectionDidChange();
     void imagesChanged();
+    void selectFirstImage();
     QColor textColor() const;
 
     IVObjectsController &m_images;
@@ -38,5 +39,6 @@ private:
     std::array<ThumbnailView *, 3> m_views = {}; // by mode
     ThumbnailView *m_view = nullptr;
     EmptyView *const m_emptyView;
+    std::shared_ptr<IVImage> m_firstSoFar; // selected for the user, while more images are to come
     bool m_isSelectionUnsettled = false;
 };

@@ -58,13 +58,12 @@ protected:
 TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
 {
     start(quoted(photos) + ' ' + quoted(photos / "Trip"), "Pictures");
-    press("ctrl+2 Home");
+    press("ctrl+2");
     expectWindow("Pictures - (apple.jpg)");
     QRect pane;
     ASSERT_TRUE(comesTrue([&] {
         pane = imagePane();
-        return pane.right() == windowRect().right()
-            && pane.width() > 1000; // the first window fills the screen
+        return windowRect().width() == 1280 && pane.width() > 1000; // the first window fills the screen
     }));
     const auto becomes = [&](const QRect &expected) {
         return comesTrue([&] { return imagePane() == expected; });
@@ -77,7 +76,7 @@ TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
     pane.setTop(pane.top() + 56);
     ASSERT_TRUE(becomes(pane));
     press("ctrl+alt+i");
-    pane.setRight(pane.right() - 320 - 1);
+    pane.setRight(windowRect().right() - 320 - 1);
     ASSERT_TRUE(becomes(pane));
 
     for (const int signal : {SIGTERM, SIGKILL}) {
@@ -85,9 +84,10 @@ TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
         wait();
         start("", "Pictures - (apple.jpg)");
         EXPECT_TRUE(becomes(pane));
-        press("End");
-        expectWindow("Trip - (pear.jpg)");
-        press("Home");
+        EXPECT_TRUE(comesTrue([&] {
+            press("End"); // the second folder may still be read
+            return output("xdotool getactivewindow getwindowname").starts_with("Trip - (pear.jpg)");
+        }));
     }
 }
 

@@ -250,15 +250,16 @@ TEST_F(BrowserWindowControllerTest, SaysWhyThereIsNothingToSee)
 
 TEST_F(BrowserWindowControllerTest, SaysThatAFolderIsClosedToTheUser)
 {
-    fs::permissions(folder.path(), fs::perms::others_exec, fs::perm_options::add);
-    fs::permissions(photos / "Trip", fs::perms::none);
+    const TempFolder closed("/tmp"); // the way to it is open
+    fs::copy(photos / "a.png", closed.path());
+    fs::permissions(closed.path(), fs::perms::none);
     constexpr uid_t nobody = 65534; // root may read everything
     ASSERT_TRUE(getuid() != 0 || seteuid(nobody) == 0);
-    show(photos / "Trip");
+    show(closed.path());
     EXPECT_TRUE(waitFor([&] { return notice() == "This folder can't be read"; })) << notice();
     ASSERT_EQ(seteuid(getuid()), 0);
 
-    fs::permissions(photos / "Trip", fs::perms::owner_all);
+    fs::permissions(closed.path(), fs::perms::owner_all);
     actions.run("refreshViews");
     EXPECT_TRUE(lists(1));
     EXPECT_EQ(notice(), "");
@@ -308,6 +309,24 @@ TEST_F(BrowserWindowControllerTest, EachModeHasItsOwnPanes)
     EXPECT_EQ(thumbnailView(), table);
     EXPECT_EQ(table->columnWidth(0), 333);
     EXPECT_EQ(table->currentIndex().row(), 2);
+}
+
+TEST_F(BrowserWindowControllerTest, AStripStartsWithItsFirstImageWhicheverIsFoundFirst)
+{
+    actions.run("selectStripView");
+    show(photos / "Trip");
+    ASSERT_TRUE(lists(1));
+    const auto trip = root.directoryAtPath(photos / "Trip");
+    const auto known = trip->scan();
+    show(photos / "Empty");
+    browser->selectDirectories({trip, root.directoryAtPath(photos)});
+    EXPECT_THAT(selected(), ElementsAre("t"));
+    ASSERT_TRUE(lists(6));
+    EXPECT_THAT(selected(), ElementsAre("a"));
+
+    makePicture("0.png");
+    ASSERT_TRUE(lists(7));
+    EXPECT_THAT(selected(), ElementsAre("a"));
 }
 
 TEST_F(BrowserWindowControllerTest, ZoomsTheImageIfThereIsOneElseTheThumbnails)
