@@ -65,16 +65,17 @@ TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
         pane = imagePane();
         return windowRect().width() == 1280 && pane.width() > 1000; // the first window fills the screen
     }));
+    // A divider may jump by a point or two when it is taken.
+    const auto moveCorner = [&](QPoint divider, QPoint distance) {
+        const QPoint goal = pane.topLeft() + distance;
+        drag(divider, divider + distance);
+        return comesTrue([&] { return ((pane = imagePane()).topLeft() - goal).manhattanLength() <= 3; });
+    };
     const auto becomes = [&](const QRect &expected) {
         return comesTrue([&] { return imagePane() == expected; });
     };
-
-    drag({pane.left() - 1, 500}, {pane.left() + 79, 500});
-    pane.setLeft(pane.left() + 80);
-    ASSERT_TRUE(becomes(pane));
-    drag({600, pane.top() - 1}, {600, pane.top() + 55});
-    pane.setTop(pane.top() + 56);
-    ASSERT_TRUE(becomes(pane));
+    ASSERT_TRUE(moveCorner({pane.left() - 1, 500}, {80, 0}));
+    ASSERT_TRUE(moveCorner({600, pane.top() - 1}, {0, 80}));
     press("ctrl+alt+i");
     pane.setRight(windowRect().right() - 320 - 1);
     ASSERT_TRUE(becomes(pane));
