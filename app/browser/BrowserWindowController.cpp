@@ -15,10 +15,9 @@
 #include "PreviewPanel.h"
 #include "SearchField.h"
 #include "ThumbnailManager.h"
-#include "Workspace.h"
 #include "alert.h"
+#include "browserFileCommands.h"
 #include "browserToolbar.h"
-#include "fileCommands.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
@@ -33,15 +32,6 @@ namespace {
 
 constexpr QSize firstSize{1200, 780}; // where the window can't fill the screen
 constexpr int fewViewers = 10; // more are opened only on purpose
-
-void takeFiles(const std::vector<std::filesystem::path> &files, const std::filesystem::path &folder,
-    Qt::DropAction action)
-{
-    if (action == Qt::MoveAction && Workspace::onSameVolume(files, folder))
-        fileCommands::moveInto(files, folder);
-    else
-        fileCommands::copyInto(files, folder);
-}
 
 bool mayOpenViewers(qsizetype count, QWidget *window)
 {
@@ -85,15 +75,13 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
     addCommands();
     addSelectionCommands(*this, *m_images, [this] { thumbnailView().scrollSelectedImagesToVisible(); });
-    addFileCommands();
+    addFileCommands(*this, std::bind_front(&BrowserWindowController::nameFolder, this));
     addToolbar();
     addInspector();
     ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
 
-    connect(m_sidebar, &BrowserOutlineView::directoriesSelected, this,
-        [this] { selectDirectories(m_sidebar->selectedDirectories()); });
-    connect(m_sidebar, &BrowserOutlineView::left, this, [this] { m_mainView->setFocus(); });
     connect(m_splitView, &IVSplitView::collapsedChanged, this, &BrowserWindowController::paneSwitched);
+    followSidebar();
     followImages();
     restoreLayout();
     selectDirectories(directories);
@@ -113,6 +101,17 @@ BrowserWindowController *BrowserWindowController::currentViewer()
 ThumbnailView &BrowserWindowController::thumbnailView() const
 {
     return m_mainView->thumbnailView();
+}
+
+void BrowserWindowController::followSidebar()
+{
+    connect(m_sidebar, &BrowserOutlineView::directoriesSelected, this,
+        [this] { selectDirectories(m_sidebar->selectedDirectories()); });
+    connect(m_sidebar, &BrowserOutlineView::left, this, [this] { m_mainView->setFocus(); });
+    m_sidebar->sidebarModel().dropFiles = dropOnFolder;
+    m_sidebar->sidebarModel().rename = [this](const std::filesystem::path &folder, const QString &name) {
+        return fileCommands::rename(folder, name, this);
+    };
 }
 
 void BrowserWindowController::followImages()
@@ -168,7 +167,6 @@ void BrowserWindowController::updateInitialPath() const
     BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 
-// Where files go that come to the window.
 std::filesystem::path BrowserWindowController::folder() const
 {
     return m_images->directories().isEmpty() ? std::filesystem::path()
@@ -218,7 +216,7 @@ void BrowserWindowController::refreshViews()
 void BrowserWindowController::prepareThumbnails(ThumbnailView &thumbnails)
 {
     thumbnails.openImages = [this] { openImages(); };
-    thumbnails.dropFiles = std::bind_front(&BrowserWindowController::dropOnThumbnails, this);
+    thumbnails.dropFiles = std::bind_front(dropOnThumbnails, std::ref(*this));
     thumbnails.fillMenu = std::bind_front(&BrowserWindowController::fillThumbnailMenu, this);
 }
 
@@ -262,73 +260,10 @@ void BrowserWindowController::openImages()
         ImageWindowController::viewerWithImage(image, *m_images);
 }
 
-// Folders are opened, files come into the folder shown.
-void BrowserWindowController::dropOnThumbnails(
-    const std::vector<std::filesystem::path> &files, Qt::DropAction action)
-{
-    DirectoryList folders;
-    for (const std::filesystem::path &file : files) {
-        std::error_code error;
-        if (std::filesystem::is_directory(file, error))
-            folders.append(IVDirectoryRoot::sharedRoot().directoryAtPath(file));
-    }
-    folders.removeAll(nullptr);
-    if (!folders.isEmpty())
-        selectDirectories(folders);
-    else if (!m_images->directories().isEmpty())
-        takeFiles(files, folder(), action);
-}
-
-// Who is selected when the selected images are gone: the next one, else the one before.
-std::shared_ptr<IVImage> BrowserWindowController::successor() const
-{
-    const auto isSelected = [this](int index) {
-        return m_images->isImageSelected(m_images->imageAtIndex(index));
-    };
-    const int first = m_images->indexOfImage(m_images->selectedImage());
-    int index = first;
-    while (isSelected(index))
-        ++index;
-    if (index >= m_images->numberOfVisibleImages()) {
-        for (index = first; isSelected(index);)
-            --index;
-    }
-    return m_images->imageAtIndex(index);
-}
-
-// The list hears of it a moment later, and a second press must not find the same images selected.
-void BrowserWindowController::moveToTrash()
-{
-    const auto next = successor();
-    const fileCommands::Paths files = fileCommands::pathsOf(commandImages());
-    std::error_code error;
-    if (fileCommands::moveToTrash(files, this) && next && !std::filesystem::exists(files.back(), error))
-        selectImage(next);
-}
-
-void BrowserWindowController::newFolder()
-{
-    nameFolder(fileCommands::createUntitledFolder(folder(), this));
-}
-
-// Another name would keep files that are still on their way from the folder.
-void BrowserWindowController::newFolderWithSelection()
-{
-    const fileCommands::Paths files = fileCommands::pathsOf(commandImages());
-    const std::filesystem::path folder =
-        fileCommands::createUntitledFolder(files.front().parent_path(), this);
-    if (folder.empty())
-        return;
-    fileCommands::moveInto(files, folder, [folder, self = QPointer(this)] {
-        if (self)
-            self->nameFolder(folder);
-    });
-}
-
 // Shows a new folder and lets the user type its name.
 void BrowserWindowController::nameFolder(const std::filesystem::path &folder)
 {
-    const auto directory = folder.empty() ? nullptr : IVDirectoryRoot::sharedRoot().directoryAtPath(folder);
+    const auto directory = IVDirectoryRoot::sharedRoot().directoryAtPath(folder);
     if (!directory)
         return;
     m_splitView->setCollapsed("sidebar", false);
@@ -379,40 +314,6 @@ void BrowserWindowController::addCommands()
     const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_sidebar); };
     addCommand("switchSidebar", [=, this] { m_splitView->setCollapsed("sidebar", !isCollapsed()); }).title =
         [=] { return isCollapsed() ? text("Show Sidebar") : text("Hide Sidebar"); };
-}
-
-void BrowserWindowController::addFileCommands()
-{
-    const auto hasImages = [this] { return !commandImages().isEmpty(); };
-    const auto paths = [this] { return fileCommands::pathsOf(commandImages()); };
-    addCommand(
-        "cut", [=] { fileCommands::cut(paths()); }, hasImages);
-    addCommand(
-        "copy", [=] { fileCommands::copy(paths()); }, hasImages);
-    addCommand(
-        "paste", [this] { fileCommands::paste(folder()); },
-        [this] { return !m_images->directories().isEmpty() && fileCommands::canPaste(); });
-    addCommand(
-        "rename", [this] { thumbnailView().editName(); }, hasImages);
-    addCommand(
-        "moveToTrash", [this] { moveToTrash(); }, hasImages);
-    addCommand(
-        "newFolder", [this] { newFolder(); }, [this] { return !m_images->directories().isEmpty(); });
-    addCommand(
-        "newFolderWithSelection", [this] { newFolderWithSelection(); },
-        [=, this] { return hasImages() && m_images->directories().size() == 1; })
-        .title = [this] {
-        const auto count = commandImages().size();
-        if (count == 0)
-            return text("New Folder with Selection");
-        return text(
-            count == 1 ? "New Folder with Selection (%1 item)" : "New Folder with Selection (%1 items)",
-            {QString::number(count)});
-    };
-    m_sidebar->sidebarModel().dropFiles = takeFiles;
-    m_sidebar->sidebarModel().rename = [this](const std::filesystem::path &folder, const QString &name) {
-        return fileCommands::rename(folder, name, this);
-    };
 }
 
 void BrowserWindowController::addToolbar()

@@ -5,8 +5,6 @@
 #include "KXViewerWindowController.h"
 #include "Setting.h"
 
-#include <vector>
-
 #include <QPointer>
 
 class BrowserMainView;
@@ -32,6 +30,8 @@ public:
     ThumbnailView &thumbnailView() const;
     // Shows the images of these folders, and the folders in the sidebar.
     void selectDirectories(const DirectoryList &directories);
+    // The first of them, where files go that come to the window.
+    std::filesystem::path folder() const;
     // As soon as the folder's images are known.
     void selectImage(const std::shared_ptr<IVImage> &image);
 
@@ -39,12 +39,11 @@ private:
     void addCommands();
     void addToolbar();
     void addInspector();
-    void addFileCommands();
+    void followSidebar();
     void followImages();
 
     void showDirectories(const DirectoryList &directories);
     void updateInitialPath() const;
-    std::filesystem::path folder() const;
     void updateWindowTitle();
     void showGoToFolderSheet();
     void refreshViews();
@@ -53,12 +52,7 @@ private:
     void fillThumbnailMenu(CommandMenu &menu);
     void openImage();
     void openImages();
-    std::shared_ptr<IVImage> successor() const;
-    void moveToTrash();
-    void newFolder();
-    void newFolderWithSelection();
     void nameFolder(const std::filesystem::path &folder);
-    void dropOnThumbnails(const std::vector<std::filesystem::path> &files, Qt::DropAction action);
     void previewAction();
 
     void restoreLayout();

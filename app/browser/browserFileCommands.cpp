@@ -1,0 +1,119 @@
+#include "browserFileCommands.h"
+
+#include "BrowserWindowController.h"
+#include "IVDirectoryRoot.h"
+#include "ThumbnailView.h"
+#include "Workspace.h"
+#include "text.h"
+
+namespace fs = std::filesystem;
+using fileCommands::Paths;
+
+namespace {
+
+using NameFolder = std::function<void(const fs::path &)>;
+
+Paths selectedFiles(const BrowserWindowController &browser)
+{
+    return fileCommands::pathsOf(browser.imageController()->selectedImagesInDisplayOrder());
+}
+
+// Who is selected when the selected images are gone: the next one, else the one before.
+std::shared_ptr<IVImage> successor(const IVObjectsController &list)
+{
+    const auto firstOther = [&list](int step) {
+        int index = list.indexOfImage(list.selectedImage());
+        while (list.isImageSelected(list.imageAtIndex(index)))
+            index += step;
+        return list.imageAtIndex(index);
+    };
+    const auto next = firstOther(1);
+    return next ? next : firstOther(-1);
+}
+
+// The list hears of it a moment later, and a second press must not find the same images selected.
+void deleteFiles(BrowserWindowController &browser)
+{
+    const auto next = successor(*browser.imageController());
+    const Paths files = selectedFiles(browser);
+    std::error_code error;
+    if (fileCommands::moveToTrash(files, &browser) && next && !fs::exists(files.back(), error))
+        browser.selectImage(next);
+}
+
+void newFolder(BrowserWindowController &browser, const NameFolder &nameFolder)
+{
+    if (const fs::path folder = fileCommands::createUntitledFolder(browser.folder(), &browser);
+        !folder.empty())
+        nameFolder(folder);
+}
+
+// It is named at the end: another name would keep files that are still on their way from the folder.
+void newFolderWithSelection(BrowserWindowController &browser, const NameFolder &nameFolder)
+{
+    const Paths files = selectedFiles(browser);
+    const fs::path folder = fileCommands::createUntitledFolder(files.front().parent_path(), &browser);
+    if (folder.empty())
+        return;
+    fileCommands::moveInto(files, folder, [=, window = QPointer(&browser)] {
+        if (window)
+            nameFolder(folder);
+    });
+}
+
+QString newFolderTitle(qsizetype count)
+{
+    if (count == 0)
+        return text("New Folder with Selection");
+    return text(count == 1 ? "New Folder with Selection (%1 item)" : "New Folder with Selection (%1 items)",
+        {QString::number(count)});
+}
+
+} // namespace
+
+void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFolder)
+{
+    const IVObjectsController &list = *browser.imageController();
+    const auto hasImages = [&list] { return !list.selectedImages().isEmpty(); };
+    const auto hasFolder = [&list] { return !list.directories().isEmpty(); };
+    browser.addCommand(
+        "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, hasImages);
+    browser.addCommand(
+        "copy", [&browser] { fileCommands::copy(selectedFiles(browser)); }, hasImages);
+    browser.addCommand(
+        "paste", [&browser] { fileCommands::paste(browser.folder()); },
+        [=] { return hasFolder() && fileCommands::canPaste(); });
+    browser.addCommand(
+        "rename", [&browser] { browser.thumbnailView().editName(); }, hasImages);
+    browser.addCommand(
+        "moveToTrash", [&browser] { deleteFiles(browser); }, hasImages);
+    browser.addCommand(
+        "newFolder", [=, &browser] { newFolder(browser, nameFolder); }, hasFolder);
+    Command &withSelection = browser.addCommand(
+        "newFolderWithSelection", [=, &browser] { newFolderWithSelection(browser, nameFolder); },
+        [=, &list] { return hasImages() && list.directories().size() == 1; });
+    withSelection.title = [&list] { return newFolderTitle(list.selectedImages().size()); };
+}
+
+void dropOnThumbnails(BrowserWindowController &browser, const Paths &files, Qt::DropAction action)
+{
+    BrowserWindowController::DirectoryList folders;
+    for (const fs::path &file : files) {
+        std::error_code error;
+        if (fs::is_directory(file, error))
+            folders.append(IVDirectoryRoot::sharedRoot().directoryAtPath(file));
+    }
+    folders.removeAll(nullptr);
+    if (!folders.isEmpty())
+        browser.selectDirectories(folders);
+    else if (!browser.folder().empty())
+        dropOnFolder(files, browser.folder(), action);
+}
+
+void dropOnFolder(const Paths &files, const fs::path &folder, Qt::DropAction action)
+{
+    if (action == Qt::MoveAction && Workspace::onSameVolume(files, folder))
+        fileCommands::moveInto(files, folder);
+    else
+        fileCommands::copyInto(files, folder);
+}
