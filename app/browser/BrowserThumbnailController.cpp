@@ -23,6 +23,8 @@ EmptyView::Notice noticeFor(const IVObjectsController &list)
 {
     if (list.numberOfVisibleImages() > 0 || list.isBusy())
         return {};
+    if (list.directories().isEmpty())
+        return {"folder", text("No folder is open"), text("Choose one in the sidebar.")};
     const auto is = [&](FolderState state) {
         return std::ranges::any_of(
             list.directories(), [=](const auto &directory) { return directory->state() == state; });
@@ -99,6 +101,9 @@ void BrowserThumbnailController::imagesChanged()
 // the user chooses, the selection stays with whichever image is the first.
 void BrowserThumbnailController::selectFirstImage()
 {
+    // A viewer would follow to the first one, away from the image that it was opened for.
+    if (const auto viewed = m_images.currentImageOfChild())
+        return m_images.selectImages({viewed});
     const auto first = m_images.imageAtIndex(0);
     m_firstSoFar = m_images.isBusy() ? first : nullptr;
     if (first)

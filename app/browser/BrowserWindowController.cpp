@@ -164,7 +164,8 @@ void BrowserWindowController::updateInitialPath() const
     std::vector<std::filesystem::path> paths;
     for (const auto &directory : m_images->directories())
         paths.push_back(directory->path());
-    BrowserPrefs::sharedPrefs().lastFolders.set(paths);
+    if (!paths.empty())
+        BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 
 std::filesystem::path BrowserWindowController::folder() const

@@ -87,6 +87,15 @@ IVObjectsController *IVObjectsController::createChild(QObject *parent)
     return child;
 }
 
+std::shared_ptr<IVImage> IVObjectsController::currentImageOfChild() const
+{
+    const auto child = std::ranges::find_if(
+        m_children, [this](const auto &child) { return child && child->directories() == directories(); });
+    const bool goesAlong =
+        child != m_children.end() && DisplayPrefs::sharedPrefs().syncBrowserViewerWindows();
+    return goesAlong ? (*child)->m_current : nullptr;
+}
+
 std::shared_ptr<IVImage> IVObjectsController::imageAtIndex(int index) const
 {
     return allImages().value(index);

@@ -17,6 +17,8 @@ public:
 
     // Lets a list that has images of its own share the selected image with this one, as a child does.
     void addChild(IVObjectsController &child);
+    // The current image of a child that goes along with this list in the same folders, listed yet or not.
+    std::shared_ptr<IVImage> currentImageOfChild() const;
 
     // What is listed: the images of folders, which stay true to the disk, or a fixed list.
     void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);

@@ -329,6 +329,18 @@ TEST_F(BrowserWindowControllerTest, AStripStartsWithItsFirstImageWhicheverIsFoun
     EXPECT_THAT(selected(), ElementsAre("a"));
 }
 
+TEST_F(BrowserWindowControllerTest, AStripLeavesAViewerTheImageThatItWasOpenedFor)
+{
+    actions.run("selectStripView");
+    show(photos / "Empty");
+    show(photos);
+    const auto *viewer =
+        ImageWindowController::viewerWithImage(IVImage::imageWithPath(photos / "d.png"), list());
+    ASSERT_TRUE(lists(5));
+    EXPECT_THAT(selected(), ElementsAre("d"));
+    EXPECT_THAT(names(viewer->imageController()->selectedImages()), ElementsAre("d"));
+}
+
 TEST_F(BrowserWindowControllerTest, ZoomsTheImageIfThereIsOneElseTheThumbnails)
 {
     browserPrefs.thumbnailSize.set(90);
@@ -525,6 +537,17 @@ TEST_F(BrowserWindowControllerTest, TheSearchFieldIsOnlyWhereTheToolbarHasIt)
     EXPECT_FALSE(actions.canRun("find"));
     child<ToolbarController>()->useStandard();
     EXPECT_TRUE(waitFor([&] { return actions.canRun("find"); }));
+}
+
+TEST_F(BrowserWindowControllerTest, OneWithoutFoldersLeavesTheLastOnesForTheNextStart)
+{
+    delete browser;
+    browser = new BrowserWindowController({});
+    browser->show();
+    activate();
+    EXPECT_EQ(notice(), "No folder is open");
+    EXPECT_FALSE(actions.canRun("newFolder"));
+    EXPECT_THAT(browserPrefs.lastFolders(), ElementsAre(photos));
 }
 
 TEST_F(BrowserWindowControllerTest, AClosedBrowserIsNotTheCurrentOne)
