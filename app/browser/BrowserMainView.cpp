@@ -188,9 +188,15 @@ void BrowserMainView::keyReleaseEvent(QKeyEvent *event)
     event->setAccepted(scrollsImage(*event));
 }
 
+// An arrow with a modifier belongs to the image, also where that has no room to move.
 bool BrowserMainView::scrollsImage(const QKeyEvent &key)
 {
-    return isViewerExpanded() && key.key() == 0; // WAITING FOR keyScroll
+    if (!isArrow(key) || !isViewerExpanded())
+        return false;
+    const bool isMeant = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    if (isMeant || key.type() == QEvent::KeyRelease)
+        m_viewer->imagePane().keyScroll(key);
+    return isMeant;
 }
 
 // Not sent, since a key that the view leaves would come back here.

@@ -489,6 +489,20 @@ TEST_F(BrowserWindowControllerTest, ArrowsChooseImagesWhereverTheFocusIsInTheMid
     EXPECT_THAT(selected(), ElementsAre("d"));
 }
 
+TEST_F(BrowserWindowControllerTest, ControlWithAnArrowMovesTheImageBesideTheThumbnails)
+{
+    actions.run("selectStripView");
+    auto *pane = child<IVImageCollectionController>();
+    pane->zoomController().setScaleFactor(16);
+    const QScrollBar *bar = pane->findChild<QAbstractScrollArea *>()->horizontalScrollBar();
+    ASSERT_TRUE(waitFor([&] { return bar->maximum() > 0; }));
+    const int before = bar->value();
+    QTest::keyPress(thumbnailView(), Qt::Key_Right, Qt::ControlModifier);
+    EXPECT_TRUE(waitFor([&] { return bar->value() > before; }));
+    QTest::keyRelease(thumbnailView(), Qt::Key_Right);
+    EXPECT_THAT(selected(), ElementsAre("a"));
+}
+
 TEST_F(BrowserWindowControllerTest, TabGoesRoundThePanesThatAreShown)
 {
     const auto tab = [](Qt::Key key = Qt::Key_Tab) {
