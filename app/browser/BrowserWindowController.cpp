@@ -302,6 +302,8 @@ void BrowserWindowController::addCommands()
         "find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); },
         [this] { return m_searchField->isVisible(); });
     addCommand("closeWindow", [this] { close(); });
+    addCommand("toggleFullScreen", [this] { setWindowState(windowState() ^ Qt::WindowFullScreen); }).title =
+        [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };
 
     const auto hasImages = [this] { return !commandImages().isEmpty(); };
     addCommand("previewAction", [this] { previewAction(); });
@@ -361,6 +363,13 @@ void BrowserWindowController::restoreLayout()
         m_splitView->setCollapsed("inspector", true);
 }
 
+// A new window never opens in full screen.
+void BrowserWindowController::saveFrame()
+{
+    if (!isFullScreen())
+        m_savedFrame.set(saveGeometry());
+}
+
 // Keys must not go to what nobody sees.
 void BrowserWindowController::paneSwitched()
 {
@@ -376,13 +385,13 @@ bool BrowserWindowController::event(QEvent *event)
     }
     // Not only at the end, which a session that is cut off never reaches.
     if ((event->type() == QEvent::Move || event->type() == QEvent::Resize) && isVisible())
-        m_savedFrame.set(saveGeometry());
+        saveFrame();
     return KXViewerWindowController::event(event);
 }
 
 void BrowserWindowController::closeEvent(QCloseEvent *event)
 {
-    m_savedFrame.set(saveGeometry());
+    saveFrame();
     KXViewerWindowController::closeEvent(event);
     if (event->isAccepted())
         s_viewers.removeOne(this);

@@ -56,6 +56,7 @@ private:
     void previewAction();
 
     void restoreLayout();
+    void saveFrame();
     void paneSwitched();
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;

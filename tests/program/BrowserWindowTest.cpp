@@ -92,6 +92,16 @@ TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
     }
 }
 
+TEST_F(BrowserWindowTest, FillsTheScreenAndComesBack)
+{
+    const QRect screen(0, 0, 1280, 800);
+    start(quoted(photos), "Pictures");
+    press("F11");
+    EXPECT_TRUE(comesTrue([&] { return windowRect() == screen; }));
+    press("F11");
+    EXPECT_TRUE(comesTrue([&] { return windowRect().top() > 0 && windowRect().width() == screen.width(); }));
+}
+
 // One line in the middle, another for each reason, and no question to answer.
 TEST_F(BrowserWindowTest, SaysCalmlyWhyThereIsNothingToSee)
 {
