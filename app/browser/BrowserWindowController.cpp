@@ -207,8 +207,7 @@ void BrowserWindowController::showGoToFolderSheet()
 void BrowserWindowController::refreshViews()
 {
     ThumbnailManager::shared().refresh(m_images->selectedImages());
-    for (const auto &directory : m_images->directories())
-        directory->refresh();
+    IVDirectoryRoot::sharedRoot().scheduleRefresh();
     m_images->rearrangeObjects();
 }
 
