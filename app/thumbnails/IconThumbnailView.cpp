@@ -443,7 +443,7 @@ void IconThumbnailView::keyPressEvent(QKeyEvent *event)
         return editName();
     default:
         if (typesName(*event))
-            selectAt(findName(event->text()));
+            selectAt(findName(*event));
         else
             event->ignore();
     }

@@ -351,9 +351,9 @@ QModelIndex ListThumbnailView::moveCursor(CursorAction action, Qt::KeyboardModif
     }
 }
 
-void ListThumbnailView::keyboardSearch(const QString &search)
+void ListThumbnailView::selectByName(const QKeyEvent &key)
 {
-    if (const auto image = m_model->imageAt(findName(search)))
+    if (const auto image = m_model->imageAt(findName(key)))
         objectsController()->selectImages({image});
 }
 
@@ -364,12 +364,14 @@ void ListThumbnailView::keyPressEvent(QKeyEvent *event)
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
     const bool isPlain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
-    const bool isSign = !event->text().isEmpty() && event->text().front().isPrint() && !typesName(*event);
+    const bool isText = !event->text().isEmpty() && event->text().front().isPrint();
     if (event->key() == Qt::Key_F2 || (isReturn && event->modifiers() == Qt::AltModifier))
         editName();
     else if (isReturn)
         open();
-    else if (isSign || (isArrow && !isPlain))
+    else if (isPlain && typesName(*event))
+        selectByName(*event);
+    else if (isText || (isArrow && !isPlain))
         event->ignore(); // the window's
     else
         QTableView::keyPressEvent(event);

@@ -24,7 +24,6 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
-    void keyboardSearch(const QString &search) override;
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void scrollContentsBy(int dx, int dy) override;
@@ -38,6 +37,7 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
+    void selectByName(const QKeyEvent &key);
     void setUpHeader();
     void themeChanged();
     void updateRowHeight();

@@ -66,24 +66,27 @@ void ThumbnailView::showMenu(const QPoint &globalPosition)
     menu.exec(globalPosition);
 }
 
-bool ThumbnailView::isTypingName() const
+// By when the keys were pressed: a busy moment of the program is no pause of the user.
+bool ThumbnailView::isTypingName(const QKeyEvent &key) const
 {
-    return !m_typed.isEmpty() && !m_typing.hasExpired(QApplication::keyboardInputInterval());
+    return !m_typed.isEmpty()
+        && key.timestamp() - m_lastTyped <= quint64(QApplication::keyboardInputInterval());
 }
 
 bool ThumbnailView::typesName(const QKeyEvent &key) const
 {
     const QString text = key.text();
-    return !text.isEmpty() && (text.front().isLetterOrNumber() || (isTypingName() && text.front().isPrint()));
+    return !text.isEmpty()
+        && (text.front().isLetterOrNumber() || (isTypingName(key) && text.front().isPrint()));
 }
 
-int ThumbnailView::findName(const QString &typed)
+int ThumbnailView::findName(const QKeyEvent &key)
 {
     const int count = m_controller ? m_controller->numberOfVisibleImages() : 0;
     const int selected = count ? m_controller->indexOfImage(m_controller->selectedImage()) : -1;
-    const int start = isTypingName() ? std::max(selected, 0) : selected + 1;
-    m_typed = isTypingName() ? m_typed + typed : typed;
-    m_typing.start();
+    const int start = isTypingName(key) ? std::max(selected, 0) : selected + 1;
+    m_typed = isTypingName(key) ? m_typed + key.text() : key.text();
+    m_lastTyped = key.timestamp();
 
     const QString wanted = m_typed.normalized(QString::NormalizationForm_C);
     for (int i = 0; i < count; ++i) {

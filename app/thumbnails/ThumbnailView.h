@@ -7,7 +7,6 @@
 #include <functional>
 #include <vector>
 
-#include <QElapsedTimer>
 #include <QPointer>
 
 class CommandMenu;
@@ -58,7 +57,7 @@ protected:
     void open() const;
 
     // The next image whose name starts with what the user types, letter by letter; -1 for none.
-    int findName(const QString &typed);
+    int findName(const QKeyEvent &key);
     // Keys such as Space and "+" have a meaning of their own, but not within a name.
     bool typesName(const QKeyEvent &key) const;
 
@@ -72,10 +71,10 @@ protected:
 
 private:
     QPixmap dragPicture(const std::shared_ptr<IVImage> &pressed);
-    bool isTypingName() const;
+    bool isTypingName(const QKeyEvent &key) const;
 
     QString m_typed;
-    QElapsedTimer m_typing;
+    quint64 m_lastTyped = 0; // milliseconds, as keys tell them
     QAbstractScrollArea *const m_widget;
     QPointer<IVObjectsController> m_controller;
 };
