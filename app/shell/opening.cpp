@@ -200,6 +200,7 @@ void opening::newBrowserFromLastFolders()
 
 void opening::newEmptyBrowser()
 {
+    BrowserPrefs::sharedPrefs().lastFolders.set({}); // nor shall the next start open what was avoided now
     show(*new BrowserWindowController(DirectoryList()));
 }
 
