@@ -121,7 +121,8 @@ void ProgramTest::start(const std::string &arguments, const std::string &title)
 
 void ProgramTest::expectWindow(const std::string &title) const
 {
-    const std::string active = "xdotool getactivewindow getwindowname";
+    // After a restart, the window manager may still call the new window's number active before it gets keys.
+    const std::string active = "xdotool getwindowfocus getwindowname";
     const std::string name = title.empty() ? "Vosk\n" : title + " — Vosk\n";
     const auto isShown = [&] { return printed(active) == name; };
     EXPECT_TRUE(comesTrue([&] { return hasEnded() || isShown(); }) && isShown())
