@@ -531,5 +531,5 @@ void ImageViewCanvas::paintFailure(QPainter &painter) const
     const QRect texts = view.adjusted(16, sign.bottom() + 12, -16, 0);
     const QString name = painter.fontMetrics().elidedText(m_image->name(), Qt::ElideMiddle, texts.width());
     painter.drawText(texts, Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap,
-        name + '\n' + text("This image can't be displayed."));
+        name + '\n' + text("This file can't be displayed."));
 }

@@ -102,9 +102,8 @@ void ThumbnailView::drag(const std::shared_ptr<IVImage> &pressed)
 {
     auto *drag = new QDrag(m_widget);
     drag->setMimeData(dataOfFiles(fileCommands::pathsOf(selectedImages())));
-    const QPixmap picture = dragPicture(pressed);
-    drag->setPixmap(picture);
-    drag->setHotSpot(QRectF({}, picture.deviceIndependentSize()).center().toPoint());
+    drag->setPixmap(dragPicture(pressed));
+    drag->setHotSpot({-16, -16}); // beside the pointer, so that it doesn't hide the folder under it
     drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
 }
 
