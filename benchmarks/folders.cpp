@@ -13,6 +13,7 @@
 
 #include <QApplication>
 #include <QBuffer>
+#include <QMenuBar>
 #include <QTemporaryDir>
 
 namespace {
@@ -73,12 +74,12 @@ public:
     {
         m_window.show();
         runUntil([&] { return m_window.isActiveWindow(); });
-        ActionRouter::sharedRouter()->run(view);
-        QCoreApplication::processEvents();
+        run(view);
         TimedApplication::longest = 0;
     }
     ~Browser() { m_state.counters["longest wait in ms"] = TimedApplication::longest; }
 
+    void asEvent(auto work) { QMetaObject::invokeMethod(&m_window, work, Qt::QueuedConnection); }
     IVObjectsController &list() const { return *m_window.imageController(); }
 
     void open(const char *name, int images)
@@ -87,7 +88,18 @@ public:
         runUntil([&] { return list().numberOfVisibleImages() == images; });
     }
 
-    void asEvent(auto work) { QMetaObject::invokeMethod(&m_window, work, Qt::QueuedConnection); }
+    void run(const char *command)
+    {
+        asEvent([=] { ActionRouter::sharedRouter()->run(command); });
+        QCoreApplication::processEvents();
+    }
+
+    void showMenus()
+    {
+        for (QAction *title : m_window.menuBar()->actions())
+            asEvent([=] { Q_EMIT title->menu()->aboutToShow(); });
+        QCoreApplication::processEvents();
+    }
 
 private:
     static std::shared_ptr<IVDirectory> folder(const char *name)
@@ -123,6 +135,21 @@ void sorting(benchmark::State &state, const char *view)
     }
 }
 
+// All images, with the inspector beside them, and a look into a menu.
+void selecting(benchmark::State &state, const char *view)
+{
+    Browser browser(state, view);
+    browser.open("full", count);
+    browser.run("switchInspector");
+    TimedApplication::longest = 0;
+    for (auto _ : state) {
+        browser.run("selectAll");
+        browser.showMenus();
+        browser.run("deselectAll");
+    }
+    browser.run("switchInspector");
+}
+
 #define TIME(work, name, view)                                                                               \
     BENCHMARK_CAPTURE(work, name, view)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5)
 
@@ -130,6 +157,8 @@ TIME(listing, icons, "selectIconView");
 TIME(listing, list, "selectListView");
 TIME(sorting, icons, "selectIconView");
 TIME(sorting, list, "selectListView");
+TIME(selecting, icons, "selectIconView");
+TIME(selecting, list, "selectListView");
 
 } // namespace
 

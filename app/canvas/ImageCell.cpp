@@ -2,9 +2,9 @@
 
 #include "IVLoadingView.h"
 #include "ImageNews.h"
-#include "KXColorMenuView.h"
 #include "fileCommands.h"
 #include "imageEdits.h"
+#include "labelMenu.h"
 #include "openWith.h"
 #include "text.h"
 
@@ -26,14 +26,6 @@ void addRatings(QMenu &menu, const std::shared_ptr<IVImage> &image)
         entry->setCheckable(true);
         entry->setChecked(image->edits().rating == rating);
     }
-}
-
-void addLabels(QMenu &menu, const std::shared_ptr<IVImage> &image)
-{
-    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
-    labels->setColorTags(image->edits().tags);
-    QObject::connect(labels, &KXColorMenuView::chosen, labels,
-        [=](int label, auto operation) { imageEdits::changeFinderLabel({image}, label, operation); });
 }
 
 } // namespace
@@ -93,10 +85,11 @@ void ImageCell::contextMenuEvent(QContextMenuEvent *event)
     const std::shared_ptr<IVImage> image = m_scheduledImage;
     auto *menu = new QMenu(window());
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    addOpenWithEntries(*menu, [image] { return ImageList{image}; });
+    const auto images = [image] { return ImageList{image}; };
+    addOpenWithEntries(*menu, images);
     menu->addSeparator();
     addRatings(*menu->addMenu(text("Rating")), image);
-    addLabels(*menu, image);
+    addLabelMenu(*menu, images);
     menu->addSeparator();
     menu->addAction(text("Move to Trash"), menu,
         [image, window = window()] { fileCommands::moveToTrash({image->path()}, window); });

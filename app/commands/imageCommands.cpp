@@ -24,14 +24,16 @@ void addImageCommands(CommandTarget &target, const std::function<ImageList()> &i
             imageEdits::setRating(images, rating);
         }).checked = [=] {
             const ImageList rated = images();
-            return !rated.isEmpty() && std::ranges::all_of(rated, [=](const auto &image) {
-                return image->edits().rating == rating;
-            });
+            return !rated.isEmpty() && imageEdits::areReadAtOnce(rated)
+                && std::ranges::all_of(
+                    rated, [=](const auto &image) { return image->edits().rating == rating; });
         };
     }
     add("increaseRating", [](const ImageList &images) { imageEdits::changeRating(images, 1); });
     add("decreaseRating", [](const ImageList &images) { imageEdits::changeRating(images, -1); });
     add("switchFlag", imageEdits::switchFlag).title = [=] {
+        if (!imageEdits::areReadAtOnce(images()))
+            return text("Flag or Unflag");
         return imageEdits::isAnyFlagged(images()) ? text("Unflag") : text("Flag");
     };
 

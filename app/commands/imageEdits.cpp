@@ -81,6 +81,11 @@ void imageEdits::changeRating(const ImageList &images, int stars)
     change("Rating", images, [=](Edits &edits) { edits.rating += stars; });
 }
 
+bool imageEdits::areReadAtOnce(const ImageList &images)
+{
+    return images.size() <= 1000;
+}
+
 bool imageEdits::isAnyFlagged(const ImageList &images)
 {
     return std::any_of(

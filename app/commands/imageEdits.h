@@ -6,6 +6,9 @@
 // What menus, toolbars and keys change about images. Each call is one step that can be undone.
 namespace imageEdits {
 
+// Edits come from the files. A menu doesn't wait for those of a whole large folder.
+bool areReadAtOnce(const ImageList &images);
+
 void rotateLeft(const ImageList &images);
 void rotateRight(const ImageList &images);
 void flipVertical(const ImageList &images);

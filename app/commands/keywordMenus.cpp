@@ -110,7 +110,7 @@ void addKeywordMenus(QMenu &menu, const std::function<ImageList()> &images)
     });
     QObject::connect(&menu, &QMenu::aboutToShow, add, [=] {
         add->setEnabled(!images().isEmpty());
-        remove->setEnabled(!keywordsOf(images()).isEmpty());
+        remove->setEnabled(!imageEdits::areReadAtOnce(images()) || !keywordsOf(images()).isEmpty());
     });
 }
 

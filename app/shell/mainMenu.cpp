@@ -5,8 +5,8 @@
 #include "ImageSorting.h"
 #include "KXColorMenuView.h"
 #include "KXViewerWindowController.h"
-#include "imageEdits.h"
 #include "keywordMenus.h"
+#include "labelMenu.h"
 #include "openWith.h"
 #include "text.h"
 
@@ -64,16 +64,7 @@ ImageList selectedImages()
 
 void addLabels(QMenu &menu)
 {
-    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
-    QObject::connect(&menu, &QMenu::aboutToShow, labels, [labels] {
-        const ImageList images = selectedImages();
-        labels->setEnabled(!images.isEmpty());
-        labels->setColorTags(images.isEmpty() ? QList<KXColorTag>() : images.last()->edits().tags);
-    });
-    QObject::connect(
-        labels, &KXColorMenuView::chosen, labels, [](int label, KXFinderLabel::Operation operation) {
-            imageEdits::changeFinderLabel(selectedImages(), label, operation);
-        });
+    addLabelMenu(menu, selectedImages);
 }
 
 void addKeywords(QMenu &menu)

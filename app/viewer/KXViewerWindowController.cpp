@@ -3,11 +3,11 @@
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "IVObjectsController.h"
-#include "KXColorMenuView.h"
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
 #include "keywordMenus.h"
+#include "labelMenu.h"
 #include "openWith.h"
 #include "text.h"
 
@@ -81,12 +81,7 @@ void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
     for (int rating = 5; rating >= 0; --rating)
         ratings->addCommand("setRating" + QString::number(rating));
     menu.addCommand("switchFlag");
-    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
-    labels->setColorTags(images.last()->edits().tags);
-    connect(
-        labels, &KXColorMenuView::chosen, labels, [images](int label, KXFinderLabel::Operation operation) {
-            imageEdits::changeFinderLabel(images, label, operation);
-        });
+    addLabelMenu(menu, [images] { return images; });
     addKeywordMenus(menu, [images] { return images; });
     menu.addSeparator();
     menu.addCommand("moveToTrash");

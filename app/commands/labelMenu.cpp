@@ -1,0 +1,18 @@
+#include "labelMenu.h"
+
+#include "KXColorMenuView.h"
+#include "imageEdits.h"
+
+#include <QMenu>
+
+void addLabelMenu(QMenu &menu, const std::function<ImageList()> &images)
+{
+    KXColorMenuView *labels = KXColorMenuView::addTo(menu);
+    QObject::connect(&menu, &QMenu::aboutToShow, labels, [=] {
+        const ImageList labelled = images();
+        labels->setEnabled(!labelled.isEmpty());
+        labels->setColorTags(labelled.isEmpty() ? QList<KXColorTag>() : labelled.last()->edits().tags);
+    });
+    QObject::connect(labels, &KXColorMenuView::chosen, labels,
+        [=](int label, auto operation) { imageEdits::changeFinderLabel(images(), label, operation); });
+}
