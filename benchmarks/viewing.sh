@@ -20,4 +20,7 @@ for _ in $(seq 10); do
     for size in 24 96; do
         build/benchmark/bin/benchmark-viewing "$work/$size.jpg" | sed "s/ /-$size /"
     done
-done | sort -k1,1 -k2,2g | awk '$1 != last { print; last = $1 }'
+done | sort -k1,1 -k2,2g |
+    awk '{ times[$1, ++count[$1]] = $2 }
+        END { for (name in count) print name, "best", times[name, 1], "median", times[name, int(count[name] / 2) + 1] }' |
+    sort
