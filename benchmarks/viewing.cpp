@@ -17,7 +17,6 @@
 
 #include <QGuiApplication>
 #include <QPainter>
-#include <QThread>
 
 namespace {
 
@@ -158,7 +157,9 @@ try {
     request.reset();
     for (int round = 0; round < 3; ++round) {
         stepThrough(manager, images);
-        QThread::sleep(1); // pictures are freed in the background
+        QEventLoop rest; // pictures are freed in the background
+        QTimer::singleShot(3000, &rest, &QEventLoop::quit);
+        rest.exec();
         std::cout << "memory " << megabytes() << '\n';
     }
 } catch (const std::runtime_error &error) {

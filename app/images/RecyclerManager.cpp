@@ -1,5 +1,7 @@
 #include "RecyclerManager.h"
 
+#include <malloc.h>
+
 #include <QCoreApplication>
 #include <QThread>
 
@@ -18,6 +20,14 @@ bool isMainThread()
 RecyclerManager::RecyclerManager()
 {
     running = this;
+    // Every thread's heap would keep what was freed there, hundreds of megabytes in all. Whole frames stay
+    // out of the heaps, tiles go back to the system when the user rests.
+    constexpr int moreThanATile = 4 << 20; // bytes
+    mallopt(M_MMAP_THRESHOLD, moreThanATile);
+    mallopt(M_TRIM_THRESHOLD, moreThanATile);
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(std::chrono::seconds(2));
+    m_rest.callOnTimeout([this] { m_queue.addOperation([](std::stop_token) { malloc_trim(0); }); });
 }
 
 RecyclerManager::~RecyclerManager()
@@ -27,6 +37,8 @@ RecyclerManager::~RecyclerManager()
 
 void RecyclerManager::recycle(std::shared_ptr<void> object)
 {
-    if (isMainThread() && running)
-        running->m_queue.addOperation([object = std::move(object)](std::stop_token) {});
+    if (!isMainThread() || !running)
+        return;
+    running->m_queue.addOperation([object = std::move(object)](std::stop_token) {});
+    running->m_rest.start();
 }

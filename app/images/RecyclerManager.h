@@ -4,6 +4,8 @@
 
 #include <memory>
 
+#include <QTimer>
+
 // Frees pictures. They are large, so a thread of its own does it for the main thread, which must not wait.
 class RecyclerManager {
 public:
@@ -23,4 +25,5 @@ private:
     static void recycle(std::shared_ptr<void> object);
 
     RAOperationQueue m_queue{1};
+    QTimer m_rest; // since the last picture was freed
 };
