@@ -191,6 +191,7 @@ void PictureTiles::paintSheet(
     const bool isSmooth = painter.testRenderHint(QPainter::SmoothPixmapTransform);
     const bool isExact = isSmooth && std::abs(difference.width()) <= 1 && std::abs(difference.height()) <= 1;
     const QSize size = isExact ? sheet.size : placement.size();
+    missing &= QRect(placement.topLeft(), size);
     const auto edge = [&](QPoint corner) {
         return placement.topLeft()
             + QPoint(int(std::lround(double(corner.x()) * size.width() / sheet.size.width())),

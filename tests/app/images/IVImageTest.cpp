@@ -162,6 +162,8 @@ TEST_F(IVImageTest, PaintsAnyPartFromTiles)
     expectSame(fitted.copy(10, 20, 750, 550),
         drawable.imageOfSize({750, 550}).convertToFormat(QImage::Format_RGB32));
     EXPECT_EQ(fitted.pixelColor(5, 5), QColor(Qt::black));
+    // Rounding may leave the picture a pixel smaller than its place.
+    paint(drawable, {0, 0, 750, 551}, {800, 600});
     // At 100 %, scrolled.
     expectSame(paint(drawable, {-600, -400, 1500, 1100}, {640, 480}), whole.copy(600, 400, 640, 480));
     // At 400 %: whole pixels.
