@@ -114,9 +114,11 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
             qWarning("%s can't be loaded: %s", path().c_str(), error.what());
         }
     } while (content != m_content && !stop.stop_requested()); // the file changed meanwhile
+    if (picture && !box && content == m_content)
+        picture = offer(picture);
     std::lock_guard lock(m_mutex);
-    if (picture)
-        (box ? m_reducedPicture : m_picture) = picture;
+    if (picture && box)
+        m_reducedPicture = picture;
     if (picture || !stop.stop_requested())
         m_hasFailed = !picture;
     return picture;
@@ -134,10 +136,8 @@ std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const st
         image->setQuality(KXImageIO::ReadingQuality::Full);
     }
     const auto picture = RecyclerManager::make<LibraryPicture>(image);
-    if (!box) {
-        std::lock_guard lock(m_mutex);
-        m_picture = picture; // what has arrived can be drawn
-    }
+    if (!box)
+        offer(picture); // what has arrived can be drawn
     if (image->reload(stop)) {
         learn(Kind::Picture, *picture);
         learn(image->metadata());
@@ -145,6 +145,19 @@ std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const st
     }
     retract(picture);
     return stop.stop_requested() ? nullptr : loadOther(image->getImageUTI(), stop);
+}
+
+// Loads overlap when one was given up. The first complete picture stays, and is the answer: somebody may hold
+// it, and nobody might hold the later one.
+std::shared_ptr<Picture> IVImage::offer(const std::shared_ptr<Picture> &picture)
+{
+    std::shared_ptr<Picture> known; // may be freed here, but not under the lock
+    std::lock_guard lock(m_mutex);
+    known = m_picture.lock();
+    if (known && known->isComplete())
+        return known;
+    m_picture = picture;
+    return picture;
 }
 
 // Another load may have taken its place.

@@ -89,6 +89,7 @@ private:
 
     std::shared_ptr<Picture> loadPicture(std::optional<QSize> box, const std::stop_token &stop);
     std::shared_ptr<Picture> loadOther(const std::string &type, const std::stop_token &stop);
+    std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture);
     void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture);
     Shape shape() const;

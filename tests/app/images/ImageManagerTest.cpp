@@ -6,6 +6,7 @@
 #include "support.h"
 
 #include <fstream>
+#include <thread>
 
 #include <QPainter>
 #include <QSignalSpy>
@@ -60,15 +61,18 @@ TEST_F(ImageManagerTest, StepsThroughAnythingWithoutFailures)
         images.append(makeImage(name));
     output("ffmpeg -v error -f lavfi -i testsrc=s=640x480:d=2 -c:v mpeg4 " + quoted(folder / "e.mkv"));
     images.append(IVImage::imageWithPath(folder / "e.mkv"));
+    writeFile(folder / "f.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="600" height="800"/>)");
+    output("rsvg-convert -f pdf -o " + quoted(folder / "f.pdf") + ' ' + quoted(folder / "f.svg"));
+    images.append(IVImage::imageWithPath(folder / "f.pdf"));
 
     ImageManager::RequestPtr current;
     ImageManager::RequestPtr next;
     std::unique_ptr<IVImageDrawable> drawable;
     QImage canvas(640, 480, QImage::Format_RGB32);
     for (int step = 0; step < 200; ++step) {
-        const auto &image = images[(step * 3 / 2) % images.size()]; // also twice in a row
+        const auto &image = images[(step * 5 / 4) % images.size()]; // also past one
         current = manager.loadImage(image);
-        next = manager.preloadImage(images[(step * 3 / 2 + 1) % images.size()]);
+        next = manager.preloadImage(images[(step * 5 / 4 + 1) % images.size()]);
         // Sometimes the picture is awaited, sometimes half of it is drawn, sometimes it is skipped.
         if (step % 4 == 0) {
             ASSERT_TRUE(waitFor([&] { return isLoaded(image); })) << step;
@@ -87,6 +91,22 @@ TEST_F(ImageManagerTest, StepsThroughAnythingWithoutFailures)
     EXPECT_TRUE(failed.isEmpty());
     for (const auto &image : images)
         EXPECT_TRUE(waitFor([&] { return image->state() == IVImage::State::Unloaded; })) << image->path();
+}
+
+// A load that was given up may still end well, and later than the one that took its place.
+TEST_F(ImageManagerTest, KeepsThePictureThatIsWantedWhenAnotherLoadEndsLater)
+{
+    output("ffmpeg -v error -f lavfi -i testsrc=s=1920x1080:d=0.04 -c:v mpeg4 " + quoted(folder / "a.mkv"));
+    const auto image = IVImage::imageWithPath(folder / "a.mkv");
+    for (int round = 0; round < 30; ++round) {
+        std::shared_ptr<Picture> wanted;
+        {
+            std::jthread givenUp([&](std::stop_token stop) { image->load({}, stop); });
+            std::jthread other([&] { wanted = image->load(); });
+            other.join();
+        }
+        ASSERT_EQ(image->picture(), wanted) << round;
+    }
 }
 
 TEST_F(ImageManagerTest, TellsWhatCannotBeLoaded)
