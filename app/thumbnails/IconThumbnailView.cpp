@@ -138,7 +138,9 @@ void IconThumbnailView::layOut()
 void IconThumbnailView::keepPlace()
 {
     const auto *controller = objectsController();
-    const QRect view = viewport()->rect();
+    QRect view = viewport()->rect();
+    if (m_style == IconLayout::Grid) // which may still be that of a wider view
+        view.setWidth(m_layout.size().width());
     const int selected = controller ? controller->indexOfImage(controller->selectedImage()) : -1;
     m_place = {};
     if (selected >= 0 && view.intersects(frameOfCell(selected)))
@@ -182,6 +184,7 @@ void IconThumbnailView::updateVisibleImages()
 
 void IconThumbnailView::resizeEvent(QResizeEvent *)
 {
+    finishScrolling(); // its goal will be elsewhere
     layOut();
 }
 
@@ -209,6 +212,12 @@ void IconThumbnailView::scrollTo(int value, std::chrono::milliseconds duration)
     m_scrolling.setEndValue(std::clamp(value, scrollBar()->minimum(), scrollBar()->maximum()));
     m_scrolling.setDuration(int(duration.count()));
     m_scrolling.start();
+}
+
+void IconThumbnailView::finishScrolling()
+{
+    if (m_scrolling.state() == QAbstractAnimation::Running)
+        m_scrolling.setCurrentTime(m_scrolling.duration());
 }
 
 // Further from where a running animation leads.
@@ -457,7 +466,7 @@ void IconThumbnailView::editName()
         return;
     const ImagePtr image = imageAt(index);
     scrollImageToVisible(image);
-    m_scrolling.setCurrentTime(m_scrolling.duration()); // the field needs its place now
+    finishScrolling(); // the field needs its place now
     const QRect cell = frameOfCell(index);
     delete m_editor;
     m_editor = new NameEditor(image->name(), viewport());

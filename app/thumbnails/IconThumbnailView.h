@@ -71,6 +71,7 @@ private:
 
     QScrollBar *scrollBar() const; // the one that scrolls
     void scrollTo(int value, std::chrono::milliseconds duration);
+    void finishScrolling();
     void scrollBy(int distance);
 
     ThumbnailCell::Content contentOf(int index, const QRect &cell, double scale);

@@ -150,6 +150,14 @@ TEST_F(IconThumbnailViewTest, KeepsTheSelectedImageInSight)
     }
 }
 
+TEST_F(IconThumbnailViewTest, ReachesTheSelectedImageWhenItNarrowsOnTheWay)
+{
+    view.resize(450, 100);
+    controller.selectImages({image("yellow")});
+    view.resize(130, 100);
+    EXPECT_TRUE(waitFor([&] { return view.viewport()->rect().contains(view.frameOfCell(6).center()); }));
+}
+
 TEST_F(IconThumbnailViewTest, PlaysAnimatedPictures)
 {
     installSystemImages();
