@@ -23,6 +23,9 @@ ImageArrangement::ImageArrangement()
 
 ImageArrangement::~ImageArrangement()
 {
+    // The end of a scan is news as well, and whoever heard it would ask a list that is half gone.
+    for (const auto &directory : std::as_const(m_directories))
+        directory->disconnect(this);
     withdrawWork();
 }
 

@@ -237,6 +237,16 @@ TEST_F(IVObjectsControllerTest, findsTheFinalPlacesOfManyImagesByTheirMetadata)
     EXPECT_TRUE(waitFor([&] { return list.allImages() == images; }));
 }
 
+TEST_F(IVObjectsControllerTest, tellsNothingWhileItEnds)
+{
+    const auto directory = root.directoryAtPath(folder.path());
+    directory->directories(); // so it is read again when its images are no longer wanted
+    auto ending = std::make_unique<IVObjectsController>();
+    ending->setDirectories({directory});
+    QObject::connect(ending.get(), &IVObjectsController::scanStateChanged, [] { ADD_FAILURE(); });
+    ending.reset();
+}
+
 TEST_F(IVObjectsControllerTest, sortsNamesAsPeopleDo)
 {
     const std::vector<std::string> sorted = {
