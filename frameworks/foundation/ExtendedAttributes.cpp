@@ -1,8 +1,10 @@
 #include "ExtendedAttributes.h"
 
 #include <algorithm>
+#include <chrono>
 #include <fcntl.h>
 #include <sys/file.h>
+#include <thread>
 
 #include "AppleDouble.h"
 #include "FileDescriptor.h"
@@ -17,6 +19,18 @@ bool holdsOurs(const AppleDouble &beside)
 {
     return std::any_of(AttributeNames::all.begin(), AttributeNames::all.end(),
         [&](const char *name) { return beside.attributes.contains(name); });
+}
+
+// Others may be changing another attribute of the same file. That takes a moment: who holds the lock for
+// longer has other reasons, and may hold it for ever.
+FileDescriptor lockAttributes(const fs::path &file)
+{
+    using namespace std::chrono;
+    FileDescriptor lock(open(file.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    const auto end = steady_clock::now() + 2s;
+    while (flock(lock, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK && steady_clock::now() < end)
+        std::this_thread::sleep_for(1ms);
+    return lock;
 }
 
 } // namespace
@@ -64,9 +78,7 @@ void ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values)
     for (const auto &[name, value] : values)
         changes[name] = value.isValid() ? std::optional(PropertyList::toBinary(value)) : std::nullopt;
 
-    // Others may be changing another attribute of the same file.
-    const FileDescriptor lock(open(m_file.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
-    flock(lock, LOCK_EX);
+    const FileDescriptor lock = lockAttributes(m_file);
     if (holdsOurs(AppleDouble(m_file)))
         return writeBeside(changes);
     try {

@@ -1,8 +1,11 @@
 #include "ExtendedAttributes.h"
 #include "AppleDouble.h"
+#include "FileDescriptor.h"
 #include "KXColorTag.h"
 #include "support.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <thread>
 
 namespace fs = std::filesystem;
@@ -137,4 +140,14 @@ TEST(ExtendedAttributes, StayOnAMemoryCard)
     writeTags(file, {{"Red", 6}});
     EXPECT_EQ(readTags(file), (QList<KXColorTag>{{"Red", 6}}));
     EXPECT_TRUE(fs::exists(card / "._a.jpg"));
+}
+
+TEST(ExtendedAttributes, ReachAFileThatAnotherProgramKeepsLocked)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.mkv", "being recorded");
+    const FileDescriptor other(open((folder / "a.mkv").c_str(), O_RDONLY));
+    ASSERT_EQ(flock(other, LOCK_EX), 0);
+    ExtendedAttributes(folder / "a.mkv").setValue(AttributeNames::rating, 4.0);
+    EXPECT_EQ(ExtendedAttributes(folder / "a.mkv").value(AttributeNames::rating), 4.0);
 }
