@@ -1,6 +1,7 @@
 #include "GrowingTextField.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QMimeData>
 #include <QPainter>
 #include <QStyleOptionFrame>
 
@@ -30,4 +31,11 @@ bool GrowingTextField::event(QEvent *event)
     QPainter painter(this);
     style()->drawPrimitive(QStyle::PE_PanelLineEdit, &frame, &painter, this);
     return true;
+}
+
+// Qt 6.4 itself crashes on an empty clipboard.
+void GrowingTextField::insertFromMimeData(const QMimeData *source)
+{
+    if (source->hasText())
+        insertPlainText(source->text());
 }

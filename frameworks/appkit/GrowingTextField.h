@@ -10,4 +10,5 @@ protected:
     explicit GrowingTextField(QWidget *parent);
 
     bool event(QEvent *event) override;
+    void insertFromMimeData(const QMimeData *source) override;
 };

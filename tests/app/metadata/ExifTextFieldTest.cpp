@@ -1,0 +1,17 @@
+#include "ExifTextField.h"
+#include "support.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QTest>
+
+TEST(ExifTextField, PastesTextAndNothingElse)
+{
+    ExifTextField field;
+    QGuiApplication::clipboard()->setMimeData(new QMimeData);
+    QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
+    QGuiApplication::clipboard()->setText("<b>Alps</b>");
+    QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(field.toPlainText(), "<b>Alps</b>");
+}
