@@ -23,7 +23,8 @@ struct KXFSRef::Registry {
 
     static Registry &shared()
     {
-        static Registry registry;
+        // It never ends: a dead disk may answer a worker while the process does.
+        static Registry &registry = *new Registry;
         return registry;
     }
 
