@@ -129,7 +129,8 @@ std::string quoted(const std::string &word)
 // The thread sanitizer doesn't see the locks inside libraries that were built without it.
 extern "C" const char *__tsan_default_suppressions()
 {
-    return "called_from_lib:libQt6Core.so\n"
+    return "race:tzset\n" // of the C library
+           "called_from_lib:libQt6Core.so\n"
            "called_from_lib:libQt6Gui.so\n"
            "called_from_lib:libQt6Pdf.so\n"
            "called_from_lib:libglib-2.0.so\n"
