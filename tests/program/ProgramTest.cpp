@@ -150,9 +150,10 @@ void ProgramTest::click(QPoint at, int button) const
     output("xdotool" + moveTo(at) + " click " + std::to_string(button));
 }
 
+// Two presses in the same millisecond are no double click to Qt.
 void ProgramTest::doubleClick(QPoint at) const
 {
-    output("xdotool" + moveTo(at) + " click --repeat 2 --delay 1 1");
+    output("xdotool" + moveTo(at) + " click --repeat 2 --delay 30 1");
 }
 
 void ProgramTest::drag(QPoint from, QPoint to) const
