@@ -161,10 +161,7 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
 // The next start may show them again.
 void BrowserWindowController::updateInitialPath() const
 {
-    std::vector<std::filesystem::path> paths;
-    for (const auto &directory : m_images->directories())
-        paths.push_back(directory->path());
-    if (!paths.empty())
+    if (const auto paths = pathsOf(m_images->directories()); !paths.empty())
         BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 

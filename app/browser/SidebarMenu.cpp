@@ -13,14 +13,6 @@ using DirectoryList = SidebarModel::DirectoryList;
 
 namespace {
 
-std::vector<fs::path> pathsOf(const DirectoryList &directories)
-{
-    std::vector<fs::path> paths;
-    for (const auto &directory : directories)
-        paths.push_back(directory->path());
-    return paths;
-}
-
 // A folder takes those in it along.
 std::vector<fs::path> outermost(std::vector<fs::path> folders)
 {

@@ -273,3 +273,11 @@ void IVDirectory::setDirectories(const QList<std::shared_ptr<IVDirectory>> &dire
     m_directories = directories;
     Q_EMIT directoriesChanged();
 }
+
+std::vector<std::filesystem::path> pathsOf(const QList<std::shared_ptr<IVDirectory>> &directories)
+{
+    std::vector<std::filesystem::path> paths;
+    for (const auto &directory : directories)
+        paths.push_back(directory->path());
+    return paths;
+}

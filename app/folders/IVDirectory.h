@@ -87,3 +87,5 @@ private:
     std::optional<QuarvQueue::Names> m_changes; // for the next reading
     QTimer m_poll; // where changes can't be watched
 };
+
+std::vector<std::filesystem::path> pathsOf(const QList<std::shared_ptr<IVDirectory>> &directories);

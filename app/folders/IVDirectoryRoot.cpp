@@ -6,13 +6,12 @@
 #include "Trash.h"
 #include "VolumeTable.h"
 #include "isInside.h"
+#include "systemFolder.h"
 #include "text.h"
 
 #include <algorithm>
 #include <fcntl.h>
 #include <future>
-
-#include <QStandardPaths>
 
 namespace fs = std::filesystem;
 
@@ -30,11 +29,6 @@ constexpr std::pair<QStandardPaths::StandardLocation, const char *> folderIcons[
     {QStandardPaths::DownloadLocation, "folder_downloads"},
     {QStandardPaths::PicturesLocation, "folder_pictures"},
 };
-
-fs::path systemFolder(QStandardPaths::StandardLocation location)
-{
-    return QStandardPaths::writableLocation(location).toStdString();
-}
 
 // Where something stands after a move of itself or of a folder above it.
 fs::path afterMove(const fs::path &path, const fs::path &from, const fs::path &to)

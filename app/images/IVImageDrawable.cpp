@@ -53,11 +53,11 @@ RenderImage IVImageDrawable::renderImage(double scale) const
     return image;
 }
 
-void IVImageDrawable::paint(QPainter &painter, const QRectF &placement, const QRectF &visible)
+void IVImageDrawable::paint(QPainter &painter, const QRect &placement, const QRect &visible)
 {
     if (m_size.isEmpty() || placement.isEmpty())
         return;
-    paint(painter, placement.toRect(), visible.toAlignedRect(), placement.width() / m_size.width(), false);
+    paint(painter, placement, visible, double(placement.width()) / m_size.width(), false);
 }
 
 void IVImageDrawable::paint(

@@ -24,7 +24,7 @@ public:
     QSize size() const { return m_size; }
 
     // Draws the picture into a rectangle of the painter's device pixels, as far as the visible part needs it.
-    void paint(QPainter &painter, const QRectF &placement, const QRectF &visible);
+    void paint(QPainter &painter, const QRect &placement, const QRect &visible);
     // The same for those who know the scale that the placement was rounded from. Above 1, image pixels are
     // squares unless they shall be smooth.
     void paint(QPainter &painter, const QRect &placement, const QRect &visible, double scale, bool isSmooth);

@@ -7,10 +7,10 @@
 #include "ImageWindowController.h"
 #include "OpenPanel.h"
 #include "alert.h"
+#include "systemFolder.h"
 #include "text.h"
 
 #include <QApplication>
-#include <QStandardPaths>
 
 namespace fs = std::filesystem;
 
@@ -18,11 +18,6 @@ namespace {
 
 using DirectoryList = BrowserWindowController::DirectoryList;
 using Paths = std::vector<fs::path>;
-
-fs::path systemFolder(QStandardPaths::StandardLocation location)
-{
-    return QStandardPaths::writableLocation(location).toStdString();
-}
 
 // A file stands for its folder.
 DirectoryList existing(const Paths &paths)

@@ -1,14 +1,12 @@
 #include "programFolders.h"
 
-#include <QFile>
-#include <QStandardPaths>
+#include "systemFolder.h"
 
 namespace {
 
 std::filesystem::path folder(QStandardPaths::StandardLocation location)
 {
-    return std::filesystem::path(QFile::encodeName(QStandardPaths::writableLocation(location)).toStdString())
-        / "org.vosk.vosk";
+    return systemFolder(location) / "org.vosk.vosk";
 }
 
 } // namespace
