@@ -16,7 +16,7 @@
 namespace {
 
 // A picture that takes longer is shown as far as it has arrived.
-constexpr std::chrono::milliseconds patience{1500};
+constexpr std::chrono::milliseconds loadingPatience{1500};
 
 void addRatings(QMenu &menu, const std::shared_ptr<IVImage> &image)
 {
@@ -60,7 +60,7 @@ void ImageCell::load(const std::shared_ptr<IVImage> &image)
     if (image->state() == IVImage::State::Loaded)
         finish(image);
     else
-        m_patience.start(patience);
+        m_patience.start(loadingPatience);
 }
 
 void ImageCell::finish(const std::shared_ptr<IVImage> &image)

@@ -7,14 +7,14 @@
 namespace {
 
 constexpr int starSize = 16;
-constexpr int gap = 5;
-constexpr int pitch = starSize + gap;
+constexpr int starGap = 5;
+constexpr int starPitch = starSize + starGap;
 
 } // namespace
 
 QSize RateViewCell::size() const
 {
-    return {m_leftMargin + maxRating * pitch, starSize + 2};
+    return {m_leftMargin + maxRating * starPitch, starSize + 2};
 }
 
 QRect RateViewCell::starsRect(const QRect &bounds) const
@@ -24,7 +24,7 @@ QRect RateViewCell::starsRect(const QRect &bounds) const
 
 QRect RateViewCell::starRect(const QRect &bounds, int index) const
 {
-    return {bounds.x() + m_leftMargin + index * pitch, bounds.y() + (bounds.height() - starSize) / 2,
+    return {bounds.x() + m_leftMargin + index * starPitch, bounds.y() + (bounds.height() - starSize) / 2,
         starSize, starSize};
 }
 
@@ -34,7 +34,7 @@ std::optional<int> RateViewCell::ratingAt(const QRect &bounds, const QPoint &poi
     if (!stars.contains(point))
         return std::nullopt;
     const int distance = point.x() - stars.x();
-    return distance < starSize / 2 ? 0 : distance / pitch + 1;
+    return distance < starSize / 2 ? 0 : distance / starPitch + 1;
 }
 
 void RateViewCell::draw(

@@ -25,13 +25,13 @@ template <auto free> struct Free {
 using Container = std::unique_ptr<AVFormatContext, Free<avformat_close_input>>;
 using Codec = std::unique_ptr<AVCodecContext, Free<avcodec_free_context>>;
 using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
-using Frame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
+using MovieFrame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
 
 class Movie {
 public:
     Movie(const std::filesystem::path &path, const std::stop_token &stop);
 
-    Frame frameAt(double seconds);
+    MovieFrame frameAt(double seconds);
     double duration() const { return double(m_container->duration) / AV_TIME_BASE; }
     bool isOpen() const { return m_codec != nullptr; }
     // As it is shown: with square pixels.
@@ -41,7 +41,7 @@ public:
 private:
     Container openContainer(const std::filesystem::path &path);
     Codec openCodec() const;
-    Frame nextFrame();
+    MovieFrame nextFrame();
 
     const std::stop_token m_stop;
     Container m_container;
@@ -89,10 +89,10 @@ Codec Movie::openCodec() const
     return avcodec_open2(codec.get(), decoder, nullptr) < 0 ? nullptr : std::move(codec);
 }
 
-Frame Movie::nextFrame()
+MovieFrame Movie::nextFrame()
 {
     const Packet packet(av_packet_alloc());
-    Frame frame(av_frame_alloc());
+    MovieFrame frame(av_frame_alloc());
     while (!m_stop.stop_requested()) {
         const int result = avcodec_receive_frame(m_codec.get(), frame.get());
         if (result == 0)
@@ -111,15 +111,15 @@ Frame Movie::nextFrame()
 }
 
 // The last frame before the end when there is none at that time.
-Frame Movie::frameAt(double seconds)
+MovieFrame Movie::frameAt(double seconds)
 {
     const double unit = av_q2d(m_stream->time_base);
     const int64_t start = m_stream->start_time == AV_NOPTS_VALUE ? 0 : m_stream->start_time;
     const int64_t time = start + int64_t(seconds / unit);
     if (seconds > 0)
         av_seek_frame(m_container.get(), m_stream->index, time, AVSEEK_FLAG_BACKWARD);
-    Frame found;
-    while (Frame frame = nextFrame()) {
+    MovieFrame found;
+    while (MovieFrame frame = nextFrame()) {
         found = std::move(frame);
         if (found->best_effort_timestamp == AV_NOPTS_VALUE || found->best_effort_timestamp >= time)
             break;
@@ -169,7 +169,7 @@ std::shared_ptr<Picture> moviePoster(const std::filesystem::path &path, const st
     Movie movie(path, stop);
     if (!movie.isOpen())
         return nullptr;
-    const Frame frame = movie.frameAt(std::clamp(0.04 * movie.duration(), 0.0, 10.0));
+    const MovieFrame frame = movie.frameAt(std::clamp(0.04 * movie.duration(), 0.0, 10.0));
     const QImage image = frame ? toImage(*frame) : QImage();
     if (image.isNull())
         return nullptr;

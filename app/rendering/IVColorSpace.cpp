@@ -121,28 +121,6 @@ const cmsMAT3 &sRGBColorants()
     return matrix;
 }
 
-struct Matrix {
-    explicit Matrix(const cmsMAT3 &matrix)
-    {
-        for (int i = 0; i < 9; ++i)
-            m[i] = float(matrix.v[i / 3].n[i % 3]);
-    }
-
-    void apply(PixelSpan &pixels) const
-    {
-        for (int i = 0; i < pixels.count; ++i) {
-            const float r = pixels.red[i];
-            const float g = pixels.green[i];
-            const float b = pixels.blue[i];
-            pixels.red[i] = m[0] * r + m[1] * g + m[2] * b;
-            pixels.green[i] = m[3] * r + m[4] * g + m[5] * b;
-            pixels.blue[i] = m[6] * r + m[7] * g + m[8] * b;
-        }
-    }
-
-    float m[9];
-};
-
 // What inks make of white paper, by and large.
 void mixInks(PixelSpan &pixels)
 {
@@ -172,6 +150,28 @@ SampledCurve inverse(const SampledCurve &curve)
 
 } // namespace
 
+struct ColorMatrix {
+    explicit ColorMatrix(const cmsMAT3 &matrix)
+    {
+        for (int i = 0; i < 9; ++i)
+            m[i] = float(matrix.v[i / 3].n[i % 3]);
+    }
+
+    void apply(PixelSpan &pixels) const
+    {
+        for (int i = 0; i < pixels.count; ++i) {
+            const float r = pixels.red[i];
+            const float g = pixels.green[i];
+            const float b = pixels.blue[i];
+            pixels.red[i] = m[0] * r + m[1] * g + m[2] * b;
+            pixels.green[i] = m[3] * r + m[4] * g + m[5] * b;
+            pixels.blue[i] = m[6] * r + m[7] * g + m[8] * b;
+        }
+    }
+
+    float m[9];
+};
+
 // Colours that three curves and a matrix describe.
 struct MatrixProfile {
     static std::unique_ptr<const MatrixProfile> of(const Profile &profile);
@@ -188,8 +188,8 @@ struct MatrixProfile {
     void toLinearLight(PixelSpan &pixels) const;
     void fromLinearLight(PixelSpan &pixels) const;
 
-    Matrix toLinear;
-    Matrix fromLinear;
+    ColorMatrix toLinear;
+    ColorMatrix fromLinear;
     std::array<SampledCurve, 3> decode;
     std::array<SampledCurve, 3> encode; // over the root
     bool isSRGB = false;

@@ -19,7 +19,7 @@ double mapped(double value, const Levels &levels)
     return (levels.out.min + (levels.out.max - levels.out.min) * bent) / 255;
 }
 
-SampledCurve curve(const IVImageStandardFilters &settings, Channel channel)
+SampledCurve levelsCurve(const IVImageStandardFilters &settings, Channel channel)
 {
     const Levels &own = settings.levels(channel);
     const Levels &all = settings.levels(Channel::RGB);
@@ -35,7 +35,8 @@ SampledCurve curve(const IVImageStandardFilters &settings, Channel channel)
 } // namespace
 
 IVLevelsFilter::IVLevelsFilter(const IVImageStandardFilters &settings)
-    : m_curves{curve(settings, Channel::Red), curve(settings, Channel::Green), curve(settings, Channel::Blue)}
+    : m_curves{levelsCurve(settings, Channel::Red), levelsCurve(settings, Channel::Green),
+        levelsCurve(settings, Channel::Blue)}
 {
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr qint64 patience = 2000; // milliseconds without a spinner
+constexpr qint64 longestWait = 2000; // milliseconds without a spinner
 
 int kilobytes(const QPixmap &pixmap)
 {
@@ -100,7 +100,7 @@ bool ShownThumbnails::hasFailed(const std::shared_ptr<IVImage> &image) const
 std::optional<int> ShownThumbnails::spinner(const std::shared_ptr<IVImage> &image) const
 {
     const auto since = m_waiting.constFind(image->fsRef());
-    const bool isLate = since != m_waiting.constEnd() && m_clock.elapsed() - *since >= patience;
+    const bool isLate = since != m_waiting.constEnd() && m_clock.elapsed() - *since >= longestWait;
     return isLate ? std::optional(m_step) : std::nullopt;
 }
 

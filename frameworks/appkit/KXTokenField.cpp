@@ -25,7 +25,7 @@ const QString tokenType = QStringLiteral("application/x-vosk-tokens");
 
 // Points around a title, within and beside its pill.
 constexpr int padding = 7;
-constexpr int gap = 2;
+constexpr int tokenGap = 2;
 constexpr int overhang = 1; // above and below the letters
 constexpr int lineDistance = 7;
 
@@ -148,7 +148,7 @@ QSize KXTokenField::minimumSizeHint() const
 // The letters of a title stand on the baseline of the text beside it.
 QSizeF KXTokenField::intrinsicSize(QTextDocument *, int, const QTextFormat &format)
 {
-    const int around = 2 * (padding + gap);
+    const int around = 2 * (padding + tokenGap);
     const int room = viewport()->width() - 2 * int(document()->documentMargin());
     const int width = titleWidth(tokenOf(format)) + around;
     return QSizeF(std::clamp(width, around, std::max(room, around)), fontMetrics().ascent());
@@ -174,7 +174,7 @@ void KXTokenField::drawObject(
 
 QRectF KXTokenField::pillAround(const QRectF &letters) const
 {
-    return letters.adjusted(gap, -overhang, -gap, fontMetrics().descent() + overhang);
+    return letters.adjusted(tokenGap, -overhang, -tokenGap, fontMetrics().descent() + overhang);
 }
 
 void KXTokenField::draw(QPainter &painter, const QRectF &rect, const KXToken &token, const QColor &fill,
@@ -208,7 +208,8 @@ void KXTokenField::paintEvent(QPaintEvent *event)
         if (!token)
             continue;
         const QRectF place = tokenRect(position);
-        painter.fillRect(pillAround(place).adjusted(-gap, 0, gap, 0).toAlignedRect(), palette().base());
+        painter.fillRect(
+            pillAround(place).adjusted(-tokenGap, 0, tokenGap, 0).toAlignedRect(), palette().base());
         draw(painter, place, *token, palette().color(QPalette::Highlight),
             palette().color(QPalette::HighlightedText));
     }

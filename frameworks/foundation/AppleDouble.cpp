@@ -23,20 +23,20 @@ constexpr quint32 finderInfoSize = 32;
 constexpr quint32 attributesOffset = finderInfoSize + 2;
 constexpr quint32 attributesHeaderSize = 36;
 
-struct Malformed { };
+struct MalformedAppleDouble { };
 
 // All numbers have their highest byte first.
 template <typename T> T number(const QByteArray &bytes, quint64 at)
 {
     if (at + sizeof(T) > quint64(bytes.size()))
-        throw Malformed{};
+        throw MalformedAppleDouble{};
     return qFromBigEndian<T>(bytes.data() + at);
 }
 
 QByteArray part(const QByteArray &bytes, quint64 at, quint64 size)
 {
     if (at + size > quint64(bytes.size()))
-        throw Malformed{};
+        throw MalformedAppleDouble{};
     return bytes.mid(at, size);
 }
 
@@ -66,7 +66,7 @@ AppleDouble::AppleDouble(const fs::path &file)
         const auto bytes = fileContents(path);
         if (bytes && !bytes->isEmpty())
             read(*bytes);
-    } catch (const Malformed &) {
+    } catch (const MalformedAppleDouble &) {
         throw fs::filesystem_error(
             "Can't understand the attributes", path, std::make_error_code(std::errc::bad_message));
     }
@@ -75,7 +75,7 @@ AppleDouble::AppleDouble(const fs::path &file)
 void AppleDouble::read(const QByteArray &bytes)
 {
     if (number<quint32>(bytes, 0) != magic)
-        throw Malformed{};
+        throw MalformedAppleDouble{};
     const int count = number<quint16>(bytes, 24);
     for (int i = 0; i < count; ++i) {
         const quint64 at = 26 + 12 * i;

@@ -7,11 +7,11 @@
 
 namespace {
 
-struct Malformed { };
+struct MalformedDate { };
 
-class Reader {
+class DateReader {
 public:
-    explicit Reader(const QByteArray &text)
+    explicit DateReader(const QByteArray &text)
         : m_at(text.begin())
         , m_end(text.end())
     {
@@ -27,7 +27,7 @@ public:
         const QTime moment = time();
         const QDateTime result = zoned(day, moment);
         if (m_at != m_end)
-            throw Malformed{};
+            throw MalformedDate{};
         return result;
     }
 
@@ -45,7 +45,7 @@ private:
     void require(char expected)
     {
         if (!skip(expected))
-            throw Malformed{};
+            throw MalformedDate{};
     }
 
     // An empty run counts as zero.
@@ -56,7 +56,7 @@ private:
             return 0;
         const auto [end, error] = std::from_chars(m_at, m_end, number);
         if (error != std::errc())
-            throw Malformed{};
+            throw MalformedDate{};
         m_at = end;
         return number;
     }
@@ -66,7 +66,7 @@ private:
         const char *start = m_at;
         const int number = digits();
         if (m_at == start)
-            throw Malformed{};
+            throw MalformedDate{};
         return number;
     }
 
@@ -116,7 +116,7 @@ private:
         require(':');
         const int minutes = digits();
         if (hours > 23 || minutes > 59)
-            throw Malformed{};
+            throw MalformedDate{};
         const int offset = sign * (hours * 3600 + minutes * 60);
         return QDateTime(date, time, Qt::UTC).addSecs(-offset).toOffsetFromUtc(offset);
     }
@@ -131,9 +131,9 @@ std::optional<QDateTime> dateFromIso8601(const QString &text)
 {
     const QByteArray bytes = text.toUtf8();
     try {
-        const QDateTime result = Reader(bytes).dateAndTime();
+        const QDateTime result = DateReader(bytes).dateAndTime();
         return result.isValid() ? std::optional(result) : std::nullopt;
-    } catch (const Malformed &) {
+    } catch (const MalformedDate &) {
         return std::nullopt;
     }
 }

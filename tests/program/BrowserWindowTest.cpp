@@ -2,9 +2,6 @@
 
 #include <csignal>
 
-#include <linux/capability.h>
-#include <sys/prctl.h>
-
 namespace fs = std::filesystem;
 
 namespace {
@@ -108,9 +105,6 @@ TEST_F(BrowserWindowTest, SaysCalmlyWhyThereIsNothingToSee)
     fs::create_directory(photos / "Empty");
     fs::create_directory(photos / "Locked");
     fs::permissions(photos / "Locked", fs::perms::none);
-    // With these, a program started by root reads everything.
-    for (const int capability : {CAP_DAC_OVERRIDE, CAP_DAC_READ_SEARCH})
-        prctl(PR_CAPBSET_DROP, capability);
 
     QList<QRect> notices;
     const auto showsNewNotice = [&] {

@@ -33,7 +33,7 @@ TEST_F(BrowsingTest, OpensPicturesAndHandsLaterStartsToTheFirst)
 TEST_F(BrowsingTest, RunsOnceWhenItIsStartedSeveralTimesAtOnce)
 {
     const std::string ended = home / "ended";
-    const std::string one = "(ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb " VOSK_PROGRAM " "
+    const std::string one = "(ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb " + program + " "
         + quoted(photos) + "; echo $? >>" + quoted(ended) + ") >/dev/null 2>&1 &";
     output("(" + one + one + one + ")");
     EXPECT_TRUE(comesTrue([&] { return readFile(ended) == "0\n0\n"; })) << readFile(ended);
@@ -82,12 +82,12 @@ TEST_F(BrowsingTest, EndsWithItsLastWindowAndComesBackToTheLastFolder)
 
 TEST_F(BrowsingTest, RunsWhereverItIsInstalled)
 {
-    output("cmake --install " VOSK_BUILD_FOLDER " --prefix " + quoted(home / "installed"));
     const fs::path prefix = home / "moved";
-    fs::rename(home / "installed", prefix);
+    fs::copy(installation.prefix(), prefix, fs::copy_options::recursive);
     const std::string libraries = output("ldd " + quoted(prefix / "bin/Vosk"));
     EXPECT_THAT(libraries, Not(HasSubstr("not found")));
     EXPECT_THAT(libraries, Not(HasSubstr(VOSK_BUILD_FOLDER)));
+    EXPECT_THAT(libraries, Not(HasSubstr(installation.prefix())));
     EXPECT_EQ(
         output("desktop-file-validate " + quoted(prefix / "share/applications/org.vosk.vosk.desktop")), "");
     EXPECT_TRUE(fs::exists(prefix / "share/icons/hicolor/scalable/apps/org.vosk.vosk.svg"));

@@ -42,10 +42,10 @@ protected:
     }
 
     // As the user's shell would start it once more. Answers what it prints.
-    static std::string startAgain(const std::string &arguments)
+    std::string startAgain(const std::string &arguments) const
     {
         return output(
-            "ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb timeout 60 " VOSK_PROGRAM " " + arguments);
+            "ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb timeout 60 " + program + " " + arguments);
     }
 
     void putOnClipboard(const std::string &text, const std::string &type) const

@@ -14,25 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-std::string printed(const std::string &command)
-{
-    std::string text;
-    FILE *pipe = popen((command + " 2>/dev/null").c_str(), "r");
-    char buffer[4096];
-    while (const size_t count = fread(buffer, 1, sizeof buffer, pipe))
-        text.append(buffer, count);
-    pclose(pipe);
-    return text;
-}
-
-void end(pid_t process)
-{
-    if (process <= 0)
-        return;
-    kill(process, SIGKILL);
-    waitpid(process, nullptr, 0);
-}
-
 std::string moveTo(QPoint point)
 {
     return " mousemove " + std::to_string(point.x()) + ' ' + std::to_string(point.y());
@@ -40,10 +21,18 @@ std::string moveTo(QPoint point)
 
 } // namespace
 
+Installation::Installation()
+{
+    const char *other = getenv("VOSK_BUILD_FOLDER");
+    output("cmake --install " + quoted(other ? other : VOSK_BUILD_FOLDER) + " --prefix " + quoted(prefix())
+        + " && chmod -R a+rX " + quoted(prefix()));
+}
+
 ProgramTest::ProgramTest(int scale)
     : m_scale(scale)
 {
     std::filesystem::create_directory(photos);
+    std::filesystem::current_path(home.path());
     setenv("HOME", home.path().c_str(), 1);
     for (const char *name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) {
         const std::filesystem::path folder = home / ("." + std::string(name));
@@ -66,6 +55,7 @@ ProgramTest::~ProgramTest()
     end(m_program);
     end(m_windowManager);
     end(m_screen);
+    std::filesystem::current_path("/");
 }
 
 bool ProgramTest::comesTrue(const std::function<bool()> &condition)
@@ -87,6 +77,25 @@ pid_t ProgramTest::run(const std::string &command) const
         _exit(127);
     }
     return process;
+}
+
+std::string ProgramTest::printed(const std::string &command)
+{
+    std::string text;
+    FILE *pipe = popen((command + " 2>/dev/null").c_str(), "r");
+    char buffer[4096];
+    while (const size_t count = fread(buffer, 1, sizeof buffer, pipe))
+        text.append(buffer, count);
+    pclose(pipe);
+    return text;
+}
+
+void ProgramTest::end(pid_t process)
+{
+    if (process <= 0)
+        return;
+    ::kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
 }
 
 void ProgramTest::makePhoto(const std::string &name, const std::string &color) const
@@ -115,7 +124,7 @@ void ProgramTest::start(const std::string &arguments, const std::string &title)
 {
     m_program =
         run("ASAN_OPTIONS=detect_leaks=0 QT_QPA_PLATFORM=xcb QT_SCALE_FACTOR=" + std::to_string(m_scale)
-            + " exec " VOSK_PROGRAM " " + arguments + " 2>" + quoted(home / ".messages"));
+            + " exec " + program + " " + arguments + " 2>" + quoted(home / ".messages"));
     expectWindow(title);
 }
 

@@ -7,8 +7,19 @@
 #include <QImage>
 #include <QVariantMap>
 
-// The real program, driven by keys and pointer on a screen of its own, for a user with an empty home folder.
-// Places on the screen are device pixels.
+// The program, installed where every user can reach it. VOSK_BUILD_FOLDER may name another build than the
+// test's own.
+class Installation {
+public:
+    Installation();
+    const std::filesystem::path &prefix() const { return m_prefix.path(); }
+
+private:
+    TempFolder m_prefix;
+};
+
+// The real program, driven by keys and pointer on a screen of its own, for an ordinary user with an empty
+// home folder. Places on the screen are device pixels.
 class ProgramTest : public testing::Test {
 protected:
     // The screen has 1280 x 800 points at any scale.
@@ -45,13 +56,20 @@ protected:
     // Waits longer than other tests: the program starts slowly while sanitizers look on.
     static bool comesTrue(const std::function<bool()> &condition);
 
+    // Other programs: one that runs on beside the test, and what one prints.
+    pid_t run(const std::string &command) const;
+    static std::string printed(const std::string &command); // also when it fails
+    static void end(pid_t process);
+
+    const Installation installation;
+    const std::string program = installation.prefix() / "bin/Vosk";
+    const AsUser user{AsUser::ordinary};
     const TempFolder home;
     const std::filesystem::path photos = home / "Pictures";
 
 private:
     bool hasEnded() const;
     std::filesystem::path settingsFile() const;
-    pid_t run(const std::string &command) const;
 
     const int m_scale;
     pid_t m_screen = 0;

@@ -77,10 +77,10 @@ TEST_F(ViewingTest, TellsWhatItCannotShow)
     writeFile(photos / "notes.txt", "Buy film\n");
     start(photos / "notes.txt", "notes.txt");
     EXPECT_TRUE(comesTrue([&] { return showsMessage(); }));
-    output("timeout 30 " VOSK_PROGRAM " " + quoted(photos / "red.png"));
+    output("timeout 30 " + program + " " + quoted(photos / "red.png"));
     expectPicture("red");
     EXPECT_FALSE(showsMessage());
-    output("timeout 30 " VOSK_PROGRAM " " + quoted(photos / "damaged.png"));
+    output("timeout 30 " + program + " " + quoted(photos / "damaged.png"));
     expectWindow("damaged.png");
     EXPECT_TRUE(comesTrue([&] { return showsMessage(); }));
 

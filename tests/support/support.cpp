@@ -6,6 +6,10 @@
 #include <fstream>
 #include <sstream>
 
+#include <grp.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+
 #include <QApplication>
 #include <QCheckBox>
 #include <QElapsedTimer>
@@ -13,6 +17,31 @@
 #include <QMessageBox>
 
 namespace fs = std::filesystem;
+
+namespace {
+
+// Root stays the saved user, which is the way back. Programs that are started from here don't inherit it.
+void become(uid_t user)
+{
+    if (setresuid(0, 0, 0) != 0)
+        return;
+    if (setgroups(0, nullptr) != 0 || setresgid(user, user, 0) != 0 || setresuid(user, user, 0) != 0)
+        ADD_FAILURE() << "Can't become user " << user;
+    prctl(PR_SET_DUMPABLE, 1); // or the process's own files in procfs stay root's
+}
+
+} // namespace
+
+AsUser::AsUser(uid_t user)
+    : m_before(getuid())
+{
+    become(user);
+}
+
+AsUser::~AsUser()
+{
+    become(m_before);
+}
 
 TempFolder::TempFolder(const fs::path &where)
 {
@@ -34,11 +63,15 @@ MemoryCard::MemoryCard()
     const std::string card = m_folder / "card";
     output("truncate -s 8M " + image + " && mkfs.vfat " + image);
     fs::create_directory(card);
-    m_isMounted = !std::system(("fusefat -o rw+ " + image + " " + card + " >/dev/null 2>&1").c_str());
+    const AsUser root(AsUser::root);
+    const std::string options = getuid() == 0 ? "rw+,allow_other" : "rw+";
+    m_isMounted =
+        !std::system(("fusefat -o " + options + " " + image + " " + card + " >/dev/null 2>&1").c_str());
 }
 
 MemoryCard::~MemoryCard()
 {
+    const AsUser root(AsUser::root);
     if (m_isMounted)
         output("fusermount -uz " + (m_folder / "card").string());
 }

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include <sys/types.h>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -25,6 +27,22 @@ public:
 
 private:
     std::filesystem::path m_path;
+};
+
+// Root passes every check of permissions. In a test that root has started, the whole process is this user as
+// long as the object lives; for anybody else nothing changes. Make it before the files that are to be theirs.
+class AsUser {
+public:
+    static constexpr uid_t root = 0;
+    static constexpr uid_t ordinary = 65534;
+
+    explicit AsUser(uid_t user);
+    ~AsUser();
+    AsUser(const AsUser &) = delete;
+    AsUser &operator=(const AsUser &) = delete;
+
+private:
+    const uid_t m_before;
 };
 
 // A mounted memory card, whose file system keeps no attributes of files. Tests skip where a machine can't

@@ -253,11 +253,11 @@ TEST_F(BrowserWindowControllerTest, SaysThatAFolderIsClosedToTheUser)
     const TempFolder closed("/tmp"); // the way to it is open
     fs::copy(photos / "a.png", closed.path());
     fs::permissions(closed.path(), fs::perms::none);
-    constexpr uid_t nobody = 65534; // root may read everything
-    ASSERT_TRUE(getuid() != 0 || seteuid(nobody) == 0);
-    show(closed.path());
-    EXPECT_TRUE(waitFor([&] { return notice() == "This folder can't be read"; })) << notice();
-    ASSERT_EQ(seteuid(getuid()), 0);
+    {
+        const AsUser user(AsUser::ordinary);
+        show(closed.path());
+        EXPECT_TRUE(waitFor([&] { return notice() == "This folder can't be read"; })) << notice();
+    }
 
     fs::permissions(closed.path(), fs::perms::owner_all);
     actions.run("refreshViews");

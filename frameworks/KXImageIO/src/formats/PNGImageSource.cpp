@@ -9,7 +9,7 @@ namespace KXImageIO {
 
 namespace {
 
-constexpr int batchRows = 16;
+constexpr int rowsAtOnce = 16;
 
 void blendPixel(uint8_t *below, const uint8_t *above, int planes)
 {
@@ -110,10 +110,10 @@ void PNGImageSource::writeRows(PNGDecoder &decoder)
 {
     const size_t rowBytes = decoder.rowBytes();
     const int height = decoder.size().height;
-    std::vector<uint8_t> batch(rowBytes * batchRows);
-    for (int y = 0; y < height; y += batchRows) {
+    std::vector<uint8_t> batch(rowBytes * rowsAtOnce);
+    for (int y = 0; y < height; y += rowsAtOnce) {
         checkAborting();
-        const int count = std::min(batchRows, height - y);
+        const int count = std::min(rowsAtOnce, height - y);
         for (int i = 0; i < count; ++i)
             decoder.readRow(batch.data() + size_t(i) * rowBytes);
         writer().writeLines(batch.data(), rowBytes, count);
@@ -142,7 +142,7 @@ void PNGImageSource::readPixels(PNGDecoder &decoder, std::vector<uint8_t> &pixel
     pixels.assign(rowBytes * size_t(height), 0);
     for (int pass = 0; pass < decoder.passes(); ++pass) {
         for (int y = 0; y < height; ++y) {
-            if (y % batchRows == 0)
+            if (y % rowsAtOnce == 0)
                 checkAborting();
             decoder.readRow(pixels.data() + size_t(y) * rowBytes);
         }

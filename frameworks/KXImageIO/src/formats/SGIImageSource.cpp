@@ -6,7 +6,7 @@ namespace KXImageIO {
 
 namespace {
 
-constexpr int64_t headerSize = 512;
+constexpr int64_t sgiHeaderSize = 512;
 
 template <typename Sample> Sample takeSample(ByteCursor &data)
 {
@@ -82,7 +82,7 @@ void SGIImageSource::loadImageData()
 void SGIImageSource::readScanlineTable()
 {
     m_scanlines.resize(size_t(m_height) * size_t(m_channels));
-    stream().seek(headerSize);
+    stream().seek(sgiHeaderSize);
     if (m_runLengths) {
         for (Scanline &scanline : m_scanlines)
             scanline.offset = stream().readInt32BE();
@@ -90,7 +90,7 @@ void SGIImageSource::readScanlineTable()
             scanline.length = stream().readInt32BE();
         return;
     }
-    int64_t offset = headerSize;
+    int64_t offset = sgiHeaderSize;
     for (Scanline &scanline : m_scanlines) {
         scanline = {offset, size_t(m_width) * size_t(m_sampleBytes)};
         offset += int64_t(scanline.length);

@@ -9,7 +9,7 @@ namespace KXImageIO {
 
 namespace {
 
-constexpr size_t headerSize = 18;
+constexpr size_t tgaHeaderSize = 18;
 
 enum Kind { Mapped = 1, TrueColor = 2, Grey = 3 };
 
@@ -132,7 +132,7 @@ Color takeColor(ByteCursor &data, int bits)
 
 bool TGAImageSource::checkImageFormat(const Probe &probe)
 {
-    return probe.header.size() >= headerSize && Header(ByteCursor(probe.header)).isValid();
+    return probe.header.size() >= tgaHeaderSize && Header(ByteCursor(probe.header)).isValid();
 }
 
 void TGAImageSource::loadImageHeader()
@@ -151,7 +151,7 @@ void TGAImageSource::loadImageData()
 
 void TGAImageSource::startPicture()
 {
-    std::array<uint8_t, headerSize> bytes;
+    std::array<uint8_t, tgaHeaderSize> bytes;
     stream().readExactly(bytes.data(), bytes.size());
     const Header header{ByteCursor(bytes)};
     if (!header.isValid())
@@ -228,13 +228,13 @@ void TGAImageSource::writePixels(Row row)
 // Other files may end with anything.
 bool TGAImageSource::anotherFollows()
 {
-    constexpr std::string_view signature("TRUEVISION-XFILE.\0", headerSize);
+    constexpr std::string_view signature("TRUEVISION-XFILE.\0", tgaHeaderSize);
     const int64_t next = stream().tell();
-    const int64_t available = stream().size() - next - int64_t(headerSize);
+    const int64_t available = stream().size() - next - int64_t(tgaHeaderSize);
     if (available <= 0)
         return false;
 
-    std::array<uint8_t, headerSize> bytes;
+    std::array<uint8_t, tgaHeaderSize> bytes;
     stream().seek(next + available);
     stream().readExactly(bytes.data(), bytes.size());
     if (std::ranges::equal(bytes, signature))

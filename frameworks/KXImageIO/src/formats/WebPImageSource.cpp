@@ -10,7 +10,7 @@
 namespace KXImageIO {
 
 // The decoder sees this much more of a picture between two looks at whether the load must stop.
-static constexpr size_t InputStep = 64 * 1024;
+static constexpr size_t BytesAtOnce = 64 * 1024;
 
 bool WebPImageSource::checkImageFormat(const Probe &probe)
 {
@@ -83,7 +83,7 @@ void WebPImageSource::loadPicture()
     VP8StatusCode status = VP8_STATUS_SUSPENDED;
     for (size_t given = 0; status == VP8_STATUS_SUSPENDED && given < frame.fragment.size;) {
         checkAborting();
-        given = std::min(given + InputStep, frame.fragment.size);
+        given = std::min(given + BytesAtOnce, frame.fragment.size);
         status = WebPIUpdate(decoder.get(), frame.fragment.bytes, given);
         int rows = 0;
         int rowBytes = 0;

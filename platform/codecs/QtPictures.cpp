@@ -6,23 +6,23 @@ using namespace KXImageIO;
 
 namespace {
 
-struct Format {
+struct QtFormat {
     std::string_view signature;
     const char *name;
     const char *type;
 };
 
-constexpr Format formats[] = {
+constexpr QtFormat qtFormats[] = {
     {"GIF8", "gif", "com.compuserve.gif"},
     {{"\0\0\1\0", 4}, "ico", "com.microsoft.ico"},
     {"icns", "icns", "com.apple.icns"},
 };
 
-const Format *formatOf(std::string_view header)
+const QtFormat *formatOf(std::string_view header)
 {
     const auto format =
-        std::ranges::find_if(formats, [&](auto &f) { return header.starts_with(f.signature); });
-    return format == std::end(formats) ? nullptr : format;
+        std::ranges::find_if(qtFormats, [&](auto &f) { return header.starts_with(f.signature); });
+    return format == std::end(qtFormats) ? nullptr : format;
 }
 
 } // namespace
@@ -49,7 +49,7 @@ QtPictures::QtPictures(IOStream &stream)
 {
     m_buffer.open(QIODevice::ReadOnly);
     m_reader.setDevice(&m_buffer);
-    const Format &format = *formatOf({m_bytes.constData(), size_t(m_bytes.size())});
+    const QtFormat &format = *formatOf({m_bytes.constData(), size_t(m_bytes.size())});
     m_type = format.type;
     m_reader.setFormat(format.name);
     m_reader.setAutoDetectImageFormat(false);
