@@ -66,6 +66,11 @@ BrowserMainView::BrowserMainView(
     connect(m_statusBar, &BrowserStatusBar::sliderMoved, this, &Self::sliderMoved);
 }
 
+CanvasTools &BrowserMainView::tools() const
+{
+    return m_viewer->imagePane().tools();
+}
+
 void BrowserMainView::addCommands()
 {
     const auto addMode = [this](const QString &name, Mode mode) {

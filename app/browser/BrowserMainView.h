@@ -6,6 +6,7 @@
 #include "WheelSteps.h"
 
 class BrowserStatusBar;
+class CanvasTools;
 class IVSplitView;
 class SelectedImagesView;
 class ThumbnailViewOptionsWindowController;
@@ -18,6 +19,7 @@ public:
     BrowserMainView(IVObjectsController &images, BrowserThumbnailController::Prepare prepareThumbnails);
 
     ThumbnailView &thumbnailView() const { return m_thumbnails->thumbnailView(); }
+    CanvasTools &tools() const; // of the image pane
     // The image or the thumbnails at a point of the screen.
     void zoomBy(int steps, QPointF point);
     // Every view of thumbnails knows what lies in a direction.

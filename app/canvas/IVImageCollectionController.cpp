@@ -35,6 +35,7 @@ IVImageCollectionController::IVImageCollectionController(QWidget *parent)
     setAttribute(Qt::WA_OpaquePaintEvent);
     m_zoom.setMode(ZoomController::Mode::Fit);
     m_zoom.addCommands(*this);
+    m_tools.addToolCommands(*this);
 }
 
 // ---- Images and their cells
@@ -91,12 +92,7 @@ void IVImageCollectionController::arrange()
 ImageCell *IVImageCollectionController::makeCell()
 {
     auto *cell = new ImageCell(m_zoom, this);
-    cell->setTool(m_tool);
-    connect(cell, &ImageCell::pixelColor, this, &IVImageCollectionController::pixelColor);
-    connect(cell, &ImageCell::selectedPixelColor, this, [this](const QColor &color) {
-        setTool(ImageViewCanvas::Tool::Hand);
-        Q_EMIT selectedPixelColor(color);
-    });
+    m_tools.addCanvas(*cell);
     return cell;
 }
 
@@ -156,13 +152,6 @@ void IVImageCollectionController::zoomBy(int steps, QPointF point)
         cell->zoomBy(steps, point);
     else
         m_zoom.zoomBy(steps);
-}
-
-void IVImageCollectionController::setTool(ImageViewCanvas::Tool tool)
-{
-    m_tool = tool;
-    for (ImageCell *cell : std::as_const(m_cells))
-        cell->setTool(tool);
 }
 
 // Cells pass on what is pressed.

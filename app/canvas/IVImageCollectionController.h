@@ -1,7 +1,8 @@
 #pragma once
 
 #include "CanvasBackground.h"
-#include "ImageViewCanvas.h"
+#include "CanvasTools.h"
+#include "IVImage.h"
 #include "KXViewController.h"
 #include "ZoomController.h"
 
@@ -25,13 +26,10 @@ public:
     // Moves the selected image; answers whether the key, pressed or released, was meant for that.
     bool keyScroll(const QKeyEvent &event);
 
-    void setTool(ImageViewCanvas::Tool tool);
-    bool isToolActive() const { return m_tool != ImageViewCanvas::Tool::Hand; }
+    CanvasTools &tools() { return m_tools; }
 
 Q_SIGNALS:
     void didSelectImage(const std::shared_ptr<IVImage> &image); // by a click
-    void pixelColor(const QColor &color); // under the pointer, while colours are picked
-    void selectedPixelColor(const QColor &color); // that is the end of it
 
 private:
     ImageList shownImages(int count) const;
@@ -50,8 +48,8 @@ private:
     void paintEvent(QPaintEvent *event) override;
 
     ZoomController m_zoom;
+    CanvasTools m_tools;
     CanvasBackground m_background{*this};
-    ImageViewCanvas::Tool m_tool = ImageViewCanvas::Tool::Hand;
     ImageList m_images;
     std::shared_ptr<IVImage> m_selected;
     QList<ImageCell *> m_cells; // row by row

@@ -2,6 +2,7 @@
 
 #include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
+#include "HandTool.h"
 #include "IVMetadataLayer.h"
 #include "ImageNews.h"
 #include "icon.h"
@@ -10,7 +11,6 @@
 #include <chrono>
 #include <cmath>
 
-#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScopedValueRollback>
@@ -63,6 +63,7 @@ void useDevicePixels(QPainter &painter)
 ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
     : QAbstractScrollArea(parent)
     , m_zoom(zoom)
+    , m_tool(std::make_shared<HandTool>(*this))
 {
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::StrongFocus);
@@ -158,7 +159,7 @@ void ImageViewCanvas::showNext()
     m_patience.stop();
     m_image = std::move(m_nextImage);
     m_drawable = std::move(m_next);
-    m_drag.reset();
+    m_tool->pictureReplaced();
     m_keyScroller.stop();
     applyGeometry(geometryOf(m_drawable.get()));
     if (m_drawable)
@@ -229,7 +230,7 @@ void ImageViewCanvas::applyGeometry(const CanvasGeometry &geometry)
     setBar(horizontalScrollBar(), range.width(), geometry.viewSize().width(), position.x());
     setBar(verticalScrollBar(), range.height(), geometry.viewSize().height(), position.y());
 
-    holdPicture();
+    m_tool->pictureMoved();
     tellScale();
     updateCursor();
     viewport()->update();
@@ -332,7 +333,7 @@ void ImageViewCanvas::wheelEvent(QWheelEvent *event)
     if (event->modifiers() & Qt::ShiftModifier && distance.x() == 0)
         distance = distance.transposed();
     scrollBy(-distance);
-    holdPicture();
+    m_tool->pictureMoved();
 }
 
 bool ImageViewCanvas::keyScroll(const QKeyEvent &event)
@@ -363,10 +364,11 @@ void ImageViewCanvas::keyReleaseEvent(QKeyEvent *event)
 
 // ---- The pointer
 
-void ImageViewCanvas::setTool(Tool tool)
+void ImageViewCanvas::setTool(std::shared_ptr<CanvasTool> tool)
 {
-    m_tool = tool;
+    m_tool = std::move(tool);
     updateCursor();
+    viewport()->update();
 }
 
 // Until it moves.
@@ -390,23 +392,14 @@ void ImageViewCanvas::updateCursor()
 {
     if (viewport()->cursor().shape() == Qt::BlankCursor)
         return;
-    Qt::CursorShape shape = Qt::ArrowCursor;
-    if (m_tool == Tool::ColorPicker)
-        shape = Qt::CrossCursor;
-    else if (m_drawable)
-        shape = m_drag ? Qt::ClosedHandCursor : Qt::OpenHandCursor;
-    if (viewport()->cursor().shape() != shape)
-        viewport()->setCursor(shape);
+    if (const QCursor cursor = m_tool->cursor(); viewport()->cursor() != cursor)
+        viewport()->setCursor(cursor);
 }
 
 void ImageViewCanvas::mousePressEvent(QMouseEvent *event)
 {
-    if (event->button() == Qt::LeftButton && m_tool == Tool::Hand) {
-        m_drag = {.start = event->position(),
-            .pointer = event->position(),
-            .held = {},
-            .isSecondClick = event->type() == QEvent::MouseButtonDblClick};
-        holdPicture();
+    if (event->button() == Qt::LeftButton) {
+        std::shared_ptr(m_tool)->press(*event);
         updateCursor();
     }
     event->ignore(); // a grid of canvases selects the one pressed
@@ -417,48 +410,18 @@ void ImageViewCanvas::mouseDoubleClickEvent(QMouseEvent *event)
     mousePressEvent(event);
 }
 
-// The hand takes what is under it now.
-void ImageViewCanvas::holdPicture()
-{
-    if (m_drag)
-        m_drag->held = m_drag->pointer * devicePixelRatioF() + m_geometry.scrollPosition();
-}
-
 void ImageViewCanvas::mouseMoveEvent(QMouseEvent *event)
 {
+    std::shared_ptr(m_tool)->move(*event);
     showPointer();
-    if (m_drag) {
-        m_drag->pointer = event->position();
-        // Who clicks and then drags means no double click.
-        if ((m_drag->pointer - m_drag->start).manhattanLength() >= QApplication::startDragDistance())
-            m_drag->isSecondClick = false;
-        scrollTo(m_drag->held - m_drag->pointer * devicePixelRatioF());
-    } else if (m_tool == Tool::ColorPicker) {
-        if (const QColor color = colorAt(event->position()); color.isValid())
-            Q_EMIT pixelColor(color);
-    }
 }
 
 void ImageViewCanvas::mouseReleaseEvent(QMouseEvent *event)
 {
-    if (event->button() != Qt::LeftButton)
-        return;
-    const auto drag = std::exchange(m_drag, std::nullopt);
-    updateCursor();
-    if (drag && drag->isSecondClick) {
-        Q_EMIT doubleClicked();
-    } else if (m_tool == Tool::ColorPicker) {
-        if (const QColor color = colorAt(event->position()); color.isValid()) {
-            setTool(Tool::Hand);
-            Q_EMIT selectedPixelColor(color);
-        }
+    if (event->button() == Qt::LeftButton) {
+        std::shared_ptr(m_tool)->release(*event);
+        updateCursor();
     }
-}
-
-QColor ImageViewCanvas::colorAt(QPointF point) const
-{
-    const auto pixel = pixelAt(point);
-    return pixel ? m_drawable->getPixelColorAtLocation(*pixel) : QColor();
 }
 
 // ---- Painting
@@ -518,6 +481,7 @@ void ImageViewCanvas::paintPicture(QPainter &painter) const
     if (DisplayPrefs::sharedPrefs().showMetadata())
         drawMetadataLayer(
             painter, *m_image, QRectF(QPointF(visible.topLeft()) / ratio, QSizeF(visible.size()) / ratio));
+    m_tool->paint(painter);
 }
 
 void ImageViewCanvas::paintFailure(QPainter &painter) const

@@ -11,12 +11,12 @@
 #include <QAbstractScrollArea>
 #include <QTimer>
 
-// Shows one image, as large as its zoom controller says, and lets the user move it and pick colours.
+class CanvasTool;
+
+// Shows one image, as large as its zoom controller says, and hands the pointer to a tool.
 class ImageViewCanvas : public QAbstractScrollArea {
     Q_OBJECT
 public:
-    enum class Tool { Hand, ColorPicker };
-
     explicit ImageViewCanvas(ZoomController &zoom, QWidget *parent = nullptr);
     ~ImageViewCanvas() override;
 
@@ -27,8 +27,7 @@ public:
     const std::shared_ptr<IVImage> &image() const { return m_image; }
     IVImageDrawable *drawable() const { return m_drawable.get(); }
 
-    void setTool(Tool tool);
-    Tool tool() const { return m_tool; }
+    void setTool(std::shared_ptr<CanvasTool> tool); // at first the hand
     // The colours and habits of a full screen.
     void setFullscreen(bool fullscreen);
     void setHasScrollBars(bool has); // a full screen never has
@@ -39,6 +38,10 @@ public:
     // Scrolls while an arrow key is held, and to the ends by page keys. Answers whether the key, pressed or
     // released, was meant for that.
     bool keyScroll(const QKeyEvent &event);
+
+    // How far the picture is scrolled, in device pixels.
+    QPoint scrollPosition() const { return m_geometry.scrollPosition(); }
+    void scrollTo(QPointF position);
 
     // The size of a canvas that shows as much of a picture as there is room for. Points.
     QSize sizeWithBars(QSize picture, QSize room) const;
@@ -52,18 +55,8 @@ Q_SIGNALS:
     void imageDisplayed(); // another image is on screen
     void pictureResized(); // by edits, or as it loads
     void doubleClicked();
-    void pixelColor(const QColor &color); // under the pointer, while colours are picked
-    void selectedPixelColor(const QColor &color); // that is the end of it
 
 private:
-    // The left button is down.
-    struct Drag {
-        QPointF start; // points
-        QPointF pointer;
-        QPointF held; // the place in the picture under the pointer, in device pixels
-        bool isSecondClick;
-    };
-
     bool eventFilter(QObject *watched, QEvent *event) override;
     void showEvent(QShowEvent *event) override;
     bool viewportEvent(QEvent *event) override;
@@ -90,17 +83,14 @@ private:
     void applyGeometry(const CanvasGeometry &geometry);
     void tellScale();
     void scrollBy(QPointF distance);
-    void scrollTo(QPointF position);
     QPointF devicePoint(QPointF point) const;
 
     void paintDrawable(QPainter &painter, IVImageDrawable &drawable, const CanvasGeometry &geometry) const;
     void paintPicture(QPainter &painter) const;
     void paintFailure(QPainter &painter) const;
-    void holdPicture();
     void hidePointer();
     void showPointer();
     void updateCursor();
-    QColor colorAt(QPointF point) const;
 
     ZoomController &m_zoom;
     std::shared_ptr<IVImage> m_image;
@@ -112,12 +102,11 @@ private:
     std::unique_ptr<IVImageDrawable> m_next; // drawn out of sight
     QTimer m_patience;
 
-    Tool m_tool = Tool::Hand;
+    std::shared_ptr<CanvasTool> m_tool; // shared with the event that replaces it
     bool m_isFullscreen = false;
     bool m_hasScrollBars = true;
     CanvasBackground m_background{*viewport()};
     QTimer m_pointerRest;
-    std::optional<Drag> m_drag;
     WheelSteps m_wheel;
     QPointF m_wheelCorrection; // points
     KeyScroller m_keyScroller{[this](QPointF distance) { scrollBy(distance); }};

@@ -129,8 +129,8 @@ void IVImageDrawable::showNextFrame()
 
 void IVImageDrawable::setShowOriginal(bool original)
 {
-    m_showsOriginal = original;
-    look();
+    if (std::exchange(m_showsOriginal, original) != original)
+        look();
 }
 
 void IVImageDrawable::setProofing(IVColorSpace::Pointer device)

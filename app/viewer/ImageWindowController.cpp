@@ -121,6 +121,7 @@ ImageWindowController::~ImageWindowController()
 void ImageWindowController::connectCanvas()
 {
     m_canvas->setFocus();
+    m_tools.addCanvas(*m_canvas);
     connect(m_canvas, &ImageViewCanvas::imageDisplayed, this, &ImageWindowController::imageDisplayed);
     connect(m_canvas, &ImageViewCanvas::pictureResized, m_sizing, &ViewerSizing::adjustWindowSize);
     connect(m_canvas, &ImageViewCanvas::doubleClicked, this, [this] {
@@ -172,6 +173,7 @@ void ImageWindowController::addCommands()
     Command &fullScreen = addCommand("toggleFullScreen", [this] { toggleFullScreen(); });
     fullScreen.title = [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };
     m_zoom.addCommands(*this);
+    m_tools.addToolCommands(*this);
     addToolbarCommands(*this, m_zoom);
 }
 
@@ -434,8 +436,8 @@ void ImageWindowController::showInBrowser()
 
 void ImageWindowController::performEsc()
 {
-    if (m_canvas->tool() != ImageViewCanvas::Tool::Hand)
-        m_canvas->setTool(ImageViewCanvas::Tool::Hand);
+    if (m_tools.isToolActive())
+        m_tools.abortTool();
     else
         close();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CanvasTools.h"
 #include "ImageManager.h"
 #include "ImageViewCanvas.h"
 #include "KXViewerWindowController.h"
@@ -84,6 +85,7 @@ private:
     inline static QList<ImageWindowController *> s_viewers; // the newest at the back
 
     ZoomController m_zoom;
+    CanvasTools m_tools;
     ImageViewCanvas *const m_canvas;
     IVLoadingView *const m_loadingView;
     IVSplitView *const m_splitView;

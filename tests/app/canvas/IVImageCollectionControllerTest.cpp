@@ -117,18 +117,18 @@ TEST_F(ImagePaneTest, ZoomsAllFromTheScaleOfTheImageMeant)
 
 TEST_F(ImagePaneTest, PicksOneColourInAnyCell)
 {
-    QSignalSpy picked(&pane, &IVImageCollectionController::selectedPixelColor);
+    QSignalSpy picked(&pane.tools(), &CanvasTools::selectedPixelColor);
     pane.setImages({a});
-    pane.setTool(ImageViewCanvas::Tool::ColorPicker);
+    pane.tools().setTool(CanvasTools::Tool::ColorPicker);
     pane.setImages({a, b});
     ASSERT_TRUE(comesToShow({a, b}));
     QTest::mouseClick(canvases()[1]->viewport(), Qt::LeftButton, {}, {1, 1}); // beside the picture
-    EXPECT_TRUE(pane.isToolActive());
+    EXPECT_TRUE(pane.tools().isToolActive());
     QTest::mouseClick(canvases()[1]->viewport(), Qt::LeftButton, {}, {130, 214});
     ASSERT_EQ(picked.size(), 1);
     EXPECT_EQ(picked[0][0].value<QColor>().rgb(), qRgb(10, 20, 0));
-    EXPECT_FALSE(pane.isToolActive());
-    EXPECT_EQ(canvases()[0]->tool(), ImageViewCanvas::Tool::Hand);
+    EXPECT_FALSE(pane.tools().isToolActive());
+    EXPECT_EQ(canvases()[0]->viewport()->cursor().shape(), Qt::OpenHandCursor);
 }
 
 TEST_F(ImagePaneTest, RatesOneImageFromItsMenu)

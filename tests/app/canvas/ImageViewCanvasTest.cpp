@@ -1,4 +1,5 @@
 #include "CanvasTest.h"
+#include "CanvasTools.h"
 
 #include <algorithm>
 
@@ -63,12 +64,14 @@ TEST_F(ImageViewCanvasTest, ShowsAndPicksThePixelsUnderThePointer)
     EXPECT_EQ(canvas.pixelAt({50, 45}), *held + QPoint(-3, 7));
     scroll({-3, 7});
 
-    QSignalSpy picked(&canvas, &ImageViewCanvas::selectedPixelColor);
-    canvas.setTool(ImageViewCanvas::Tool::ColorPicker);
+    CanvasTools tools;
+    tools.addCanvas(canvas);
+    QSignalSpy picked(&tools, &CanvasTools::selectedPixelColor);
+    tools.setTool(CanvasTools::Tool::ColorPicker);
     QTest::mouseClick(canvas.viewport(), Qt::LeftButton, {}, {50, 45});
     ASSERT_EQ(picked.size(), 1);
     EXPECT_EQ(picked[0][0].value<QColor>().rgb(), QColor(held->x(), held->y(), 0).rgb());
-    EXPECT_EQ(canvas.tool(), ImageViewCanvas::Tool::Hand);
+    EXPECT_EQ(tools.tool(), CanvasTools::Tool::Hand);
 }
 
 TEST_F(ImageViewCanvasTest, TakesAClickAndADragForNoDoubleClick)
