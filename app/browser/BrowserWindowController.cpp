@@ -330,8 +330,6 @@ void BrowserWindowController::addToolbar()
 
 void BrowserWindowController::addInspector()
 {
-    if (IVSidebarViewController::panels.empty())
-        return;
     m_inspector = new IVSidebarViewController("browser");
     m_splitView->addItem(
         {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 500, .preferred = 320});

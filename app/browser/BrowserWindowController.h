@@ -73,7 +73,7 @@ private:
     IVSplitView *const m_splitView;
     BrowserOutlineView *const m_sidebar;
     BrowserMainView *const m_mainView;
-    IVSidebarViewController *m_inspector = nullptr; // none while there are no panels
+    IVSidebarViewController *m_inspector = nullptr;
     SearchField *m_searchField = nullptr;
     QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known

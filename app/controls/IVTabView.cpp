@@ -104,6 +104,7 @@ void IVTabView::addTab(const QString &identifier, const QIcon &icon, const QStri
     auto *tab = new Tab(icon, toolTip);
     m_bar->layout()->addWidget(tab);
     m_buttons->addButton(tab);
+    connect(tab, &Tab::clicked, this, [this, identifier] { Q_EMIT tabClicked(identifier); });
     m_identifiers.append(identifier);
     m_pages->addWidget(view);
     if (m_identifiers.size() == 1)

@@ -24,6 +24,8 @@ public:
 
 Q_SIGNALS:
     void tabSelected(const QString &identifier);
+    // By the user, also when it was selected before.
+    void tabClicked(const QString &identifier);
 
 private:
     QWidget *m_bar;

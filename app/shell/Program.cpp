@@ -1,8 +1,6 @@
 #include "Program.h"
 
 #include "IPTCPresetsWindowController.h"
-#include "IVMetadataSidebarViewController.h"
-#include "IVSidebarViewController.h"
 #include "ImageNews.h"
 #include "ImageWindowController.h"
 #include "PreferenceWindowController.h"
@@ -41,7 +39,6 @@ Program::Program()
     folders.readers().addOperation([](std::stop_token) { UnfinishedItem::removeLeftovers(); });
     addCommands();
     addUndo();
-    addPanels();
     sorting.addCommands(actions);
     makeMainMenu(actions);
     ImageWindowController::openBrowser = opening::showInBrowser;
@@ -95,15 +92,6 @@ void Program::addUndo()
             "redo", [&stack] { stack.redo(); }, [&stack] { return stack.canRedo(); })
         .title = [&stack] { return text("Redo %1", {stack.redoText()}).trimmed(); };
     QObject::connect(&stack, &QUndoStack::indexChanged, &actions, &ActionRouter::update);
-}
-
-void Program::addPanels()
-{
-    const auto makeMetadata = [](const QString &prefix) -> IVSidebarViewController::Panel {
-        auto *panel = new IVMetadataSidebarViewController(prefix);
-        return {panel, std::bind_front(&IVMetadataSidebarViewController::selectionDidChange, panel)};
-    };
-    IVSidebarViewController::panels = {{"Metadata", "sb_info", text("Info"), makeMetadata}};
 }
 
 void Program::showPreferences()

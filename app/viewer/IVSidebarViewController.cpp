@@ -1,28 +1,77 @@
 #include "IVSidebarViewController.h"
 
 #include "GeneralPrefs.h"
+#include "IVMetadataSidebarViewController.h"
 #include "IVTabView.h"
 #include "icon.h"
+#include "text.h"
 
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 IVSidebarViewController::IVSidebarViewController(const QString &prefix, QWidget *parent)
     : KXViewController(parent)
+    , m_choiceKey(prefix + ".selected")
+    , m_choices{GeneralPrefs::sharedPrefs().sidebarBlockText(m_choiceKey), "Metadata"}
     , m_tabView(new IVTabView)
 {
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->addWidget(m_tabView);
-    for (const PanelKind &kind : panels) {
-        m_panels.push_back(kind.make(prefix));
-        m_tabView->addTab(kind.identifier, icon(kind.icon), kind.toolTip, m_panels.back().view);
+
+    auto *metadata = new IVMetadataSidebarViewController(prefix);
+    attachTab({"Metadata", "sb_info", text("Info"), metadata,
+        std::bind_front(&IVMetadataSidebarViewController::selectionDidChange, metadata)});
+
+    connect(m_tabView, &IVTabView::tabSelected, this, &IVSidebarViewController::updateSidebarSelection);
+    connect(m_tabView, &IVTabView::tabClicked, this, &IVSidebarViewController::chooseTab);
+}
+
+void IVSidebarViewController::attachTab(const Panel &panel)
+{
+    if (m_tabView->identifiers().contains(panel.identifier))
+        return;
+    m_panels.push_back(panel);
+    m_tabView->addTab(panel.identifier, icon(panel.icon), panel.toolTip, panel.view);
+    if (panel.identifier == m_choices.first())
+        selectTab(panel.identifier);
+}
+
+void IVSidebarViewController::detachTab(const QString &identifier)
+{
+    const auto found = std::ranges::find(m_panels, identifier, &Panel::identifier);
+    if (found == m_panels.end())
+        return;
+    const Panel panel = *found;
+    m_panels.erase(found);
+    if (selectedTab() == identifier) {
+        for (const QString &choice : std::as_const(m_choices)) {
+            if (choice != identifier && m_tabView->selectTab(choice))
+                break;
+        }
     }
-    const QString selectedTab = prefix + ".selected";
-    m_tabView->selectTab(GeneralPrefs::sharedPrefs().sidebarBlockText(selectedTab));
-    connect(m_tabView, &IVTabView::tabSelected, this, [this, selectedTab](const QString &identifier) {
-        GeneralPrefs::sharedPrefs().setSidebarBlockText(selectedTab, identifier);
-        updateSidebarSelection();
-    });
+    m_tabView->removeTab(identifier)->setParent(this);
+    panel.view->hide();
+    if (panel.show)
+        panel.show({}, nullptr);
+}
+
+void IVSidebarViewController::selectTab(const QString &identifier)
+{
+    m_tabView->selectTab(identifier);
+}
+
+QString IVSidebarViewController::selectedTab() const
+{
+    return m_tabView->selectedTab();
+}
+
+void IVSidebarViewController::chooseTab(const QString &identifier)
+{
+    m_choices.removeAll(identifier);
+    m_choices.prepend(identifier);
+    GeneralPrefs::sharedPrefs().setSidebarBlockText(m_choiceKey, identifier);
 }
 
 void IVSidebarViewController::selectionDidChange(
@@ -30,18 +79,13 @@ void IVSidebarViewController::selectionDidChange(
 {
     m_images = images;
     m_masterImage = masterImage;
-    if (!images.isEmpty()) {
-        updateSidebarSelection();
-        return;
-    }
-    for (const Panel &panel : m_panels)
-        panel.show(images, masterImage);
+    updateSidebarSelection();
 }
 
 void IVSidebarViewController::updateSidebarSelection()
 {
     for (const Panel &panel : m_panels) {
-        if (isShown(panel.view))
+        if (panel.show && (m_images.isEmpty() || isShown(panel.view)))
             panel.show(m_images, m_masterImage);
     }
 }

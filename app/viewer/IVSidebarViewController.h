@@ -9,32 +9,41 @@
 class IVTabView;
 
 // The inspector beside the pictures of a window: a tab for each panel that tells or changes something about
-// the selected images.
+// the selected images. Its own tabs stay; others come and go with the picture or the source. The tab that the
+// user clicked last is shown whenever it is there.
 class IVSidebarViewController : public KXViewController {
     Q_OBJECT
 public:
     struct Panel {
-        QWidget *view;
-        // All selected images, and the one that the window shows. Called while the panel is in sight, and
-        // without images at any time.
-        std::function<void(const ImageList &images, const std::shared_ptr<IVImage> &masterImage)> show;
-    };
-    struct PanelKind {
         QString identifier;
         QString icon;
         QString toolTip;
-        std::function<Panel(const QString &prefix)> make; // the prefix is that of the window's settings
+        QWidget *view;
+        // All selected images, and the one that the window shows. Called while the panel is in sight, and
+        // without images at any time and when its tab goes. May be empty.
+        std::function<void(const ImageList &images, const std::shared_ptr<IVImage> &masterImage)> show = {};
     };
-    // The program's panels, in the order of their tabs. Their owner sets them before a window opens.
-    inline static std::vector<PanelKind> panels;
 
+    // The prefix is that of the window's settings.
     explicit IVSidebarViewController(const QString &prefix, QWidget *parent = nullptr);
+
+    // Does nothing while the tab is there. The inspector owns the view, also after the tab has gone, so the
+    // same view can come again.
+    void attachTab(const Panel &panel);
+    void detachTab(const QString &identifier);
+    // Shows a tab without making it the user's choice.
+    void selectTab(const QString &identifier);
+    QString selectedTab() const;
 
     void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
     // To be told by the window when the inspector has come into sight.
     void updateSidebarSelection();
 
 private:
+    void chooseTab(const QString &identifier);
+
+    const QString m_choiceKey;
+    QStringList m_choices; // the latest first: an earlier one stands in for a tab that has gone
     std::vector<Panel> m_panels;
     IVTabView *const m_tabView;
     ImageList m_images;

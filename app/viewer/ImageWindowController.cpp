@@ -179,8 +179,6 @@ void ImageWindowController::addCommands()
 
 void ImageWindowController::addInspector()
 {
-    if (IVSidebarViewController::panels.empty())
-        return;
     m_inspector = new IVSidebarViewController("viewer");
     m_splitView->addItem(
         {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 600, .preferred = 310});
@@ -285,8 +283,7 @@ void ImageWindowController::showWhatArrived(const std::shared_ptr<IVImage> &imag
 void ImageWindowController::imageDisplayed()
 {
     updateWindowTitle();
-    if (m_inspector)
-        m_inspector->selectionDidChange({image()}, image());
+    m_inspector->selectionDidChange({image()}, image());
     // Frames are counted as they load. Those of an animation pass too fast to be read.
     if (const IVImageDrawable *drawable = m_canvas->drawable()) {
         connect(drawable, &IVImageDrawable::ready, this, [this, drawable] {
@@ -444,7 +441,7 @@ void ImageWindowController::performEsc()
 
 bool ImageWindowController::isInspectorCollapsed() const
 {
-    return !m_inspector || m_splitView->isCollapsed(m_inspector);
+    return m_splitView->isCollapsed(m_inspector);
 }
 
 void ImageWindowController::switchInspector()
@@ -488,10 +485,8 @@ void ImageWindowController::toggleFullScreen()
 
 void ImageWindowController::fullScreenChanged()
 {
-    if (m_inspector) {
-        m_inspector->setVisible(!m_fullScreen->showsPictureOnly());
-        m_inspector->updateSidebarSelection();
-    }
+    m_inspector->setVisible(!m_fullScreen->showsPictureOnly());
+    m_inspector->updateSidebarSelection();
     m_canvas->setFullscreen(isFullScreen());
     m_canvas->setFocus();
     // A screen is too large to enlarge small pictures to.

@@ -92,7 +92,7 @@ private:
     ToolbarController *const m_toolbar;
     ViewerFullScreen *const m_fullScreen;
     ViewerSizing *const m_sizing;
-    IVSidebarViewController *m_inspector = nullptr; // none while there are no panels
+    IVSidebarViewController *m_inspector = nullptr;
     IVObjectsController *m_list = nullptr;
     std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
     ImageManager::RequestPtr m_request;

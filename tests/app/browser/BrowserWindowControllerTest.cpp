@@ -20,6 +20,7 @@
 #include "ImageWindowController.h"
 #include "KXFileOperation.h"
 #include "ListThumbnailView.h"
+#include "MapsPrefs.h"
 #include "PreviewPanel.h"
 #include "SearchField.h"
 #include "ThumbnailManager.h"
@@ -44,8 +45,7 @@ using Names = std::vector<std::string>;
 
 namespace {
 
-// A browser on "Photos", with a.png to e.png and the folders "Trip" (t.png) and "Empty". Its inspector is one
-// field.
+// A browser on "Photos", with a.png to e.png and the folders "Trip" (t.png) and "Empty".
 class BrowserWindowControllerTest : public testing::Test {
 protected:
     BrowserWindowControllerTest()
@@ -55,11 +55,6 @@ protected:
         fs::create_directory(photos / "Empty");
         for (const char *name : {"a.png", "b.png", "c.png", "d.png", "e.png", "Trip/t.png"})
             makePicture(name);
-        const auto makePanel = [this](const QString &) -> IVSidebarViewController::Panel {
-            inspectorField = new QLineEdit;
-            return {inspectorField, [this](const ImageList &images, auto) { inspected = names(images); }};
-        };
-        IVSidebarViewController::panels = {{"Metadata", "sb_info", "Info", makePanel}};
         open();
     }
 
@@ -67,7 +62,17 @@ protected:
     {
         qDeleteAll(viewers());
         delete browser;
-        IVSidebarViewController::panels.clear();
+    }
+
+    // It shows a tab with one field.
+    void openInspector()
+    {
+        auto *inspector = child<IVSidebarViewController>();
+        inspectorField = new QLineEdit;
+        inspector->attachTab({"Test", "sb_info", "Test", inspectorField,
+            [this](const ImageList &images, auto) { inspected = names(images); }});
+        inspector->selectTab("Test");
+        actions.run("switchInspector");
     }
 
     void makePicture(const std::string &name, QSize size = {300, 200}) const
@@ -149,6 +154,7 @@ protected:
     GeneralPrefs generalPrefs;
     BrowserPrefs browserPrefs;
     DisplayPrefs displayPrefs;
+    MapsPrefs mapsPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ActionRouter actions;
     VolumeTable volumes;
@@ -364,7 +370,7 @@ TEST_F(BrowserWindowControllerTest, ZoomsTheImageIfThereIsOneElseTheThumbnails)
 
 TEST_F(BrowserWindowControllerTest, TheInspectorWaitsForTheEndOfARubberBand)
 {
-    actions.run("switchInspector");
+    openInspector();
     QWidget *viewport = thumbnailView()->viewport();
     const QPoint end = child<IconThumbnailView>()->frameOfCell(0).center();
     QTest::mousePress(viewport, Qt::LeftButton, {}, {1, 1});
@@ -515,7 +521,7 @@ TEST_F(BrowserWindowControllerTest, TabGoesRoundThePanesThatAreShown)
     EXPECT_TRUE(thumbnailView()->hasFocus());
     EXPECT_EQ(tab(Qt::Key_Backtab), child<SearchField>());
 
-    actions.run("switchInspector");
+    openInspector();
     EXPECT_EQ(tab(Qt::Key_Backtab), inspectorField);
     actions.run("switchInspector");
     EXPECT_TRUE(thumbnailView()->hasFocus());

@@ -13,6 +13,7 @@
 #include "ImageIOInitialize.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
+#include "MapsPrefs.h"
 #include "VolumeTable.h"
 #include "fileCommands.h"
 #include "support.h"
@@ -42,20 +43,18 @@ protected:
         for (const char *name : {"a.png", "b.png", "c.png", "d.png"})
             makePicture(name, {width += 10, 20});
     }
-    ~ImageWindowControllerTest() override
-    {
-        delete viewer;
-        IVSidebarViewController::panels.clear();
-    }
+    ~ImageWindowControllerTest() override { delete viewer; }
 
-    // Its one panel is a text field.
-    void addInspector()
+    // It shows a tab with one field.
+    QLineEdit *openInspector()
     {
-        const auto make = [this](const QString &) {
-            return IVSidebarViewController::Panel{
-                new QLineEdit, [this](const ImageList &, const auto &image) { inspected = image; }};
-        };
-        IVSidebarViewController::panels = {{"Test", "sb_info", "Test", make}};
+        auto *inspector = viewer->findChild<IVSidebarViewController *>();
+        auto *field = new QLineEdit;
+        inspector->attachTab({"Test", "sb_info", "Test", field,
+            [this](const ImageList &, const auto &image) { inspected = image; }});
+        inspector->selectTab("Test");
+        actions.run("switchInspector");
+        return field;
     }
 
     void makePicture(const char *name, QSize size) const
@@ -95,6 +94,7 @@ protected:
     GeneralPrefs generalPrefs;
     BrowserPrefs browserPrefs;
     DisplayPrefs displayPrefs;
+    MapsPrefs mapsPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ActionRouter actions;
     VolumeTable volumes;
@@ -268,7 +268,6 @@ TEST_F(ImageWindowControllerTest, GreysTheButtonsThatWouldChangeNothing)
             return grey == titles;
         });
     };
-    addInspector();
     open("d.png");
     EXPECT_TRUE(areGrey({"Next Image"}));
     makePicture("e.png", {20, 20});
@@ -281,12 +280,11 @@ TEST_F(ImageWindowControllerTest, GreysTheButtonsThatWouldChangeNothing)
 
 TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
 {
-    addInspector();
     makePicture("a.png", {450, 350});
     open("a.png");
     EXPECT_EQ(canvas().size(), QSize(450, 350));
     const int width = viewer->width();
-    actions.run("switchInspector");
+    openInspector();
     EXPECT_TRUE(waitFor([&] { return inspected == viewer->image(); }));
     EXPECT_EQ(canvas().size(), QSize(450, 350));
     EXPECT_EQ(viewer->width(), width + 310);
@@ -300,10 +298,8 @@ TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
 
 TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
 {
-    addInspector();
     open("b.png");
-    actions.run("switchInspector");
-    auto *field = viewer->findChild<QLineEdit *>();
+    QLineEdit *field = openInspector();
     for (const Qt::Key end : {Qt::Key_Return, Qt::Key_Escape}) {
         field->setFocus();
         QTest::keyClick(field, Qt::Key_Down);
@@ -316,9 +312,8 @@ TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
 
 TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
 {
-    addInspector();
     open("a.png");
-    actions.run("switchInspector");
+    openInspector();
     for (const bool isWholeWindow : {false, true}) {
         displayPrefs.lionFullscreen.set(isWholeWindow);
         actions.run("toggleFullScreen");

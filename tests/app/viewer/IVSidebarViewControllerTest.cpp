@@ -1,0 +1,67 @@
+#include "IVSidebarViewController.h"
+
+#include "ActionRouter.h"
+#include "BrowserPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVEditingManager.h"
+#include "IVUndoManager.h"
+#include "ImageManager.h"
+#include "MapsPrefs.h"
+#include "VolumeTable.h"
+#include "support.h"
+
+#include <QAbstractButton>
+
+namespace {
+
+class IVSidebarViewControllerTest : public testing::Test {
+protected:
+    void attach(const QString &tab) { inspector.attachTab({tab, "sb_info", tab, new QWidget(&inspector)}); }
+    void click(const QString &tab) const
+    {
+        for (auto *button : inspector.findChildren<QAbstractButton *>()) {
+            if (button->toolTip() == tab)
+                button->click();
+        }
+    }
+
+    Settings settings{""};
+    GeneralPrefs generalPrefs;
+    BrowserPrefs browserPrefs;
+    MapsPrefs mapsPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    ActionRouter actions;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    IVUndoManager undo;
+    IVSidebarViewController inspector{"viewer"};
+};
+
+TEST_F(IVSidebarViewControllerTest, TheChosenTabReturnsWhenItCan)
+{
+    for (const char *tab : {"Chosen before", "Never chosen", "Frames"})
+        attach(tab);
+    EXPECT_EQ(inspector.selectedTab(), "Metadata");
+    click("Chosen before");
+    click("Frames");
+    inspector.detachTab("Frames");
+    inspector.detachTab("Frames");
+    EXPECT_EQ(inspector.selectedTab(), "Chosen before");
+    attach("Frames");
+    EXPECT_EQ(inspector.selectedTab(), "Frames");
+
+    attach("Import");
+    inspector.selectTab("Import");
+    EXPECT_EQ(GeneralPrefs::sharedPrefs().sidebarBlockText("viewer.selected"), "Frames");
+    inspector.detachTab("Import");
+    EXPECT_EQ(inspector.selectedTab(), "Frames");
+
+    IVSidebarViewController next("viewer");
+    EXPECT_EQ(next.selectedTab(), "Metadata");
+    next.attachTab({"Frames", "sb_info", "Frames", new QWidget});
+    EXPECT_EQ(next.selectedTab(), "Frames");
+}
+
+} // namespace
