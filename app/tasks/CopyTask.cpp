@@ -13,16 +13,14 @@ using Answer = NameClashes::Answer;
 namespace {
 
 const FileTask::Texts copying{
-    .status = "Copying %1 items to “%2”...",
-    .lastStatus = "Copying %1 item to “%2”...",
+    .waiting = "Waiting for copy...",
     .completed = "Copy completed",
     .failed = "Copy failed",
     .one = "\"%1\" successfully copied to %2",
     .several = "%1 files successfully copied to %2",
 };
 const FileTask::Texts moving{
-    .status = "Moving %1 items to “%2”...",
-    .lastStatus = "Moving %1 item to “%2”...",
+    .waiting = "Waiting for copy...",
     .completed = "Move completed",
     .failed = "Move failed",
     .one = "\"%1\" successfully moved to %2",
@@ -58,9 +56,10 @@ std::vector<fs::path> withNames(std::vector<fs::path> paths)
 } // namespace
 
 CopyTask::CopyTask(Kind kind, const std::vector<fs::path> &items, const fs::path &folder)
-    : FileTask(kind == Kind::Copy ? copying : moving, withName(folder), items.size())
+    : FileTask(kind == Kind::Copy ? copying : moving, items.size(), QString::fromStdString(withName(folder)))
     , m_kind(kind)
     , m_items(withNames(items))
+    , m_folder(withName(folder))
     , m_clashes(kind == Kind::Copy ? copyQuestion : moveQuestion, kind == Kind::Copy, items.size() > 1)
 {
 }
@@ -70,12 +69,21 @@ QString CopyTask::nameOf(size_t item) const
     return QString::fromStdString(m_items[item].filename());
 }
 
+QString CopyTask::statusOf(size_t item) const
+{
+    const size_t left = m_items.size() - item;
+    const char *copy = left == 1 ? "Copying %1 item to “%2”..." : "Copying %1 items to “%2”...";
+    const char *move = left == 1 ? "Moving %1 item to “%2”..." : "Moving %1 items to “%2”...";
+    return text(m_kind == Kind::Copy ? copy : move,
+        {QString::number(left), QString::fromStdString(m_folder.filename())});
+}
+
 CopyTask::Outcome CopyTask::process(size_t item, const std::stop_token &stop)
 {
     const fs::path &from = m_items[item];
-    fs::path to = destination() / from.filename();
+    fs::path to = m_folder / from.filename();
     Answer answer = Answer::Replace;
-    if (fs::equivalent(from.parent_path(), destination())) {
+    if (fs::equivalent(from.parent_path(), m_folder)) {
         if (m_kind == Kind::Move)
             return Outcome::Skipped; // it is there
         answer = Answer::Rename;

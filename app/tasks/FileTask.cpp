@@ -1,6 +1,9 @@
 #include "FileTask.h"
 
+#include <atomic>
+
 #include "Notifier.h"
+#include "RAOperationQueue.h"
 #include "failureReason.h"
 #include "onMainThread.h"
 #include "text.h"
@@ -19,76 +22,139 @@ QString listed(const QStringList &names)
 
 } // namespace
 
-FileTask::FileTask(const Texts &texts, const std::filesystem::path &destination, size_t numberOfItems)
+FileTask::FileTask(const Texts &texts, size_t numberOfItems, const QString &destination, int itemsAtOnce)
     : m_texts(texts)
-    , m_destination(destination)
     , m_numberOfItems(numberOfItems)
-    , m_progress{text("Waiting for copy..."), 0}
+    , m_destination(destination)
+    , m_itemsAtOnce(itemsAtOnce)
+    , m_status(text(texts.waiting))
 {
 }
 
 FileTask::Progress FileTask::progress() const
 {
     std::lock_guard lock(m_mutex);
-    return m_progress;
+    double done = double(m_numberEnded);
+    for (const auto &[item, part] : m_running)
+        done += part;
+    return {m_status, m_numberOfItems ? done / double(m_numberOfItems) : 0};
+}
+
+QString FileTask::numbered(const QString &status, size_t item) const
+{
+    return text(status, {nameOf(item), QString::number(item + 1), QString::number(m_numberOfItems)});
+}
+
+QString FileTask::statusOf(size_t item) const
+{
+    return numbered(m_texts.status, item);
+}
+
+void FileTask::setStatus(const QString &status)
+{
+    std::lock_guard lock(m_mutex);
+    m_status = status;
 }
 
 void FileTask::setProgress(size_t item, double part)
 {
     std::lock_guard lock(m_mutex);
-    const size_t left = m_numberOfItems - item;
-    m_progress.status = text(left == 1 ? m_texts.lastStatus : m_texts.status,
-        {QString::number(left), QString::fromStdString(m_destination.filename())});
-    m_progress.done = (double(item) + part) / double(m_numberOfItems);
+    m_running[item] = part;
+}
+
+void FileTask::setFailed(size_t item, const std::exception &error)
+{
+    std::lock_guard lock(m_mutex);
+    m_failed[item] = failureReason(error);
 }
 
 void FileTask::run(const std::stop_token &stop)
 {
-    for (size_t item = 0; item < m_numberOfItems && !stop.stop_requested(); ++item) {
-        setProgress(item, 0);
-        if (!processSafely(item, stop))
-            break;
-    }
+    if (runHook(&FileTask::begin, stop))
+        processAll(stop);
+    runHook(&FileTask::finish, stop);
     report();
+}
+
+bool FileTask::runHook(void (FileTask::*hook)(const std::stop_token &), const std::stop_token &stop)
+{
+    try {
+        (this->*hook)(stop);
+        return true;
+    } catch (const std::exception &error) {
+        // Being stopped is no failure, but what can't be cleaned up after it is.
+        if (!stop.stop_requested() || hook == &FileTask::finish)
+            m_failedHooks.append(failureReason(error));
+        return false;
+    }
+}
+
+void FileTask::processAll(const std::stop_token &stop)
+{
+    std::atomic<size_t> next = 0;
+    const auto work = [&](const std::stop_token & = {}) {
+        for (size_t item = next++; item < m_numberOfItems && !stop.stop_requested(); item = next++) {
+            if (!processSafely(item, stop))
+                next = m_numberOfItems;
+        }
+    };
+    RAOperationQueue helpers(m_itemsAtOnce - 1, RAOperationQueue::Manners::Nice);
+    for (int helper = 1; helper < m_itemsAtOnce; ++helper)
+        helpers.addOperation(work);
+    work();
+    helpers.waitUntilDone();
 }
 
 // False to end the task.
 bool FileTask::processSafely(size_t item, const std::stop_token &stop)
 {
+    Outcome outcome = Outcome::Skipped;
     try {
-        const Outcome outcome = process(item, stop);
-        if (outcome == Outcome::Done)
-            m_done.append(nameOf(item));
-        return outcome != Outcome::Stopped;
+        setStatus(statusOf(item));
+        outcome = process(item, stop);
     } catch (const std::exception &error) {
-        if (stop.stop_requested())
-            return false;
-        m_failed[failureReason(error)].append(nameOf(item));
-        return true;
+        if (!stop.stop_requested())
+            setFailed(item, error);
     }
+    std::lock_guard lock(m_mutex);
+    m_running.erase(item);
+    ++m_numberEnded;
+    if (outcome == Outcome::Done)
+        m_done.insert(item);
+    return outcome != Outcome::Stopped;
+}
+
+QString FileTask::summary(const QStringList &namesDone) const
+{
+    if (namesDone.isEmpty())
+        return {};
+    return namesDone.size() == 1 ? text(m_texts.one, {namesDone.first(), m_destination})
+                                 : text(m_texts.several, {QString::number(namesDone.size()), m_destination});
 }
 
 void FileTask::report() const
 {
-    const QString folder = QString::fromStdString(m_destination);
-    QString done;
-    if (m_done.size() == 1)
-        done = text(m_texts.one, {m_done.first(), folder});
-    else if (!m_done.isEmpty())
-        done = text(m_texts.several, {QString::number(m_done.size()), folder});
-
-    if (!m_failed.empty()) {
-        const QString all = (failures() + '\n' + done).trimmed();
+    QStringList names;
+    for (const size_t item : m_done) {
+        if (!m_failed.contains(item))
+            names.append(nameOf(item));
+    }
+    const QString done = summary(names);
+    if (const QStringList failed = failures(); !failed.isEmpty()) {
+        const QString all = (failed.join('\n') + '\n' + done).trimmed();
         onMainThread([title = text(m_texts.failed), all] { Notifier::warn(title, all); });
-    } else if (!done.isEmpty()) {
+    } else if (!done.isEmpty() && !m_texts.completed.isEmpty()) {
         onMainThread([title = text(m_texts.completed), done] { Notifier::notify(title, done); });
     }
 }
 
-QString FileTask::failures() const
+QStringList FileTask::failures() const
 {
-    QStringList lines;
-    for (const auto &[reason, names] : m_failed)
+    std::map<QString, QStringList> namesByReason;
+    for (const auto &[item, reason] : m_failed)
+        namesByReason[reason].append(nameOf(item));
+    QStringList lines = m_failedHooks;
+    for (const auto &[reason, names] : namesByReason)
         lines.append(text("%1: %2", {listed(names), reason}));
-    return lines.join('\n');
+    return lines;
 }

@@ -20,11 +20,7 @@ void KXFileOperation::addFileOperation(const TaskPtr &task)
 {
     const std::stop_source stop = m_queue.addOperation([this, task](const std::stop_token &stop) {
         task->run(stop);
-        onMainThread(this, [this, task] {
-            remove(task);
-            if (task->ended)
-                task->ended();
-        });
+        onMainThread(this, [this, task] { end(task); });
     });
     m_tasks.append({task, stop, std::make_shared<QEventLoopLocker>()});
     Q_EMIT tasksChanged();
@@ -38,17 +34,19 @@ QList<KXFileOperation::TaskPtr> KXFileOperation::tasks() const
     return tasks;
 }
 
-void KXFileOperation::remove(const TaskPtr &task)
+void KXFileOperation::end(TaskPtr task)
 {
-    if (m_tasks.removeIf([&](const Entry &entry) { return entry.task == task; }))
-        Q_EMIT tasksChanged();
+    m_tasks.removeIf([&](const Entry &entry) { return entry.task == task; });
+    Q_EMIT tasksChanged();
+    if (task->ended)
+        task->ended();
 }
 
 void KXFileOperation::stopTask(const TaskPtr &task)
 {
     for (const Entry &entry : QList(m_tasks)) {
         if (entry.task == task && m_queue.cancelOperation(entry.stop))
-            remove(task);
+            end(task);
     }
 }
 

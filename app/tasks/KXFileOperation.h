@@ -45,7 +45,7 @@ private:
         std::shared_ptr<QEventLoopLocker> life; // closing the last window doesn't end the program before it
     };
 
-    void remove(const TaskPtr &task);
+    void end(TaskPtr task); // by value: the caller's may go with its row
 
     QList<Entry> m_tasks;
     QPointer<QWidget> m_window;

@@ -15,6 +15,7 @@ NameClashes::NameClashes(const QString &question, bool mayReplace, bool hasSever
 
 NameClashes::Answer NameClashes::ask(const QString &name, const std::stop_token &stop)
 {
+    std::lock_guard lock(m_asking);
     if (m_answerToAll)
         return *m_answerToAll;
     Answer answer = Answer::Stop;
@@ -39,7 +40,7 @@ NameClashes::Answer NameClashes::show(const QString &name)
 
     const auto [button, isForAll] = runAlert(QApplication::activeWindow(), alert);
     const Answer answer = choices[button].first;
-    if (isForAll)
+    if (isForAll || answer == Answer::Stop)
         m_answerToAll = answer;
     return answer;
 }

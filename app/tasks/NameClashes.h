@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <optional>
 #include <stop_token>
 
@@ -13,7 +14,7 @@ public:
     // What is asked about a name, %1. Moving never replaces.
     NameClashes(const QString &question, bool mayReplace, bool hasSeveralItems);
 
-    // Waits for the user, on any thread.
+    // Waits for the user, on any thread. Questions come one after the other, and none after Stop.
     Answer ask(const QString &name, const std::stop_token &stop);
 
 private:
@@ -22,5 +23,6 @@ private:
     const QString m_question;
     const bool m_mayReplace;
     const bool m_hasSeveralItems;
+    std::mutex m_asking;
     std::optional<Answer> m_answerToAll;
 };
