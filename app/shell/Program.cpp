@@ -2,7 +2,6 @@
 
 #include "IPTCPresetsWindowController.h"
 #include "ImageNews.h"
-#include "ImageWindowController.h"
 #include "PreferenceWindowController.h"
 #include "UnfinishedItem.h"
 #include "alert.h"
@@ -41,7 +40,6 @@ Program::Program()
     addUndo();
     sorting.addCommands(actions);
     makeMainMenu(actions);
-    ImageWindowController::openBrowser = opening::showInBrowser;
     QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &actions, tellUnsaved);
     // Once is enough: each later change tries again.
     QObject::connect(
@@ -54,7 +52,6 @@ Program::Program()
 
 Program::~Program()
 {
-    ImageWindowController::openBrowser = nullptr;
     // A window may take others with it.
     const QWidgetList widgets = QApplication::topLevelWidgets();
     const QList<QPointer<QWidget>> windows(widgets.begin(), widgets.end());
@@ -72,6 +69,7 @@ void Program::addCommands()
 {
     actions.addCommand("newBrowser", opening::newBrowser);
     actions.addCommand("newBrowserFromLastFolders", opening::newBrowserFromLastFolders);
+    actions.addCommand("browseViewedImage", opening::browseViewedImage);
     actions.addCommand("open", opening::open, opening::canOpen);
     actions.addCommand("showPreferences", [this] { showPreferences(); });
     actions.addCommand(

@@ -199,11 +199,14 @@ void opening::newEmptyBrowser()
     show(*new BrowserWindowController(DirectoryList()));
 }
 
-void opening::showInBrowser(const std::shared_ptr<IVImage> &image)
+void opening::browseViewedImage()
 {
     // One that is open stays where the user left it.
-    if (BrowserWindowController::currentViewer())
+    const auto &viewers = ImageWindowController::viewers();
+    if (BrowserWindowController::currentViewer() || viewers.isEmpty())
         return;
+    const auto *active = qobject_cast<ImageWindowController *>(QApplication::activeWindow());
+    const auto image = (active ? active : viewers.last())->visibleImage();
     if (const DirectoryList directories = existing({image->path()}); !directories.isEmpty())
         browserWith(directories).selectImage(image);
 }

@@ -3,9 +3,7 @@
 #include "AppInstance.h"
 
 #include <filesystem>
-#include <memory>
 
-class IVImage;
 class QWidget;
 
 // How files and folders come into a window, wherever they are from.
@@ -25,7 +23,8 @@ bool canOpen();
 void newBrowser(); // with the folders that the settings say
 void newBrowserFromLastFolders();
 void newEmptyBrowser();
-void showInBrowser(const std::shared_ptr<IVImage> &image);
+// Opens a browser on the image of the viewer in front, unless there is one.
+void browseViewedImage();
 
 void bringToFront(QWidget &window);
 

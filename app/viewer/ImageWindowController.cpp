@@ -1,17 +1,14 @@
 #include "ImageWindowController.h"
 
 #include "ActionRouter.h"
-#include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
-#include "IVLoadingView.h"
 #include "IVObjectsController.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
-#include "Trash.h"
 #include "ViewerFullScreen.h"
 #include "ViewerInput.h"
 #include "ViewerSizing.h"
@@ -20,32 +17,10 @@
 #include "text.h"
 #include "viewerToolbar.h"
 
-#include <algorithm>
-#include <chrono>
+#include <cmath>
 
 #include <QGuiApplication>
 #include <QMenuBar>
-
-using namespace std::chrono_literals;
-
-namespace {
-
-// A picture that takes longer is shown as far as it has arrived.
-constexpr auto patience = 1500ms;
-// The same for the window itself, when nobody knows how large it shall be.
-constexpr auto firstPatience = 400ms;
-
-bool isGone(const IVImage &image)
-{
-    return !image.fsRef().isValid() || Trash::contains(image.path());
-}
-
-bool isDamaged(const IVImage &image)
-{
-    return image.state() == IVImage::State::Failed;
-}
-
-} // namespace
 
 // ---- Opening
 
@@ -55,7 +30,8 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
     const auto directory = image ? IVDirectoryRoot::sharedRoot().directoryAtPath(path) : nullptr;
     if (!directory)
         return nullptr;
-    ImageWindowController &viewer = viewerFor(image);
+    const auto request = ImageManager::shared().loadImage(image); // while its window is made
+    ImageWindowController &viewer = viewerToUse();
     auto *list = new IVObjectsController(&viewer);
     ImageSorting::sharedPrefs().follow(*list);
     list->setDirectories({directory});
@@ -66,24 +42,21 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
 ImageWindowController *ImageWindowController::viewerWithImage(
     const std::shared_ptr<IVImage> &image, IVObjectsController &list)
 {
-    ImageWindowController &viewer = viewerFor(image);
+    const auto request = ImageManager::shared().loadImage(image); // while its window is made
+    ImageWindowController &viewer = viewerToUse();
     viewer.viewImage(image, list.createChild(&viewer));
     return &viewer;
 }
 
-ImageWindowController &ImageWindowController::viewerFor(const std::shared_ptr<IVImage> &image)
+ImageWindowController &ImageWindowController::viewerToUse()
 {
-    // The picture loads while its window is made.
-    auto request = ImageManager::shared().loadImage(image);
     const bool isNew = s_viewers.isEmpty() || !DisplayPrefs::sharedPrefs().singleWindowPreview();
-    ImageWindowController &viewer = isNew ? *new ImageWindowController : *s_viewers.last();
-    viewer.m_request = std::move(request);
-    return viewer;
+    return isNew ? *new ImageWindowController : *s_viewers.last();
 }
 
 ImageWindowController::ImageWindowController()
     : m_canvas(new ImageViewCanvas(m_zoom, this))
-    , m_loadingView(new IVLoadingView(m_canvas))
+    , m_loader(new CanvasLoader(*m_canvas, this))
     , m_splitView(new IVSplitView)
     , m_toolbar(new ToolbarController(viewerToolbar(*this), this))
     , m_fullScreen(new ViewerFullScreen(
@@ -101,16 +74,16 @@ ImageWindowController::ImageWindowController()
     addInspector();
     connectCanvas();
 
-    m_patience.setSingleShot(true);
-    connect(&m_patience, &QTimer::timeout, this, &ImageWindowController::startProgressiveDisplay);
-    connect(&ImageManager::shared(), &ImageManager::loading, this, &ImageWindowController::showWhatArrived);
-    connect(&ImageManager::shared(), &ImageManager::loaded, this, &ImageWindowController::imageLoaded);
-    connect(&ImageManager::shared(), &ImageManager::failed, this, &ImageWindowController::imageFailed);
+    connect(m_loader, &CanvasLoader::keptWaiting, this, [this] {
+        if (!isVisible())
+            firstShow();
+    });
+    connect(m_loader, &CanvasLoader::emptied, this, &QWidget::close);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         &ImageWindowController::updateWindowTitle);
     connect(m_fullScreen, &ViewerFullScreen::changed, this, &ImageWindowController::fullScreenChanged);
     connect(&DisplayPrefs::sharedPrefs().loopImages, &SettingBase::changed, this,
-        [this] { m_list->setLoop(DisplayPrefs::sharedPrefs().loopImages()); });
+        [this] { imageController()->setLoop(DisplayPrefs::sharedPrefs().loopImages()); });
 }
 
 ImageWindowController::~ImageWindowController()
@@ -143,16 +116,16 @@ void ImageWindowController::addNavigation()
 {
     const auto addStep = [this](const QString &name, int steps) {
         addCommand(
-            name, [=, this] { step(steps); }, [=, this] { return canStep(steps); });
+            name, [=, this] { m_loader->step(steps); }, [=, this] { return m_loader->canStep(steps); });
     };
     addStep("prevImage", -1);
     addStep("nextImage", 1);
     addStep("prevTenImage", -10);
     addStep("nextTenImage", 10);
-    addCommand("moveUp", [this] { stepFrameOrImage(-1); });
-    addCommand("moveDown", [this] { stepFrameOrImage(1); });
+    addCommand("moveUp", [this] { m_loader->stepFrameOrImage(-1); });
+    addCommand("moveDown", [this] { m_loader->stepFrameOrImage(1); });
     auto *input = new ViewerInput(*this, *m_canvas);
-    input->isBehind = [this] { return image() != m_list->currentImage(); };
+    input->isBehind = [this] { return m_loader->isBehind(); };
 }
 
 void ImageWindowController::addCommands()
@@ -195,22 +168,17 @@ void ImageWindowController::addInspector()
     };
 }
 
-// ---- Loading
+// ---- The image
 
 void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list)
 {
-    const bool isFirst = !m_list;
-    delete std::exchange(m_list, list);
-    m_list->setLoop(DisplayPrefs::sharedPrefs().loopImages());
-    connect(
-        m_list, &IVObjectsController::selectionDidChange, this, &ImageWindowController::selectionDidChange);
-    connect(m_list, &IVObjectsController::imagesChanged, this,
-        [this](const ImageList &, const ImageList &updated, const ImageList &removed) {
-            imagesChanged(updated, removed);
-        });
+    const bool isFirst = !imageController();
+    m_loader->setList(list);
+    list->setLoop(DisplayPrefs::sharedPrefs().loopImages());
     // The image has other neighbours then.
-    connect(m_list, &IVObjectsController::orderChanged, ActionRouter::sharedRouter(), &ActionRouter::update);
-    viewImage(image);
+    connect(list, &IVObjectsController::imagesChanged, ActionRouter::sharedRouter(), &ActionRouter::update);
+    connect(list, &IVObjectsController::orderChanged, ActionRouter::sharedRouter(), &ActionRouter::update);
+    m_loader->viewImage(image);
     if (isVisible()) {
         raise();
         activateWindow();
@@ -220,64 +188,6 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
     // Only the one that the window was opened for.
     if (isFirst && DisplayPrefs::sharedPrefs().updateRecentItemsMenu())
         Workspace::addToRecentFiles(image->path());
-}
-
-// The image on screen stays until this one is loaded.
-void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image)
-{
-    m_scheduledImage = image;
-    m_request = ImageManager::shared().loadImage(image);
-    m_list->setCurrentImage(image); // loads its neighbours after it
-    switch (image->state()) {
-    case IVImage::State::Loaded:
-        imageLoaded(image);
-        break;
-    case IVImage::State::Failed:
-        imageFailed(image);
-        break;
-    default:
-        m_patience.start(isVisible() ? patience : firstPatience);
-    }
-}
-
-void ImageWindowController::imageLoaded(const std::shared_ptr<IVImage> &image)
-{
-    if (image != m_scheduledImage)
-        return;
-    m_scheduledImage.reset();
-    m_patience.stop();
-    m_loadingView->hide();
-    m_canvas->setImage(image);
-}
-
-void ImageWindowController::imageFailed(const std::shared_ptr<IVImage> &image)
-{
-    if (image != m_scheduledImage)
-        return;
-    const bool isHidden = BrowserPrefs::sharedPrefs().hideUnknownImages();
-    if (const auto other = isHidden ? nearest(image, m_direction, isDamaged) : nullptr)
-        viewImage(other);
-    else
-        imageLoaded(image);
-}
-
-void ImageWindowController::startProgressiveDisplay()
-{
-    if (isVisible()) {
-        m_loadingView->show();
-    } else {
-        firstShow();
-        m_patience.start(patience);
-    }
-    showWhatArrived(m_scheduledImage);
-}
-
-void ImageWindowController::showWhatArrived(const std::shared_ptr<IVImage> &image)
-{
-    const bool isDue = image == m_scheduledImage && (m_loadingView->isVisible() || !this->image());
-    const auto picture = image->picture();
-    if (isDue && isVisible() && image != this->image() && picture && picture->numberOfFrames() > 0)
-        m_canvas->setImage(image);
 }
 
 void ImageWindowController::imageDisplayed()
@@ -297,11 +207,6 @@ void ImageWindowController::imageDisplayed()
     ActionRouter::sharedRouter()->update();
 }
 
-const std::shared_ptr<IVImage> &ImageWindowController::visibleImage() const
-{
-    return image() ? image() : m_scheduledImage;
-}
-
 void ImageWindowController::updateWindowTitle()
 {
     QString title = visibleImage()->name();
@@ -311,89 +216,22 @@ void ImageWindowController::updateWindowTitle()
     setWindowTitle(title);
 }
 
-// The browser chose another image, or the neighbour takes the place of one that is gone.
-void ImageWindowController::selectionDidChange()
-{
-    const auto current = m_list->currentImage();
-    auto selected = m_list->selectedImage();
-    // A damaged picture that the list has hidden is passed in the direction of the last step.
-    if (current && isDamaged(*current) && m_list->indexOfImage(current) < 0) {
-        if (const auto next = nearest(current, m_direction, isDamaged))
-            selected = next;
-    }
-    if (selected && current && !selected->isEqualToLinkedImage(*current))
-        viewImage(selected);
-}
-
-void ImageWindowController::imagesChanged(const ImageList &updated, const ImageList &removed)
-{
-    ActionRouter::sharedRouter()->update();
-    if (!image())
-        return;
-    const auto isShown = [this](const auto &other) { return other->isEqualToLinkedImage(*image()); };
-    // A filter may empty the list as well, and so may hiding what is damaged.
-    if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && isGone(*image()))
-        close();
-    else if (std::ranges::any_of(updated, isShown) && !m_scheduledImage
-        && image()->state() == IVImage::State::Unloaded)
-        viewImage(image());
-}
-
 ImageList ImageWindowController::commandImages() const
 {
     return image() ? ImageList{image()} : ImageList();
 }
 
-// ---- Navigation
-
-bool ImageWindowController::canStep(int steps) const
-{
-    return m_list && m_list->neighbourOf(m_list->currentImage(), steps);
-}
-
-void ImageWindowController::step(int steps)
-{
-    m_direction = steps > 0 ? 1 : -1;
-    if (const auto image = m_list->neighbourOf(m_list->currentImage(), steps))
-        viewImage(image);
-}
-
-// The list takes a moment to drop images that have failed or gone.
-std::shared_ptr<IVImage> ImageWindowController::nearest(
-    const std::shared_ptr<IVImage> &image, int direction, bool (*isPassed)(const IVImage &)) const
-{
-    for (int steps = 1; steps <= m_list->numberOfVisibleImages(); ++steps) {
-        const auto other = m_list->neighbourOf(image, steps * direction);
-        if (!other || !isPassed(*other))
-            return other;
-    }
-    return nullptr;
-}
-
-// Beyond the first and the last frame are the other images.
-void ImageWindowController::stepFrameOrImage(int direction)
-{
-    IVImageDrawable *drawable = m_canvas->drawable();
-    const int frame = drawable ? drawable->frame() + direction : -1;
-    if (frame < 0 || frame >= drawable->numberOfFrames()) {
-        step(direction);
-        return;
-    }
-    drawable->setAnimating(false);
-    drawable->setFrame(frame);
-}
+// ---- Commands
 
 void ImageWindowController::swipe(QPointF distance)
 {
     if (!(QGuiApplication::keyboardModifiers() & Qt::ControlModifier))
         return;
     if (std::abs(distance.x()) > std::abs(distance.y()))
-        step(distance.x() > 0 ? 1 : -1);
+        m_loader->step(distance.x() > 0 ? 1 : -1);
     else
-        stepFrameOrImage(distance.y() > 0 ? 1 : -1);
+        m_loader->stepFrameOrImage(distance.y() > 0 ? 1 : -1);
 }
-
-// ---- Commands
 
 void ImageWindowController::zoomBy(int steps, QPointF point)
 {
@@ -406,28 +244,18 @@ void ImageWindowController::startStopAnimation()
     updateWindowTitle(); // with the frame that it stopped at
 }
 
-// The list needn't hold the image, so the viewer doesn't wait to be told that it has gone.
 void ImageWindowController::deleteFiles()
 {
     const auto trashed = image();
     const QPointer self(this); // a question may stay open for long
-    const bool isDone = fileCommands::moveToTrash({trashed->path()}, this) && isGone(*trashed);
-    if (!isDone || !self || m_list->currentImage() != trashed)
-        return;
-    for (const int direction : {1, -1}) {
-        if (const auto neighbour = nearest(trashed, direction, isGone)) {
-            viewImage(neighbour);
-            return;
-        }
-    }
-    close();
+    if (fileCommands::moveToTrash({trashed->path()}, this) && self)
+        m_loader->leaveIfGone(trashed);
 }
 
 void ImageWindowController::showInBrowser()
 {
     // In this order, since the program ends with its last window.
-    if (openBrowser)
-        openBrowser(visibleImage());
+    ActionRouter::sharedRouter()->run("browseViewedImage");
     close();
 }
 
@@ -498,9 +326,8 @@ void ImageWindowController::fullScreenChanged()
 void ImageWindowController::closeEvent(QCloseEvent *event)
 {
     s_viewers.removeAll(this);
-    m_patience.stop();
-    for (const QObject *source : std::initializer_list<QObject *>{&ImageManager::shared(), m_list, m_canvas})
-        source->disconnect(this);
+    m_loader->stop();
+    m_canvas->disconnect(this);
     m_sizing->saveFrame();
     KXViewerWindowController::closeEvent(event);
 }

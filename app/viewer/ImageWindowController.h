@@ -1,14 +1,13 @@
 #pragma once
 
+#include "CanvasLoader.h"
 #include "CanvasTools.h"
-#include "ImageManager.h"
 #include "ImageViewCanvas.h"
 #include "KXViewerWindowController.h"
 #include "ViewerSizing.h"
 
 #include <filesystem>
 
-class IVLoadingView;
 class IVSidebarViewController;
 class IVSplitView;
 class ToolbarController;
@@ -26,47 +25,30 @@ public:
     static ImageWindowController *viewerWithImage(
         const std::shared_ptr<IVImage> &image, IVObjectsController &list);
     static const QList<ImageWindowController *> &viewers() { return s_viewers; } // the newest last
-    // Opens a browser on an image, unless there is one. The browser's owner sets it.
-    inline static std::function<void(const std::shared_ptr<IVImage> &)> openBrowser;
 
     ~ImageWindowController() override;
 
     // The one on screen: while the next one loads, that is still the last one.
     const std::shared_ptr<IVImage> &image() const { return m_canvas->image(); }
-    IVObjectsController *imageController() const override { return m_list; }
+    // The same, but in a new window the one on its way.
+    const std::shared_ptr<IVImage> &visibleImage() const { return m_loader->visibleImage(); }
+    IVObjectsController *imageController() const override { return m_loader->list(); }
     ImageList commandImages() const override;
 
 private:
     ImageWindowController();
-    static ImageWindowController &viewerFor(const std::shared_ptr<IVImage> &image);
+    static ImageWindowController &viewerToUse();
     void viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list);
-    void viewImage(const std::shared_ptr<IVImage> &image);
     void connectCanvas();
     void addNavigation();
     void addCommands();
     void addInspector();
 
-    // Loading
-    void imageLoaded(const std::shared_ptr<IVImage> &image);
-    void imageFailed(const std::shared_ptr<IVImage> &image);
-    void startProgressiveDisplay();
-    void showWhatArrived(const std::shared_ptr<IVImage> &image);
     void imageDisplayed();
-    // In a new window, the one on its way.
-    const std::shared_ptr<IVImage> &visibleImage() const;
     void updateWindowTitle();
-    void selectionDidChange();
-    void imagesChanged(const ImageList &updated, const ImageList &removed);
-
-    // Navigation
-    bool canStep(int steps) const;
-    void step(int steps);
-    std::shared_ptr<IVImage> nearest(
-        const std::shared_ptr<IVImage> &image, int direction, bool (*isPassed)(const IVImage &)) const;
-    void stepFrameOrImage(int direction);
-    void swipe(QPointF distance) override;
 
     // Commands
+    void swipe(QPointF distance) override;
     void zoomBy(int steps, QPointF point) override;
     void startStopAnimation();
     void deleteFiles();
@@ -87,15 +69,10 @@ private:
     ZoomController m_zoom;
     CanvasTools m_tools;
     ImageViewCanvas *const m_canvas;
-    IVLoadingView *const m_loadingView;
+    CanvasLoader *const m_loader;
     IVSplitView *const m_splitView;
     ToolbarController *const m_toolbar;
     ViewerFullScreen *const m_fullScreen;
     ViewerSizing *const m_sizing;
     IVSidebarViewController *m_inspector = nullptr;
-    IVObjectsController *m_list = nullptr;
-    std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
-    ImageManager::RequestPtr m_request;
-    int m_direction = 1; // of the last step
-    QTimer m_patience;
 };

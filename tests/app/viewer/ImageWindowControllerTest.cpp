@@ -166,12 +166,11 @@ TEST_F(ImageWindowControllerTest, StaysWhenAllPicturesAreDamagedAndHidden)
 TEST_F(ImageWindowControllerTest, LeavesForTheBrowserBeforeTheImageHasArrived)
 {
     std::shared_ptr<IVImage> told;
-    ImageWindowController::openBrowser = [&](const auto &image) { told = image; };
+    ActionRouter::sharedRouter()->addCommand("browseViewedImage", [&] { told = viewer->visibleImage(); });
     makePicture("a.png", {2000, 2000}); // a small one may be there at once
     viewer = ImageWindowController::viewerWithPath(folder / "a.png");
     press(Qt::Key_Space);
     press(Qt::Key_Return);
-    ImageWindowController::openBrowser = nullptr;
     ASSERT_TRUE(told);
     EXPECT_EQ(told->name(), "a.png");
 }

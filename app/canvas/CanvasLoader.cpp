@@ -1,0 +1,206 @@
+#include "CanvasLoader.h"
+
+#include "BrowserPrefs.h"
+#include "IVLoadingView.h"
+#include "IVObjectsController.h"
+#include "ImageViewCanvas.h"
+#include "Trash.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+namespace {
+
+// A picture that takes longer is shown as far as it has arrived.
+constexpr std::chrono::milliseconds loadingPatience{1500};
+// The same for a window that waits with appearing, since nobody knows how large it shall be.
+constexpr std::chrono::milliseconds hiddenPatience{400};
+
+bool isGone(const IVImage &image)
+{
+    return !image.fsRef().isValid() || Trash::contains(image.path());
+}
+
+bool isDamaged(const IVImage &image)
+{
+    return image.state() == IVImage::State::Failed;
+}
+
+} // namespace
+
+CanvasLoader::CanvasLoader(ImageViewCanvas &canvas, QObject *parent)
+    : QObject(parent)
+    , m_canvas(canvas)
+    , m_loadingView(new IVLoadingView(&canvas))
+{
+    m_patience.setSingleShot(true);
+    connect(&m_patience, &QTimer::timeout, this, &CanvasLoader::startProgressiveDisplay);
+    connect(&ImageManager::shared(), &ImageManager::loading, this, &CanvasLoader::showWhatArrived);
+    connect(&ImageManager::shared(), &ImageManager::loaded, this, &CanvasLoader::imageLoaded);
+    connect(&ImageManager::shared(), &ImageManager::failed, this, &CanvasLoader::imageFailed);
+}
+
+void CanvasLoader::setList(IVObjectsController *list)
+{
+    delete std::exchange(m_list, list);
+    m_list->setParent(this);
+    connect(m_list, &IVObjectsController::selectionDidChange, this, &CanvasLoader::selectionDidChange);
+    connect(m_list, &IVObjectsController::imagesChanged, this, &CanvasLoader::imagesChanged);
+}
+
+void CanvasLoader::stop()
+{
+    m_patience.stop();
+    ImageManager::shared().disconnect(this);
+    m_list->disconnect(this);
+}
+
+// ---- Loading
+
+void CanvasLoader::viewImage(const std::shared_ptr<IVImage> &image)
+{
+    m_scheduledImage = image;
+    m_request = ImageManager::shared().loadImage(image);
+    m_list->setCurrentImage(image); // loads its neighbours after it
+    switch (image->state()) {
+    case IVImage::State::Loaded:
+        imageLoaded(image);
+        break;
+    case IVImage::State::Failed:
+        imageFailed(image);
+        break;
+    default:
+        m_patience.start(m_canvas.isVisible() ? loadingPatience : hiddenPatience);
+    }
+}
+
+const std::shared_ptr<IVImage> &CanvasLoader::visibleImage() const
+{
+    return m_canvas.image() ? m_canvas.image() : m_scheduledImage;
+}
+
+bool CanvasLoader::isBehind() const
+{
+    return m_canvas.image() != m_list->currentImage();
+}
+
+void CanvasLoader::imageLoaded(const std::shared_ptr<IVImage> &image)
+{
+    if (image != m_scheduledImage)
+        return;
+    m_scheduledImage.reset();
+    m_patience.stop();
+    m_loadingView->hide();
+    m_canvas.setImage(image);
+}
+
+void CanvasLoader::imageFailed(const std::shared_ptr<IVImage> &image)
+{
+    if (image != m_scheduledImage)
+        return;
+    const bool isHidden = BrowserPrefs::sharedPrefs().hideUnknownImages();
+    if (const auto other = isHidden ? nearest(image, m_direction, isDamaged) : nullptr)
+        viewImage(other);
+    else
+        imageLoaded(image);
+}
+
+void CanvasLoader::startProgressiveDisplay()
+{
+    if (m_canvas.isVisible()) {
+        m_loadingView->show();
+    } else {
+        Q_EMIT keptWaiting();
+        m_patience.start(loadingPatience);
+    }
+    showWhatArrived(m_scheduledImage);
+}
+
+void CanvasLoader::showWhatArrived(const std::shared_ptr<IVImage> &image)
+{
+    const bool isDue = image == m_scheduledImage && (m_loadingView->isVisible() || !m_canvas.image());
+    const auto picture = image->picture();
+    if (isDue && m_canvas.isVisible() && image != m_canvas.image() && picture
+        && picture->numberOfFrames() > 0)
+        m_canvas.setImage(image);
+}
+
+// The browser chose another image, or the neighbour takes the place of one that is gone.
+void CanvasLoader::selectionDidChange()
+{
+    const auto current = m_list->currentImage();
+    auto selected = m_list->selectedImage();
+    // A damaged picture that the list has hidden is passed in the direction of the last step.
+    if (current && isDamaged(*current) && m_list->indexOfImage(current) < 0) {
+        if (const auto next = nearest(current, m_direction, isDamaged))
+            selected = next;
+    }
+    if (selected && current && !selected->isEqualToLinkedImage(*current))
+        viewImage(selected);
+}
+
+void CanvasLoader::imagesChanged(const ImageList &, const ImageList &updated, const ImageList &removed)
+{
+    const auto shown = m_canvas.image();
+    if (!shown)
+        return;
+    const auto isShown = [&](const auto &other) { return other->isEqualToLinkedImage(*shown); };
+    // A filter may empty the list as well, and so may hiding what is damaged.
+    if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && isGone(*shown))
+        Q_EMIT emptied();
+    else if (std::ranges::any_of(updated, isShown) && !m_scheduledImage
+        && shown->state() == IVImage::State::Unloaded)
+        viewImage(shown);
+}
+
+// ---- Stepping
+
+bool CanvasLoader::canStep(int steps) const
+{
+    return m_list && m_list->neighbourOf(m_list->currentImage(), steps);
+}
+
+void CanvasLoader::step(int steps)
+{
+    m_direction = steps > 0 ? 1 : -1;
+    if (const auto image = m_list->neighbourOf(m_list->currentImage(), steps))
+        viewImage(image);
+}
+
+void CanvasLoader::stepFrameOrImage(int direction)
+{
+    IVImageDrawable *drawable = m_canvas.drawable();
+    const int frame = drawable ? drawable->frame() + direction : -1;
+    if (frame < 0 || frame >= drawable->numberOfFrames()) {
+        step(direction);
+        return;
+    }
+    drawable->setAnimating(false);
+    drawable->setFrame(frame);
+}
+
+void CanvasLoader::leaveIfGone(const std::shared_ptr<IVImage> &image)
+{
+    if (m_list->currentImage() != image || !isGone(*image))
+        return;
+    for (const int direction : {1, -1}) {
+        if (const auto neighbour = nearest(image, direction, isGone)) {
+            viewImage(neighbour);
+            return;
+        }
+    }
+    Q_EMIT emptied();
+}
+
+// The list takes a moment to drop images that have failed or gone.
+std::shared_ptr<IVImage> CanvasLoader::nearest(
+    const std::shared_ptr<IVImage> &image, int direction, bool (*isPassed)(const IVImage &)) const
+{
+    for (int steps = 1; steps <= m_list->numberOfVisibleImages(); ++steps) {
+        const auto other = m_list->neighbourOf(image, steps * direction);
+        if (!other || !isPassed(*other))
+            return other;
+    }
+    return nullptr;
+}

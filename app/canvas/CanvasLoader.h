@@ -1,0 +1,58 @@
+#pragma once
+
+#include "ImageManager.h"
+
+#include <QObject>
+#include <QTimer>
+
+class ImageViewCanvas;
+class IVLoadingView;
+class IVObjectsController;
+
+// Brings the current image of a list to a canvas, and steps through the list. The image on screen stays until
+// the next one is loaded; one that takes long is shown as far as it has arrived.
+class CanvasLoader : public QObject {
+    Q_OBJECT
+public:
+    explicit CanvasLoader(ImageViewCanvas &canvas, QObject *parent = nullptr);
+
+    void setList(IVObjectsController *list); // owned from now on
+    IVObjectsController *list() const { return m_list; }
+
+    void viewImage(const std::shared_ptr<IVImage> &image);
+    // The one on screen, or while there is none, the one on its way.
+    const std::shared_ptr<IVImage> &visibleImage() const;
+    bool isBehind() const; // the list's current image isn't on screen yet
+
+    bool canStep(int steps) const;
+    void step(int steps);
+    // Beyond the first and the last frame are the other images.
+    void stepFrameOrImage(int direction);
+    // The list needn't hold an image, so nobody waits to be told that it has gone.
+    void leaveIfGone(const std::shared_ptr<IVImage> &image);
+
+    // No image comes to the canvas any more.
+    void stop();
+
+Q_SIGNALS:
+    void keptWaiting(); // the canvas is hidden, and its picture takes a while
+    void emptied(); // the last image has gone
+
+private:
+    void imageLoaded(const std::shared_ptr<IVImage> &image);
+    void imageFailed(const std::shared_ptr<IVImage> &image);
+    void startProgressiveDisplay();
+    void showWhatArrived(const std::shared_ptr<IVImage> &image);
+    void selectionDidChange();
+    void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
+    std::shared_ptr<IVImage> nearest(
+        const std::shared_ptr<IVImage> &image, int direction, bool (*isPassed)(const IVImage &)) const;
+
+    ImageViewCanvas &m_canvas;
+    IVLoadingView *const m_loadingView;
+    IVObjectsController *m_list = nullptr;
+    std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
+    ImageManager::RequestPtr m_request;
+    int m_direction = 1; // of the last step
+    QTimer m_patience;
+};
