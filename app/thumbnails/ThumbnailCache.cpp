@@ -91,9 +91,8 @@ QImage copyOf(const Picture &picture, QSize wanted, const std::stop_token &stop)
 QByteArray encoded(const QImage &copy)
 {
     if (copy.hasAlphaChannel())
-        return SystemImageDestination::encode({copy}, "public.tiff");
-    return SystemImageDestination::encode(
-        {copy}, "public.jpeg", BrowserPrefs::sharedPrefs().thumbnailCacheQuality());
+        return SystemImageDestination::ofType("public.tiff").encode(copy);
+    return SystemImageDestination::ofType("public.jpeg").encode(copy, {.quality = BrowserPrefs::sharedPrefs().thumbnailCacheQuality()});
 }
 
 bool isEnabled()

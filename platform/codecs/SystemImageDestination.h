@@ -1,26 +1,34 @@
 #pragma once
 
-#include <string>
-#include <vector>
+#include "OutputPicture.h"
 
-#include <QByteArray>
-#include <QImage>
+#include <filesystem>
+#include <string_view>
 
-namespace Exiv2 {
-class ExifData;
-class IptcData;
-class XmpData;
-} // namespace Exiv2
+class QIODevice;
 
-// Makes files of pictures in the formats that all programs read: JPEG, PNG and TIFF. To save one, write its
-// bytes with a FileReplacement. All functions throw std::exception.
-class SystemImageDestination {
-public:
-    // Types are named like "public.jpeg". Resolutions and colour spaces are those of the frames; TIFF takes
-    // them all, the others one. The quality, from 0 to 1, is for JPEG.
-    static QByteArray encode(
-        const std::vector<QImage> &frames, const std::string &type, double quality = 0.8);
-    // The same file with this metadata; its pixels stay as they are.
-    static QByteArray withMetadata(const QByteArray &file, const Exiv2::ExifData &exif,
-        const Exiv2::IptcData &iptc, const Exiv2::XmpData &xmp);
+// Makes files of one format. Any thread may use it, and several at once. All functions throw std::exception.
+struct SystemImageDestination {
+    enum class Frames { One, Pages, Animation }; // those of an animation share size and orientation
+    enum Ability { Alpha = 1, Profile = 2, Metadata = 4, Orientation = 8 };
+    using Encoder = void (*)(const OutputPicture &, const EncoderOptions &, QIODevice &);
+
+    // Types are named like "public.jpeg".
+    static const SystemImageDestination &ofType(std::string_view type);
+    // Some encoders are parts of the system that may be missing.
+    static bool isAvailable(std::string_view type);
+
+    bool holds(Ability ability) const { return abilities & ability; }
+
+    // Into a file that exists and is empty: the one of a FileReplacement.
+    void write(const OutputPicture &, const EncoderOptions &, const std::filesystem::path &file) const;
+    QByteArray encode(const OutputPicture &, const EncoderOptions &) const;
+    // For pixels that are in memory already.
+    QByteArray encode(const QImage &image, const EncoderOptions & = {}) const;
+
+    std::string_view type;
+    Encoder encoder;
+    int largestSide; // pixels
+    int abilities = 0;
+    Frames frames = Frames::One;
 };

@@ -1,0 +1,131 @@
+#include "encoders.h"
+
+#include "TIFFHandle.h"
+
+#include <algorithm>
+#include <cstdarg>
+
+#include <exiv2/exif.hpp>
+
+#include <QIODevice>
+
+namespace {
+
+CallbackOutput &outputOf(thandle_t handle)
+{
+    return *static_cast<CallbackOutput *>(handle);
+}
+
+toff_t seekOutput(thandle_t handle, toff_t offset, int origin)
+{
+    QIODevice &device = outputOf(handle).device;
+    const qint64 start = origin == SEEK_CUR ? device.pos() : origin == SEEK_END ? device.size() : 0;
+    return device.seek(start + qint64(offset)) ? toff_t(device.pos()) : toff_t(-1);
+}
+
+KXImageIO::TIFFHandle createTIFF(CallbackOutput &output)
+{
+    const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(
+        TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
+    const auto staySilent = [](TIFF *, void *, const char *, const char *, va_list) { return 1; };
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), staySilent, nullptr);
+    return KXImageIO::TIFFHandle(TIFFClientOpenExt(
+        "", "wlm", &output,
+        [](thandle_t handle, void *data, tmsize_t size) -> tmsize_t {
+            return outputOf(handle).device.read(static_cast<char *>(data), size);
+        },
+        [](thandle_t handle, void *data, tmsize_t size) -> tmsize_t {
+            return outputOf(handle).write(data, size_t(size)) ? size : -1;
+        },
+        seekOutput, [](thandle_t) { return 0; },
+        [](thandle_t handle) { return toff_t(outputOf(handle).device.size()); }, nullptr, nullptr,
+        options.get()));
+}
+
+class TIFFWriter {
+public:
+    explicit TIFFWriter(QIODevice &device)
+        : m_output(device)
+        , m_tiff(createTIFF(m_output))
+    {
+        m_output.check(m_tiff != nullptr);
+    }
+
+    // An Exif block is a little TIFF file itself. Right behind the header all its distances are true, so the
+    // first page only needs to point to its directories.
+    void writeMetadata(const OutputPicture &picture)
+    {
+        constexpr int headerSize = 8;
+        if (!picture.exif.isEmpty()) {
+            writeAt(m_output.device, headerSize, picture.exif.sliced(headerSize));
+            Exiv2::ExifData exif;
+            Exiv2::ExifParser::decode(
+                exif, reinterpret_cast<const Exiv2::byte *>(picture.exif.data()), uint32_t(picture.exif.size()));
+            for (const Exiv2::Exifdatum &datum : exif) {
+                if (datum.groupName() != "Image")
+                    continue;
+                if (datum.tag() == TIFFTAG_EXIFIFD || datum.tag() == TIFFTAG_GPSIFD)
+                    set(datum.tag(), uint64_t(datum.toLong()));
+                else if (datum.typeId() == Exiv2::asciiString)
+                    set(datum.tag(), datum.toString().c_str());
+            }
+        }
+        setBlock(TIFFTAG_RICHTIFFIPTC, picture.iptc);
+        setBlock(TIFFTAG_XMLPACKET, picture.xmp);
+    }
+
+    void writePage(const OutputPicture &picture, const OutputPicture::Frame &frame, const EncoderOptions &options)
+    {
+        constexpr int stripBytes = 256 * 1024;
+        const int samples = picture.hasAlpha ? 4 : 3;
+        set(TIFFTAG_IMAGEWIDTH, frame.size.width());
+        set(TIFFTAG_IMAGELENGTH, frame.size.height());
+        set(TIFFTAG_ORIENTATION, frame.orientation);
+        set(TIFFTAG_BITSPERSAMPLE, 8);
+        set(TIFFTAG_SAMPLESPERPIXEL, samples);
+        set(TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+        set(TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
+        set(TIFFTAG_COMPRESSION, int(options.compression));
+        if (options.compression == EncoderOptions::Compression::LZW)
+            set(TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
+        set(TIFFTAG_ROWSPERSTRIP, std::max(1, stripBytes / samples / frame.size.width()));
+        set(TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+        set(TIFFTAG_XRESOLUTION, double(frame.resolution.width()));
+        set(TIFFTAG_YRESOLUTION, double(frame.resolution.height()));
+        if (picture.hasAlpha) {
+            const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+            set(TIFFTAG_EXTRASAMPLES, 1, &alpha);
+        }
+        setBlock(TIFFTAG_ICCPROFILE, picture.profile);
+
+        FrameRows rows(frame);
+        for (int y = 0; y < frame.size.height(); ++y)
+            m_output.check(TIFFWriteScanline(m_tiff.get(), rows.packed(y, picture.hasAlpha).data(), y) > 0);
+        m_output.check(TIFFWriteDirectory(m_tiff.get()));
+    }
+
+private:
+    template <typename... Values> void set(uint32_t tag, Values... values)
+    {
+        m_output.check(TIFFSetField(m_tiff.get(), tag, values...));
+    }
+
+    void setBlock(uint32_t tag, const QByteArray &block)
+    {
+        if (!block.isEmpty())
+            set(tag, uint32_t(block.size()), block.data());
+    }
+
+    CallbackOutput m_output;
+    const KXImageIO::TIFFHandle m_tiff;
+};
+
+} // namespace
+
+void encodeTIFF(const OutputPicture &picture, const EncoderOptions &options, QIODevice &device)
+{
+    TIFFWriter writer(device);
+    writer.writeMetadata(picture);
+    for (const OutputPicture::Frame &frame : picture.frames)
+        writer.writePage(picture, frame, options);
+}
