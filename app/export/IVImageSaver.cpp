@@ -1,0 +1,151 @@
+#include "IVImageSaver.h"
+
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVSLGroup.h"
+#include "IVSLSlider.h"
+#include "SystemImageDestination.h"
+#include "text.h"
+
+#include <algorithm>
+#include <utility>
+
+#include <QCheckBox>
+#include <QComboBox>
+
+struct SaverFormat {
+    enum Option { None, Quality, QualityUpToLossless, Interlacing, Compression, AlphaUnasked };
+
+    const char *name;
+    const char *extension;
+    const char *type;
+    Option option = None;
+};
+
+namespace {
+
+constexpr SaverFormat saverFormats[] = {
+    {"BMP", "bmp", "com.microsoft.bmp"},
+    {"GIF", "gif", "com.compuserve.gif"},
+    {"HEIF", "heif", "public.heif"},
+    {"JPEG", "jpg", "public.jpeg", SaverFormat::Quality},
+    {"JPEG 2000", "jp2", "public.jpeg-2000", SaverFormat::QualityUpToLossless},
+    {"OpenEXR", "exr", "com.ilm.openexr-image", SaverFormat::AlphaUnasked},
+    {"Photoshop", "psd", "com.adobe.photoshop-image"},
+    {"PICT", "pict", "com.apple.pict"},
+    {"PNG", "png", "public.png", SaverFormat::Interlacing},
+    {"SGI", "sgi", "com.sgi.sgi-image"},
+    {"Targa", "tga", "com.truevision.tga-image"},
+    {"TIFF", "tiff", "public.tiff", SaverFormat::Compression},
+};
+
+QComboBox *compressionMenu()
+{
+    using enum EncoderOptions::Compression;
+    auto *menu = new QComboBox;
+    menu->addItem(text("None"), int(None));
+    menu->addItem(text("LZW"), int(LZW));
+    menu->addItem(text("PackBits"), int(PackBits));
+    menu->setCurrentIndex(1);
+    return menu;
+}
+
+bool isOn(const QCheckBox *box)
+{
+    return box && box->isChecked();
+}
+
+QList<IVSLPages::Page> pagesOf(const std::vector<IVImageSaver> &savers)
+{
+    QList<IVSLPages::Page> pages;
+    for (const IVImageSaver &saver : savers)
+        pages.append({saver.format(), saver.control()});
+    return pages;
+}
+
+int lastUsedOf(const std::vector<IVImageSaver> &savers)
+{
+    const auto found = std::ranges::find(savers, GeneralPrefs::sharedPrefs().defaultSaver(), &IVImageSaver::format);
+    return found == savers.end() ? 0 : int(found - savers.begin());
+}
+
+} // namespace
+
+std::vector<IVImageSaver> IVImageSaver::saversForImage(bool isTransparent)
+{
+    std::vector<IVImageSaver> savers;
+    for (const SaverFormat &format : saverFormats) {
+        if (SystemImageDestination::isAvailable(format.type))
+            savers.push_back(IVImageSaver(format, isTransparent));
+    }
+    return savers;
+}
+
+IVImageSaver::IVImageSaver(const SaverFormat &format, bool isTransparent)
+    : m_format(&format)
+{
+    using enum SaverFormat::Option;
+    QList<IVSLControl *> rows;
+    const auto addSwitch = [&](const char *label, bool isChecked) {
+        auto *box = new QCheckBox(text(label));
+        box->setChecked(isChecked);
+        rows.append(new IVSLControl(QString(), box));
+        return box;
+    };
+    if (format.option == Quality || format.option == QualityUpToLossless) {
+        m_quality = new IVSLSlider(text("Quality:"), text("Least"),
+            text(format.option == Quality ? "Best" : "Lossless"), 0, 1, EncoderOptions().quality);
+        rows.append(m_quality);
+    } else if (format.option == Compression) {
+        m_compression = compressionMenu();
+        rows.append(new IVSLControl(text("Compression:"), m_compression));
+    } else if (format.option == Interlacing) {
+        m_interlaced = addSwitch("Interlaced", false);
+    }
+
+    const SystemImageDestination &destination = SystemImageDestination::ofType(format.type);
+    if (isTransparent && destination.holds(SystemImageDestination::Alpha) && format.option != AlphaUnasked)
+        m_alpha = addSwitch("Save alpha channel", true);
+    m_includeMetadata = addSwitch("Include Metadata", true);
+    if (destination.holds(SystemImageDestination::Orientation))
+        m_exifOrientation = addSwitch("Exif Orientation", true);
+    m_control = new IVSLGroup(rows);
+}
+
+QString IVImageSaver::format() const
+{
+    return m_format->name;
+}
+
+QString IVImageSaver::extension() const
+{
+    return m_format->extension;
+}
+
+SaveSettings IVImageSaver::settings() const
+{
+    SaveSettings settings{
+        .type = m_format->type,
+        .encoder = {.isInterlaced = isOn(m_interlaced)},
+        .orientBitmap = !isOn(m_exifOrientation),
+        .keepsAlpha = isOn(m_alpha) || m_format->option == SaverFormat::AlphaUnasked,
+        .background = FontsAndColorsPrefs::sharedPrefs().thumbnailTransparentColor(),
+        .includeMetadata = isOn(m_includeMetadata),
+    };
+    if (m_quality)
+        settings.encoder.quality = m_quality->value();
+    if (m_compression)
+        settings.encoder.compression = EncoderOptions::Compression(m_compression->currentData().toInt());
+    return settings;
+}
+
+SaverPages::SaverPages(bool isTransparent)
+    : SaverPages(IVImageSaver::saversForImage(isTransparent))
+{
+}
+
+SaverPages::SaverPages(std::vector<IVImageSaver> savers)
+    : IVSLPages(text("Format:"), pagesOf(savers), lastUsedOf(savers))
+    , m_savers(std::move(savers))
+{
+}

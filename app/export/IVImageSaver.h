@@ -1,0 +1,50 @@
+#pragma once
+
+#include "IVSLPages.h"
+#include "SaveSettings.h"
+
+#include <vector>
+
+class IVSLSlider;
+class QCheckBox;
+class QComboBox;
+struct SaverFormat;
+
+// One format that pictures are saved in, with the controls of its options.
+class IVImageSaver {
+public:
+    // All that this system can write. Only for a transparent picture do they offer to keep its alpha.
+    static std::vector<IVImageSaver> saversForImage(bool isTransparent);
+
+    QString format() const; // its name
+    QString extension() const; // without a dot
+    // Whoever asked for the savers puts it into a window, which owns it then.
+    IVSLControl *control() const { return m_control; }
+    SaveSettings settings() const; // as the controls say, without box and preset
+
+private:
+    IVImageSaver(const SaverFormat &format, bool isTransparent);
+
+    const SaverFormat *m_format;
+    IVSLControl *m_control = nullptr;
+    IVSLSlider *m_quality = nullptr;
+    QComboBox *m_compression = nullptr;
+    QCheckBox *m_interlaced = nullptr;
+    QCheckBox *m_alpha = nullptr;
+    QCheckBox *m_includeMetadata = nullptr;
+    QCheckBox *m_exifOrientation = nullptr;
+};
+
+// The row "Format:" of a settings panel, with the options of the chosen saver below it. At first that is the
+// one that Save As used last.
+class SaverPages : public IVSLPages {
+public:
+    explicit SaverPages(bool isTransparent = false);
+
+    const IVImageSaver &currentSaver() const { return m_savers.at(size_t(value())); }
+
+private:
+    explicit SaverPages(std::vector<IVImageSaver> savers);
+
+    const std::vector<IVImageSaver> m_savers;
+};

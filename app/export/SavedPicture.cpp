@@ -1,0 +1,205 @@
+#include "SavedPicture.h"
+
+#include "CpuRenderer.h"
+#include "DecoderThreads.h"
+#include "Frame.h"
+#include "Image.h"
+#include "PixelSpan.h"
+#include "SavedMetadata.h"
+#include "sRGB.h"
+#include "text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+#include <utility>
+
+using Destination = SystemImageDestination;
+using KXImageIO::Metadata;
+
+namespace {
+
+void throwIfStopped(const std::stop_token &stop)
+{
+    if (stop.stop_requested())
+        throw std::filesystem::filesystem_error("Stopped", make_error_code(std::errc::operation_canceled));
+}
+
+// A JPEG decodes to a half, a quarter or an eighth of its size in a fraction of the time, and as well as it
+// would be halved afterwards. None for a picture that needs the usual load.
+std::optional<QSize> sizeToDecode(const IVImage &image, const SaveSettings &settings)
+{
+    const PictureFacts facts = image.facts();
+    const Edits::Frame edits = image.edits().frame(0);
+    if (facts.type != "public.jpeg" || edits.crop || edits.angle != 0 || facts.size.isEmpty())
+        return {};
+    QSize size = facts.size;
+    double scale = settings.scaleFor(size);
+    for (int halvings = 0; halvings < 3 && scale <= 0.5 && size / 2 * 2 == size; ++halvings) {
+        size /= 2;
+        scale *= 2;
+    }
+    return scale > 0.25 ? std::optional(size) : std::nullopt;
+}
+
+std::shared_ptr<const Picture> loadToSave(IVImage &image, const SaveSettings &settings, const std::stop_token &stop)
+{
+    const auto picture = image.load(sizeToDecode(image, settings), stop);
+    throwIfStopped(stop);
+    if (!picture || picture->numberOfFrames() == 0)
+        throw std::runtime_error(text("The picture can't be read").toStdString());
+    return picture;
+}
+
+// Eight bits are too few for linear light, and some profiles know no way to their samples.
+bool servesForFiles(const IVColorSpace &space)
+{
+    if (!space.isRGB())
+        return false;
+    constexpr float middle = 0.5f;
+    PixelSpan pixel;
+    pixel.count = 1;
+    pixel.red[0] = pixel.green[0] = pixel.blue[0] = middle;
+    pixel.alpha[0] = 1;
+    space.toLinear(pixel);
+    const bool isLinear = pixel.green[0] > 0.4f;
+    encodeSRGB(pixel);
+    space.fromSRGB(pixel);
+    return !isLinear && std::abs(pixel.green[0] - middle) < 0.01f;
+}
+
+QSize resolutionOf(const Picture &picture, size_t frame)
+{
+    const auto image = picture.kxImage();
+    if (!image)
+        return {72, 72};
+    const auto layer = image->frames().at(frame)->getCompositeLayer({});
+    const auto usable = [](int dots) { return dots > 0 && dots < 32768 ? dots : 72; };
+    return {usable(layer->format().horizontalResolution), usable(layer->format().verticalResolution)};
+}
+
+void layOnBackground(QImage &band, const QColor &color)
+{
+    const int background[] = {color.red(), color.green(), color.blue()};
+    for (uint8_t *pixel = band.bits(), *end = pixel + band.sizeInBytes(); pixel < end; pixel += 4) {
+        for (int i = 0; i < 3; ++i)
+            pixel[i] = uint8_t((pixel[i] * pixel[3] + background[i] * (255 - pixel[3]) + 127) / 255);
+        pixel[3] = 255;
+    }
+}
+
+} // namespace
+
+SavedPicture::SavedPicture(IVImage &image, const SaveSettings &settings, std::stop_token stop)
+    : m_settings(settings)
+    , m_destination(Destination::ofType(settings.type))
+    , m_stop(std::move(stop))
+    , m_picture(loadToSave(image, settings, m_stop))
+    , m_edits(image.edits())
+{
+    const bool takesAll = m_destination.frames != Destination::Frames::One && m_picture->kxImage();
+    m_frames = recipes(takesAll ? m_picture->numberOfFrames() : 1);
+
+    const auto differs = [&](const RenderImage &frame) {
+        return frame.geometry.orientation != m_frames.front().geometry.orientation;
+    };
+    const bool turnsPixels = settings.orientBitmap || !m_destination.holds(Destination::Orientation)
+        || (m_destination.frames == Destination::Frames::Animation && std::ranges::any_of(m_frames, differs));
+    for (RenderImage &frame : m_frames)
+        m_orientations.push_back(turnsPixels ? 1 : std::exchange(frame.geometry.orientation, 1));
+
+    const auto &source = m_frames.front().source;
+    const bool keepsSpace = m_destination.holds(Destination::Profile) && servesForFiles(source->colorSpace());
+    m_colorSpace = keepsSpace ? IVColorSpace::Pointer(source, &source->colorSpace()) : IVColorSpace::sRGB();
+}
+
+// One scale for all pages, at which the first one fits.
+std::vector<RenderImage> SavedPicture::recipes(int count) const
+{
+    const double scale = m_settings.scaleFor(m_picture->renderImage(0, m_edits, 1).size());
+    std::vector<RenderImage> frames;
+    for (int frame = 0; frame < count; ++frame) {
+        frames.push_back(m_picture->renderImage(frame, m_edits, scale));
+        if (!frames.back().source || frames.back().source->size().isEmpty())
+            throw std::runtime_error(text("The picture can't be read").toStdString());
+    }
+    return frames;
+}
+
+int SavedPicture::orientation() const
+{
+    return m_orientations.front();
+}
+
+QByteArray SavedPicture::data() const
+{
+    return m_destination.encode(output({}), m_settings.encoder);
+}
+
+void SavedPicture::writeInto(const std::filesystem::path &file, const Progress &progress) const
+{
+    m_destination.write(output(progress), m_settings.encoder, file);
+}
+
+// The frames of an animation get room for the largest.
+QSize SavedPicture::fileSizeOf(const RenderImage &recipe) const
+{
+    QSize size = recipe.size();
+    if (m_destination.frames == Destination::Frames::Animation) {
+        for (const RenderImage &other : m_frames)
+            size = size.expandedTo(other.size());
+    }
+    return size;
+}
+
+OutputPicture SavedPicture::output(const Progress &progress) const
+{
+    constexpr double secondsOfPage = 1;
+    OutputPicture output{.profile = m_colorSpace->profile(), .stop = m_stop};
+    output.hasAlpha = m_settings.keepsAlpha && m_destination.holds(Destination::Alpha)
+        && std::ranges::any_of(m_frames, [](const RenderImage &frame) { return frame.source->hasAlpha(); });
+    for (size_t i = 0; i < m_frames.size(); ++i) {
+        const QSize size = fileSizeOf(m_frames[i]);
+        const auto rows = [=, this, keepsAlpha = output.hasAlpha, drawn = 0.0](int top, int count) mutable {
+            drawn = std::min(1.0, drawn + double(count) / size.height());
+            if (progress)
+                progress((double(i) + drawn) / double(m_frames.size()));
+            return draw(m_frames[i], QRect(0, top, size.width(), count), keepsAlpha);
+        };
+        const QSize resolution = resolutionOf(*m_picture, i);
+        output.frames.push_back({size, rows, m_orientations[i],
+            m_frames[i].geometry.isTransposed() ? resolution.transposed() : resolution,
+            m_picture->animates() ? m_picture->delay(int(i)) : secondsOfPage});
+    }
+    if (m_destination.holds(Destination::Metadata))
+        addMetadata(output);
+    return output;
+}
+
+void SavedPicture::addMetadata(OutputPicture &output) const
+{
+    using Source = KXImageIO::FrameContainer;
+    const auto image = m_picture->kxImage();
+    const Metadata none;
+    SavedMetadata metadata{image ? image->metadata() : none, m_edits, m_settings.preset,
+        m_settings.includeMetadata, output.frames.front().size, orientation()};
+    const auto sourceSpace = image ? image->getColorSpaceType() : Source::UnknownColorSpace;
+    if (sourceSpace == Source::SRGB && *m_colorSpace == *IVColorSpace::sRGB())
+        metadata.colorSpace = SavedMetadata::ColorSpace::SRGB;
+    if (sourceSpace == Source::AdobeRGB && *m_colorSpace == *IVColorSpace::adobeRGB1998())
+        metadata.colorSpace = SavedMetadata::ColorSpace::AdobeRGB;
+    output.exif = metadata.exif();
+    output.iptc = metadata.iptc();
+    output.xmp = metadata.xmp();
+}
+
+QImage SavedPicture::draw(const RenderImage &recipe, const QRect &band, bool keepsAlpha) const
+{
+    const KXImageIO::DecoderThreads threads;
+    QImage pixels = CpuRenderer(threads.count()).render(recipe, band, *m_colorSpace, QImage::Format_RGBA8888, m_stop);
+    throwIfStopped(m_stop);
+    const bool isOpaque = !recipe.source->hasAlpha() && QRect(QPoint(), recipe.size()).contains(band);
+    if (!keepsAlpha && !isOpaque)
+        layOnBackground(pixels, m_settings.background);
+    return pixels;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "IVColorSpace.h"
+#include "IVImage.h"
+#include "SaveSettings.h"
+#include "SystemImageDestination.h"
+
+#include <functional>
+#include <stop_token>
+
+// A picture as a new file is to hold it: drawn with its edits, in the size and colours of the file, with its
+// metadata. A document or a movie gives its poster. For workers, any number at once.
+//
+// All functions throw std::exception; after a stop a filesystem_error with std::errc::operation_canceled.
+class SavedPicture {
+public:
+    using Progress = std::function<void(double)>; // from 0 to 1
+
+    // Loads the picture, and takes its edits as they are then.
+    SavedPicture(IVImage &image, const SaveSettings &settings, std::stop_token stop = {});
+
+    QByteArray data() const;
+    // Into a file that exists and is empty. To make or replace one, see saveImage().
+    void writeInto(const std::filesystem::path &file, const Progress &progress = {}) const;
+
+    int orientation() const; // that the file tells
+
+private:
+    std::vector<RenderImage> recipes(int count) const;
+    QSize fileSizeOf(const RenderImage &recipe) const;
+    OutputPicture output(const Progress &progress) const;
+    void addMetadata(OutputPicture &output) const;
+    QImage draw(const RenderImage &recipe, const QRect &band, bool keepsAlpha) const;
+
+    const SaveSettings m_settings;
+    const SystemImageDestination &m_destination;
+    const std::stop_token m_stop;
+    const std::shared_ptr<const Picture> m_picture;
+    const Edits m_edits;
+    std::vector<RenderImage> m_frames; // as they are stored in the file
+    std::vector<int> m_orientations;
+    IVColorSpace::Pointer m_colorSpace;
+};
