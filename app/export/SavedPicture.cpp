@@ -4,6 +4,7 @@
 #include "DecoderThreads.h"
 #include "Frame.h"
 #include "Image.h"
+#include "ImageProperties.h"
 #include "PixelSpan.h"
 #include "SavedMetadata.h"
 #include "sRGB.h"
@@ -13,6 +14,8 @@
 #include <cmath>
 #include <stdexcept>
 #include <utility>
+
+#include <QMimeDatabase>
 
 using Destination = SystemImageDestination;
 using KXImageIO::Metadata;
@@ -29,11 +32,14 @@ void throwIfStopped(const std::stop_token &stop)
 // would be halved afterwards. None for a picture that needs the usual load.
 std::optional<QSize> sizeToDecode(const IVImage &image, const SaveSettings &settings)
 {
-    const PictureFacts facts = image.facts();
     const Edits::Frame edits = image.edits().frame(0);
-    if (facts.type != "public.jpeg" || edits.crop || edits.angle != 0 || facts.size.isEmpty())
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(image.name(), QMimeDatabase::MatchExtension);
+    if (type.name() != "image/jpeg" || edits.crop || edits.angle != 0)
         return {};
-    QSize size = facts.size;
+    const auto known = image.propertyForName(IVImagePixelSizePropKey).value<IVImageSize>();
+    QSize size(known.width, known.height);
+    if (size.isEmpty())
+        return {};
     double scale = settings.scaleFor(size);
     for (int halvings = 0; halvings < 3 && scale <= 0.5 && size / 2 * 2 == size; ++halvings) {
         size /= 2;

@@ -30,9 +30,9 @@ void FileReplacement::write(const QByteArray &bytes)
     writeBytes(m_descriptor, bytes.data(), bytes.size(), m_file);
 }
 
-void FileReplacement::replace()
+void FileReplacement::replace(const QByteArrayList &dropped)
 {
-    inherit();
+    inherit(dropped);
     flush();
     if (rename(m_path.c_str(), m_file.c_str()))
         throwFileError("Can't replace", m_file);
@@ -46,14 +46,14 @@ void FileReplacement::placeNew()
     m_path.clear();
 }
 
-void FileReplacement::inherit()
+void FileReplacement::inherit(const QByteArrayList &dropped)
 {
     struct stat old;
     if (stat(m_file.c_str(), &old))
         return;
     // First, since a file that nobody may write takes no attributes.
     for (const auto &[name, value] : SystemAttributes::readAll(m_file)) {
-        if (!SystemAttributes::read(m_path, name))
+        if (!dropped.contains(name) && !SystemAttributes::read(m_path, name))
             SystemAttributes::write(m_path, name, value);
     }
     // Only the administrator can keep another owner, and some file systems know no permissions.

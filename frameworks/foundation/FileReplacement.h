@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include <QByteArray>
+#include <QByteArrayList>
 
 #include "FileDescriptor.h"
 
@@ -23,13 +23,13 @@ public:
     void write(const QByteArray &bytes);
 
     // Takes the place of the file, together with its permissions and attributes; attributes that the new
-    // version has already stay.
-    void replace();
+    // version has already stay, and those that are named don't pass to it.
+    void replace(const QByteArrayList &dropped = {});
     // Takes a place that must be free still: the error is std::errc::file_exists when it isn't.
     void placeNew();
 
 private:
-    void inherit();
+    void inherit(const QByteArrayList &dropped);
     void flush();
 
     std::filesystem::path m_file;

@@ -1,0 +1,118 @@
+#include "saveImage.h"
+
+#include "AppleDouble.h"
+#include "ExtendedAttributes.h"
+#include "FileReplacement.h"
+#include "IVEditingManager.h"
+#include "Metadata.h"
+#include "StoredEdits.h"
+#include "Trash.h"
+#include "freeNames.h"
+#include "keywords.h"
+
+namespace fs = std::filesystem;
+using KXImageIO::Metadata;
+
+namespace {
+
+// Another name of the same content is another picture, with a future of its own.
+bool isOwnFile(const IVImage &image, const fs::path &file)
+{
+    std::error_code error;
+    return fs::equivalent(image.path(), file, error)
+        && (fs::hard_link_count(file) == 1 || fs::canonical(image.path()) == fs::canonical(file));
+}
+
+// A sidecar speaks for every picture of its name, and may be a raw file's. So it stays as it is, and an edit
+// keeps it from turning the new pixels again.
+void overruleSidecar(Edits &edits, const fs::path &file, int orientation)
+{
+    Metadata sidecar;
+    sidecar.readSidecar(file);
+    const auto told = sidecar.getTag(Metadata::Image, Metadata::OrientationTag);
+    if (told && told->integer() != orientation)
+        edits.frames[Edits::AllFrames].orientation = orientation;
+}
+
+QList<KXColorTag> mergedTags(const IPTCPreset &preset, const QList<KXColorTag> &existing)
+{
+    QList<KXColorTag> tags;
+    for (const QString &name : preset.tags())
+        tags.append({name});
+    return tags.isEmpty() ? existing : removeDuplicateColorTags(preset.replaces ? tags : existing + tags);
+}
+
+// Edits hide what a file says, so they must not hide the preset.
+void takePreset(Edits &edits, const IPTCPreset &preset)
+{
+    for (const ConversionTag &field : iptcConversionTags()) {
+        if (const QString key = field.metadataKey(); preset.has(field) && edits.iptc.contains(key))
+            edits.iptc[key] = preset.merged(field, edits.iptc[key].toString());
+    }
+    edits.keywords = preset.mergedKeywords(edits.keywords);
+    edits.tags = mergedTags(preset, edits.tags);
+}
+
+void store(const Edits &edits, const fs::path &file)
+{
+    if (const auto attributes = StoredEdits::changes({}, edits); !attributes.empty())
+        ExtendedAttributes(file).setValues(attributes);
+}
+
+void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &preset, int orientation)
+{
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    IVEditingObject &object = image.editingObject();
+    Edits sidecar;
+    overruleSidecar(sidecar, image.path(), orientation);
+    Edits kept = object.edits();
+
+    replacement.replace({AttributeNames::orientation, AttributeNames::crop, AttributeNames::adjustments});
+    KXFSRef::replaced(image.path());
+    const auto settle = [&](Edits &edits) {
+        edits.discardEditingChanges();
+        edits.frames = sidecar.frames;
+        takePreset(edits, preset);
+    };
+    settle(kept);
+    object.change([&](Edits &edits) { edits = kept; });
+    image.contentChanged();
+    manager.saveChanges();
+    if (object.hasChanges())
+        return; // the manager has told why, and tries again
+    // The stars and keywords that only the old content had are among them.
+    store(kept, image.path());
+    manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
+}
+
+void placeNew(FileReplacement &replacement, const fs::path &file, bool replaces)
+{
+    const fs::path trashed = replaces && isTaken(file) ? Trash::moveToTrash(file) : fs::path();
+    try {
+        replacement.placeNew();
+    } catch (const fs::filesystem_error &) {
+        if (!trashed.empty())
+            Trash::restore(trashed, file);
+        throw;
+    }
+    fs::remove(AppleDouble::pathFor(file)); // of a namesake that is long gone
+}
+
+} // namespace
+
+void saveImage(IVImage &image, const fs::path &file, const SaveSettings &settings, const SaveOptions &options)
+{
+    const SavedPicture picture(image, settings, options.stop);
+    const bool isOwn = options.replaces && isOwnFile(image, file);
+    FileReplacement replacement(file);
+    picture.writeInto(replacement.path(), options.progress);
+
+    const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
+    if (isOwn)
+        return replaceOwn(image, replacement, preset, picture.orientation());
+    placeNew(replacement, file, options.replaces);
+    Edits edits;
+    edits.tags = mergedTags(preset, {});
+    overruleSidecar(edits, file, picture.orientation());
+    store(edits, file);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "SavedPicture.h"
+
+#include <filesystem>
+#include <stop_token>
+
+struct SaveOptions {
+    bool replaces = false; // else a name that is taken is the error std::errc::file_exists
+    std::stop_token stop = {};
+    SavedPicture::Progress progress = {};
+};
+
+// Saves a picture as a file, which appears whole or not at all. For workers, any number at once; throws like
+// a SavedPicture.
+//
+// Saved over itself, a picture keeps all edits but those that are in its pixels now. Any other file that is
+// replaced goes to the trash with its companions, and leaves the new one nothing.
+void saveImage(IVImage &image, const std::filesystem::path &file, const SaveSettings &settings,
+    const SaveOptions &options = {});

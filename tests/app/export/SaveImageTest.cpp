@@ -1,0 +1,268 @@
+#include "DisplayPrefs.h"
+#include "IVEditingManager.h"
+#include "IVImageDrawable.h"
+#include "IVImageStandardFilters.h"
+#include "ImageManager.h"
+#include "StoredEdits.h"
+#include "saveImage.h"
+#include "support.h"
+#include "systemImages.h"
+
+#include <algorithm>
+#include <cmath>
+#include <csignal>
+
+#include <sys/resource.h>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+namespace {
+
+double largestDifference(QImage a, QImage b)
+{
+    a.convertTo(QImage::Format_RGBA8888);
+    b.convertTo(QImage::Format_RGBA8888);
+    if (a.size() != b.size() || a.isNull())
+        return 255;
+    int largest = 0;
+    for (qsizetype i = 0; i < a.sizeInBytes(); ++i)
+        largest = std::max(largest, std::abs(a.constBits()[i] - b.constBits()[i]));
+    return largest;
+}
+
+class SaveImageTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { installSystemImages(); }
+
+    std::string run(const std::string &command) const { return output("cd " + quoted(folder.path()) + " && " + command); }
+
+    // Stored 120 x 80 and lying on its side; cropped and brightened it is 60 x 100.
+    std::shared_ptr<IVImage> makePhoto(const fs::path &file, const std::string &tags = {})
+    {
+        run("convert -size 120x80 xc: -sparse-color bilinear '0,0 #a04030 119,0 #308040 0,79 #304090 119,79 #808040'"
+            " -quality 98 " + quoted(file) + " && exiftool -q -overwrite_original -n -Orientation=6 -Make=Maker"
+            " -FNumber=2.8 -SerialNumber=77 -GPSLatitude=33.5 -GPSLatitudeRef=S -GPSLongitude=151 -GPSLongitudeRef=E"
+            " -GPSTimeStamp=10:20:30 -GPSMapDatum=WGS-84 -SubjectArea='1 2 3' -ExifImageWidth=120 -IPTC:Keywords=sea "
+            + tags + " " + quoted(file));
+        const auto image = IVImage::imageWithPath(folder.path() / file);
+        image->load();
+        image->editingObject().change([](Edits &edits) {
+            edits.frames[Edits::AllFrames].crop = QRect(10, 10, 100, 60);
+            edits.filters = brighter();
+            edits.keywords.append("Åland");
+            edits.rating = 4;
+        });
+        editing.saveChanges();
+        return image;
+    }
+
+    static std::shared_ptr<const IVImageStandardFilters> brighter()
+    {
+        IVImageStandardFilters filters;
+        filters.setValue(IVImageStandardFilters::Value::Exposure, 1);
+        return std::make_shared<const IVImageStandardFilters>(filters);
+    }
+
+    static QImage look(const std::shared_ptr<IVImage> &image)
+    {
+        const auto picture = image->load();
+        return picture ? IVImageDrawable(image, picture).imageOfSize(image->size()) : QImage();
+    }
+    QImage look(const fs::path &file) const { return look(IVImage::imageWithPath(folder.path() / file)); }
+
+    std::vector<std::string> names() const
+    {
+        std::vector<std::string> names;
+        for (const auto &entry : fs::directory_iterator(folder.path()))
+            names.push_back(entry.path().filename());
+        std::ranges::sort(names);
+        return names;
+    }
+
+    TempFolder folder;
+    Settings settings;
+    DisplayPrefs display;
+    IVEditingManager editing;
+    ImageManager images;
+};
+
+TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
+{
+    const struct {
+        const char *type;
+        const char *name;
+        int tolerance;
+        bool hasMetadata = false;
+    } formats[] = {{"com.microsoft.bmp", "b.bmp", 0}, {"com.compuserve.gif", "b.gif", 30},
+        {"public.heif", "b.heif", 16, true}, {"public.jpeg", "b.jpg", 8, true}, {"public.jpeg-2000", "b.jp2", 0, true},
+        {"com.ilm.openexr-image", "b.exr", 45}, {"com.adobe.photoshop-image", "b.psd", 0, true},
+        {"public.png", "b.png", 0, true}, {"com.sgi.sgi-image", "b.sgi", 0},
+        {"com.truevision.tga-image", "b.tga", 0}, {"public.tiff", "b.tiff", 0, true}};
+    // OpenEXR is shown with a curve for bright light.
+    const auto photo = makePhoto("a.jpg");
+    const QImage screen = look(photo);
+    ASSERT_EQ(screen.size(), QSize(60, 100));
+    for (const auto &[type, name, tolerance, hasMetadata] : formats) {
+        for (const bool turns : {true, false}) {
+            const fs::path file = folder / ((turns ? "turned-" : "tagged-") + std::string(name));
+            saveImage(*photo, file, {.type = type, .encoder = {.quality = 1}, .orientBitmap = turns});
+            EXPECT_LE(largestDifference(look(file), screen), tolerance) << file;
+            if (!hasMetadata || turns)
+                continue;
+            EXPECT_EQ(run("exiftool -s3 -n -Make -GPSLatitude -Subject -Rating -Warning " + quoted(file)),
+                "Maker\n-33.5\nsea, Åland\n4\n") << file;
+            const auto saved = IVImage::imageWithPath(file);
+            saved->load();
+            EXPECT_THAT(saved->edits().keywords, ElementsAre("sea", "Åland")) << file;
+        }
+    }
+}
+
+TEST_F(SaveImageTest, KeepsAWideColorSpaceWhereTheFormatHasAProfile)
+{
+    writeFile(folder / "wide.icc", IVColorSpace::adobeRGB1998()->profile().toStdString());
+    const auto photo = makePhoto("a.jpg", "'-ICC_Profile<=wide.icc'");
+    for (const auto &[type, name] : {std::pair("public.png", "b.png"), {"public.tiff", "b.tiff"},
+             {"public.jpeg-2000", "b.jp2"}, {"com.adobe.photoshop-image", "b.psd"}, {"com.microsoft.bmp", "b.bmp"}}) {
+        saveImage(*photo, folder / name, {.type = type, .encoder = {.quality = 1}});
+        EXPECT_LE(largestDifference(look(name), look(photo)), 4) << name;
+        EXPECT_EQ(run(std::string("exiftool -s3 -ProfileDescription ") + name),
+            name == std::string("b.bmp") ? "" : "Adobe RGB (1998)\n");
+    }
+    run("convert a.jpg -strip -colorspace CMYK inks.jpg && convert a.jpg -strip light.exr");
+    for (const std::string name : {"inks.jpg", "light.exr"}) {
+        saveImage(*IVImage::imageWithPath(folder / name), folder / (name + ".png"), {.type = "public.png"});
+        EXPECT_EQ(run("exiftool -s3 -ProfileDescription " + name + ".png"), "sRGB\n");
+    }
+}
+
+TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
+{
+    const auto photo = makePhoto("a.jpg", "-IPTC:Headline=A -IPTC:FixtureIdentifier=A -IPTC:DateCreated=2020:01:02");
+    photo->editingObject().change([](Edits &edits) {
+        edits.iptc = {{"UserComment", "Größe"}, {"Exif.IPTC.CiAdrExtadr", "Lane 1"}, {"Exif.IPTC.Caption-Abstract", "lang=ü"}};
+        edits.location = GeoLocation{0, -7.25};
+    });
+    const IPTCPreset preset{{{"IPTC/Headline", "B"}, {"IPTC/FixtureIdentifier", "B"}, {"IPTC/Keywords", "sea; sun"},
+        {"IPTC/Byline", "Me"}, {"IPTC/Tags", "Sent"}}, false};
+    for (const auto &[type, name] : {std::pair("public.jpeg", "b.jpg"), {"public.tiff", "b.tiff"}, {"public.png", "b.png"}}) {
+        saveImage(*photo, folder / name, {.type = type, .box = {30, 0}, .preset = preset});
+        EXPECT_EQ(run("exiftool -s3 -n -sep '|' -FNumber -GPSTimeStamp -GPSMapDatum -SubjectArea -ExifImageWidth"
+                      " -SerialNumber -GPSLatitudeRef -GPSLongitude -UserComment -IPTC:Keywords -IPTC:Headline"
+                      " -FixtureIdentifier -By-line -IPTC:DateCreated -CreatorAddress -Description " + std::string(name)),
+            "2.8\n10:20:30\nWGS-84\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane 1\nlang=ü\n") << name;
+        EXPECT_THAT(StoredEdits::read(folder / name, {}).edits.tags, ElementsAre(KXColorTag{"Sent"}));
+    }
+}
+
+TEST_F(SaveImageTest, WithoutMetadataTellsNoPlace)
+{
+    const auto photo = makePhoto("a.jpg");
+    photo->editingObject().change([](Edits &edits) { edits.location = GeoLocation{1, 2}; });
+    saveImage(*photo, folder / "b.jpg", {.orientBitmap = false, .includeMetadata = false, .preset = {{{"IPTC/City", "Rome"}}}});
+    EXPECT_EQ(run("exiftool -s -s -EXIF:all -IPTC:all -XMP:all b.jpg | cut -d: -f1 | xargs"),
+        "Make Orientation Software ModifyDate\n");
+}
+
+TEST_F(SaveImageTest, ScalesAllPagesAlikeAndFlattensWhatHasNoAlpha)
+{
+    run("convert -size 80x40 xc:'#ff000080' -size 20x60 xc:blue -define tiff:alpha=unassociated pages.tiff");
+    const auto pages = IVImage::imageWithPath(folder / "pages.tiff");
+    saveImage(*pages, folder / "b.tiff", {.type = "public.tiff", .box = {40, 40}, .keepsAlpha = true});
+    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}] ' b.tiff"), "40x20 srgba(255,0,0,0.501961) 10x30 srgba(0,0,255,1) ");
+    saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green});
+    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.png"), "80x60 srgb(128,127,0)");
+}
+
+TEST_F(SaveImageTest, FitsIntoTheBox)
+{
+    const struct {
+        QSize box;
+        bool turnsBox;
+        const char *size;
+    } cases[] = {{{0, 0}, false, "400x300"}, {{900, 900}, false, "400x300"}, {{100, 200}, false, "100x75"},
+        {{100, 200}, true, "133x100"}, {{0, 30}, true, "40x30"}, {{7, 7}, false, "7x5"}};
+    run("convert -size 400x300 gradient:red-blue a.jpg");
+    for (const auto &[box, turnsBox, size] : cases) {
+        const SavedPicture picture(*IVImage::imageWithPath(folder / "a.jpg"), {.box = box, .turnsBox = turnsBox});
+        writeFile(folder / "b.jpg", picture.data().toStdString());
+        EXPECT_EQ(run("identify -format %wx%h b.jpg"), size);
+    }
+}
+
+TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
+{
+    const MemoryCard card;
+    std::vector<fs::path> files = {folder / "a.jpg", folder / "sidecar.jpg"};
+    if (card.isMounted())
+        files.push_back(card / "a.jpg");
+    for (const fs::path &file : files) {
+        if (file.stem() == "sidecar")
+            run("exiftool -q -n -XMP-tiff:Orientation=8 sidecar.xmp");
+        makePhoto("made.jpg");
+        writeFile(file, readFile(folder / "made.jpg"));
+        const auto photo = IVImage::imageWithPath(file);
+        photo->load();
+        photo->editingObject().change([](Edits &edits) {
+            edits.frames[Edits::AllFrames].crop = QRect(10, 10, 100, 60);
+            edits.filters = brighter();
+            edits.rating = 4;
+        });
+        editing.saveChanges();
+        fs::remove(folder / "made.jpg");
+        const QImage before = look(photo);
+
+        saveImage(*photo, file, {.encoder = {.quality = 1}, .includeMetadata = false}, {.replaces = true});
+        EXPECT_LE(largestDifference(look(photo), before), 8) << file;
+        editing.saveChanges();
+        const Edits stored = StoredEdits::read(file, {}).edits;
+        EXPECT_TRUE(stored.looksLike(photo->edits())) << file;
+        EXPECT_FALSE(stored.frame(0).crop || stored.filters) << file;
+        EXPECT_EQ(stored.rating, 4) << file;
+        EXPECT_THAT(stored.keywords, ElementsAre("sea")) << file;
+    }
+}
+
+TEST_F(SaveImageTest, OverAnotherInheritsNothingAndLosesNothing)
+{
+    const auto photo = makePhoto("a.jpg");
+    const auto other = makePhoto("b.jpg");
+    run("exiftool -q -XMP:Rating=1 b.xmp");
+    const std::string old = readFile(folder / "b.jpg");
+    EXPECT_THROW(saveImage(*photo, folder / "b.jpg", {}), fs::filesystem_error);
+    EXPECT_EQ(readFile(folder / "b.jpg"), old);
+
+    saveImage(*photo, folder / "b.jpg", {}, {.replaces = true});
+    editing.saveChanges();
+    EXPECT_THAT(names(), ElementsAre("a.jpg", "b.jpg"));
+    EXPECT_TRUE(StoredEdits::read(folder / "b.jpg", {}).isEmpty);
+    EXPECT_NE(other->path(), folder / "b.jpg");
+    EXPECT_EQ(readFile(other->path()), old);
+}
+
+TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)
+{
+    const auto photo = makePhoto("a.jpg");
+    const std::string old = readFile(folder / "a.jpg");
+    const Edits edits = photo->edits();
+
+    std::stop_source stop;
+    EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {}, {true, stop.get_token(), [&](double) { stop.request_stop(); }}),
+        fs::filesystem_error);
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit tight{1000, usual.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &tight);
+    EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {}, {.replaces = true}), std::runtime_error);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_THAT(names(), ElementsAre("a.jpg"));
+    EXPECT_EQ(readFile(folder / "a.jpg"), old);
+    EXPECT_EQ(photo->edits(), edits);
+}
+
+} // namespace
