@@ -65,7 +65,8 @@ QList<IVSLPages::Page> pagesOf(const std::vector<IVImageSaver> &savers)
 
 int lastUsedOf(const std::vector<IVImageSaver> &savers)
 {
-    const auto found = std::ranges::find(savers, GeneralPrefs::sharedPrefs().defaultSaver(), &IVImageSaver::format);
+    const auto found =
+        std::ranges::find(savers, GeneralPrefs::sharedPrefs().defaultSaver(), &IVImageSaver::format);
     return found == savers.end() ? 0 : int(found - savers.begin());
 }
 

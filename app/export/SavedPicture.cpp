@@ -48,7 +48,8 @@ std::optional<QSize> sizeToDecode(const IVImage &image, const SaveSettings &sett
     return scale > 0.25 ? std::optional(size) : std::nullopt;
 }
 
-std::shared_ptr<const Picture> loadToSave(IVImage &image, const SaveSettings &settings, const std::stop_token &stop)
+std::shared_ptr<const Picture> loadToSave(
+    IVImage &image, const SaveSettings &settings, const std::stop_token &stop)
 {
     const auto picture = image.load(sizeToDecode(image, settings), stop);
     throwIfStopped(stop);
@@ -202,7 +203,8 @@ void SavedPicture::addMetadata(OutputPicture &output) const
 QImage SavedPicture::draw(const RenderImage &recipe, const QRect &band, bool keepsAlpha) const
 {
     const KXImageIO::DecoderThreads threads;
-    QImage pixels = CpuRenderer(threads.count()).render(recipe, band, *m_colorSpace, QImage::Format_RGBA8888, m_stop);
+    QImage pixels =
+        CpuRenderer(threads.count()).render(recipe, band, *m_colorSpace, QImage::Format_RGBA8888, m_stop);
     throwIfStopped(m_stop);
     const bool isOpaque = !recipe.source->hasAlpha() && QRect(QPoint(), recipe.size()).contains(band);
     if (!keepsAlpha && !isOpaque)

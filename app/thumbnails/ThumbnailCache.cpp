@@ -92,7 +92,8 @@ QByteArray encoded(const QImage &copy)
 {
     if (copy.hasAlphaChannel())
         return SystemImageDestination::ofType("public.tiff").encode(copy);
-    return SystemImageDestination::ofType("public.jpeg").encode(copy, {.quality = BrowserPrefs::sharedPrefs().thumbnailCacheQuality()});
+    return SystemImageDestination::ofType("public.jpeg")
+        .encode(copy, {.quality = BrowserPrefs::sharedPrefs().thumbnailCacheQuality()});
 }
 
 bool isEnabled()

@@ -39,7 +39,8 @@ constexpr Destination destinations[] = {
 
 void checkFrames(const OutputPicture &picture, int largestSide)
 {
-    if (picture.frames.empty() || std::ranges::any_of(picture.frames, &QSize::isEmpty, &OutputPicture::Frame::size))
+    if (picture.frames.empty()
+        || std::ranges::any_of(picture.frames, &QSize::isEmpty, &OutputPicture::Frame::size))
         throw std::runtime_error("There is no picture to write");
     for (const OutputPicture::Frame &frame : picture.frames) {
         if (std::max(frame.size.width(), frame.size.height()) > largestSide) {

@@ -50,7 +50,8 @@ IndexedPicture quantized(const OutputPicture::Frame &frame, const CallbackOutput
     IndexedPicture indexed;
     indexed.pixels.resize(pixels.size());
     liq_set_dithering_level(found, 1);
-    output.check(liq_write_remapped_image(found, image.get(), indexed.pixels.data(), pixels.size()) == LIQ_OK);
+    output.check(
+        liq_write_remapped_image(found, image.get(), indexed.pixels.data(), pixels.size()) == LIQ_OK);
     const liq_palette &palette = *liq_get_palette(found);
     for (unsigned i = 0; i < palette.count; ++i) {
         indexed.colors[i] = {palette.entries[i].r, palette.entries[i].g, palette.entries[i].b};

@@ -30,7 +30,8 @@ HEIFImage heifImageOf(const OutputPicture &picture)
     HEIFImage image(made);
     checkHEIF(heif_image_add_plane(made, heif_channel_interleaved, width, height, 8));
     if (!picture.profile.isEmpty())
-        checkHEIF(heif_image_set_raw_color_profile(made, "prof", picture.profile.data(), picture.profile.size()));
+        checkHEIF(
+            heif_image_set_raw_color_profile(made, "prof", picture.profile.data(), picture.profile.size()));
 
     int stride = 0;
     uint8_t *const pixels = heif_image_get_plane(made, heif_channel_interleaved, &stride);
@@ -58,7 +59,8 @@ void addHEIFPicture(heif_context *context, const OutputPicture &picture, double 
     checkHEIF(heif_context_encode_image(context, heifImageOf(picture).get(), found, options.get(), &coded));
     const KXImageIO::Handle<heif_image_handle, heif_image_handle_release> handle(coded);
     if (!picture.exif.isEmpty())
-        checkHEIF(heif_context_add_exif_metadata(context, coded, picture.exif.data(), int(picture.exif.size())));
+        checkHEIF(
+            heif_context_add_exif_metadata(context, coded, picture.exif.data(), int(picture.exif.size())));
     if (!picture.xmp.isEmpty())
         checkHEIF(heif_context_add_XMP_metadata(context, coded, picture.xmp.data(), int(picture.xmp.size())));
 }

@@ -60,13 +60,14 @@ void writeMarkers(jpeg_compress_struct &jpeg, const OutputPicture &picture)
         const QByteArray data = QByteArray(name.data(), qsizetype(name.size())) + block;
         if (data.size() > 65533)
             throw std::runtime_error(text("The metadata is too long for this format").toStdString());
-        jpeg_write_marker(&jpeg, marker, reinterpret_cast<const JOCTET *>(data.data()), unsigned(data.size()));
+        jpeg_write_marker(
+            &jpeg, marker, reinterpret_cast<const JOCTET *>(data.data()), unsigned(data.size()));
     };
     write(JPEG_APP0 + 1, "Exif\0\0"sv, picture.exif);
     write(JPEG_APP0 + 1, "http://ns.adobe.com/xap/1.0/\0"sv, picture.xmp);
     if (!picture.profile.isEmpty()) {
-        jpeg_write_icc_profile(
-            &jpeg, reinterpret_cast<const JOCTET *>(picture.profile.data()), unsigned(picture.profile.size()));
+        jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET *>(picture.profile.data()),
+            unsigned(picture.profile.size()));
     }
     write(JPEG_APP0 + 13, "Photoshop 3.0\0"sv, photoshopResource(PhotoshopResource::IPTC, picture.iptc));
 }

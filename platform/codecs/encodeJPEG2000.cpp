@@ -41,7 +41,8 @@ QByteArray boxesBeforePixels(const OutputPicture &picture, int planes)
     // Dots a metre: those of an inch, by 254, times ten to the fourth.
     header += jp2Box("res ",
         jp2Box("resc",
-            bigEndian(2, {frame.resolution.height(), 254, frame.resolution.width(), 254}) + bigEndian(1, {4, 4})));
+            bigEndian(2, {frame.resolution.height(), 254, frame.resolution.width(), 254})
+                + bigEndian(1, {4, 4})));
 
     const auto metadata = [](const char *identifier, const QByteArray &block) {
         return block.isEmpty() ? block : jp2Box("uuid", identifier + block);
@@ -80,7 +81,8 @@ opj_cparameters_t codingFor(QSize size, double quality)
 {
     opj_cparameters_t parameters;
     opj_set_default_encoder_parameters(&parameters);
-    parameters.numresolution = std::min<int>(6, std::bit_width(unsigned(std::min(size.width(), size.height()))));
+    parameters.numresolution =
+        std::min<int>(6, std::bit_width(unsigned(std::min(size.width(), size.height()))));
     parameters.tcp_numlayers = 1;
     parameters.tcp_mct = 1;
     if (quality < 1) {

@@ -38,7 +38,8 @@ QByteArray packBits(QByteArrayView bytes)
 }
 
 // Each row is packed plane by plane, alpha first; but the format leaves a row of one pixel as it is.
-void writePixelMap(const OutputPicture &picture, const QRect &area, const QByteArray &resolution, QIODevice &device)
+void writePixelMap(
+    const OutputPicture &picture, const QRect &area, const QByteArray &resolution, QIODevice &device)
 {
     constexpr int isPixelMap = 0x8000;
     constexpr int direct = 16;

@@ -83,7 +83,8 @@ private:
         if (!m_picture.xmp.isEmpty())
             write("iTXt", "XML:com.adobe.xmp" + QByteArray(5, 0) + m_picture.xmp);
         // PNG has no chunk for IPTC; this is what other programs have agreed on.
-        if (const QByteArray iptc = photoshopResource(PhotoshopResource::IPTC, m_picture.iptc); !iptc.isEmpty()) {
+        if (const QByteArray iptc = photoshopResource(PhotoshopResource::IPTC, m_picture.iptc);
+            !iptc.isEmpty()) {
             const QByteArray length = QByteArray::number(iptc.size()).rightJustified(8);
             write("zTXt",
                 "Raw profile type iptc" + endAndMethod
@@ -145,7 +146,8 @@ void writePNGFrame(const OutputPicture::Frame &frame, bool hasAlpha, bool isInte
     if (!hasAlpha)
         png_set_filler(png, 0, PNG_FILLER_AFTER);
 
-    // Each of seven passes wants all rows. A photo is drawn once for them; only a huge picture again and again.
+    // Each of seven passes wants all rows. A photo is drawn once for them; only a huge picture again and
+    // again.
     constexpr int keptPixels = 1 << 25;
     FrameRows rows = isInterlaced ? FrameRows(frame, keptPixels / frame.size.width()) : FrameRows(frame);
     for (int passes = png_set_interlace_handling(png); passes > 0; --passes) {

@@ -59,8 +59,8 @@ public:
         if (!picture.exif.isEmpty()) {
             writeAt(m_output.device, headerSize, picture.exif.sliced(headerSize));
             Exiv2::ExifData exif;
-            Exiv2::ExifParser::decode(
-                exif, reinterpret_cast<const Exiv2::byte *>(picture.exif.data()), uint32_t(picture.exif.size()));
+            Exiv2::ExifParser::decode(exif, reinterpret_cast<const Exiv2::byte *>(picture.exif.data()),
+                uint32_t(picture.exif.size()));
             for (const Exiv2::Exifdatum &datum : exif) {
                 if (datum.groupName() != "Image")
                     continue;
@@ -74,7 +74,8 @@ public:
         setBlock(TIFFTAG_XMLPACKET, picture.xmp);
     }
 
-    void writePage(const OutputPicture &picture, const OutputPicture::Frame &frame, const EncoderOptions &options)
+    void writePage(
+        const OutputPicture &picture, const OutputPicture::Frame &frame, const EncoderOptions &options)
     {
         constexpr int stripBytes = 256 * 1024;
         const int samples = picture.hasAlpha ? 4 : 3;

@@ -17,7 +17,8 @@ void encodeTarga(const OutputPicture &picture, const EncoderOptions &, QIODevice
     FrameRows rows(frame);
     for (int y = 0; y < frame.size.height(); ++y) {
         writeAll(device,
-            picture.hasAlpha ? rows.packed(y, {Blue, Green, Red, Alpha}) : rows.packed(y, {Blue, Green, Red}));
+            picture.hasAlpha ? rows.packed(y, {Blue, Green, Red, Alpha})
+                             : rows.packed(y, {Blue, Green, Red}));
     }
     writeAll(device, QByteArray(8, 0) + QByteArray(signature, sizeof signature));
 }

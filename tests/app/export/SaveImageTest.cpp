@@ -1,10 +1,10 @@
+#include "saveImage.h"
 #include "DisplayPrefs.h"
 #include "IVEditingManager.h"
 #include "IVImageDrawable.h"
 #include "IVImageStandardFilters.h"
 #include "ImageManager.h"
 #include "StoredEdits.h"
-#include "saveImage.h"
 #include "support.h"
 #include "systemImages.h"
 
@@ -35,15 +35,23 @@ class SaveImageTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { installSystemImages(); }
 
-    std::string run(const std::string &command) const { return output("cd " + quoted(folder.path()) + " && " + command); }
+    std::string run(const std::string &command) const
+    {
+        return output("cd " + quoted(folder.path()) + " && " + command);
+    }
 
     // Stored 120 x 80 and lying on its side; cropped and brightened it is 60 x 100.
     std::shared_ptr<IVImage> makePhoto(const fs::path &file, const std::string &tags = {})
     {
-        run("convert -size 120x80 xc: -sparse-color bilinear '0,0 #a04030 119,0 #308040 0,79 #304090 119,79 #808040'"
-            " -quality 98 " + quoted(file) + " && exiftool -q -overwrite_original -n -Orientation=6 -Make=Maker"
-            " -FNumber=2.8 -SerialNumber=77 -GPSLatitude=33.5 -GPSLatitudeRef=S -GPSLongitude=151 -GPSLongitudeRef=E"
-            " -GPSTimeStamp=10:20:30 -GPSMapDatum=WGS-84 -SubjectArea='1 2 3' -ExifImageWidth=120 -IPTC:Keywords=sea "
+        run("convert -size 120x80 xc: -sparse-color bilinear '0,0 #a04030 119,0 #308040 0,79 #304090 119,79 "
+            "#808040'"
+            " -quality 98 "
+            + quoted(file)
+            + " && exiftool -q -overwrite_original -n -Orientation=6 -Make=Maker"
+              " -FNumber=2.8 -SerialNumber=77 -GPSLatitude=33.5 -GPSLatitudeRef=S -GPSLongitude=151 "
+              "-GPSLongitudeRef=E"
+              " -GPSTimeStamp=10:20:30 -GPSMapDatum=WGS-84 -SubjectArea='1 2 3' -ExifImageWidth=120 "
+              "-IPTC:Keywords=sea "
             + tags + " " + quoted(file));
         const auto image = IVImage::imageWithPath(folder.path() / file);
         image->load();
@@ -95,10 +103,11 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
         int tolerance;
         bool hasMetadata = false;
     } formats[] = {{"com.microsoft.bmp", "b.bmp", 0}, {"com.compuserve.gif", "b.gif", 30},
-        {"public.heif", "b.heif", 16, true}, {"public.jpeg", "b.jpg", 8, true}, {"public.jpeg-2000", "b.jp2", 0, true},
-        {"com.ilm.openexr-image", "b.exr", 45}, {"com.adobe.photoshop-image", "b.psd", 0, true},
-        {"public.png", "b.png", 0, true}, {"com.sgi.sgi-image", "b.sgi", 0},
-        {"com.truevision.tga-image", "b.tga", 0}, {"public.tiff", "b.tiff", 0, true}};
+        {"public.heif", "b.heif", 16, true}, {"public.jpeg", "b.jpg", 8, true},
+        {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 45},
+        {"com.adobe.photoshop-image", "b.psd", 0, true}, {"public.png", "b.png", 0, true},
+        {"com.sgi.sgi-image", "b.sgi", 0}, {"com.truevision.tga-image", "b.tga", 0},
+        {"public.tiff", "b.tiff", 0, true}};
     // OpenEXR is shown with a curve for bright light.
     const auto photo = makePhoto("a.jpg");
     const QImage screen = look(photo);
@@ -111,7 +120,8 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
             if (!hasMetadata || turns)
                 continue;
             EXPECT_EQ(run("exiftool -s3 -n -Make -GPSLatitude -Subject -Rating -Warning " + quoted(file)),
-                "Maker\n-33.5\nsea, Åland\n4\n") << file;
+                "Maker\n-33.5\nsea, Åland\n4\n")
+                << file;
             const auto saved = IVImage::imageWithPath(file);
             saved->load();
             EXPECT_THAT(saved->edits().keywords, ElementsAre("sea", "Åland")) << file;
@@ -123,8 +133,9 @@ TEST_F(SaveImageTest, KeepsAWideColorSpaceWhereTheFormatHasAProfile)
 {
     writeFile(folder / "wide.icc", IVColorSpace::adobeRGB1998()->profile().toStdString());
     const auto photo = makePhoto("a.jpg", "'-ICC_Profile<=wide.icc'");
-    for (const auto &[type, name] : {std::pair("public.png", "b.png"), {"public.tiff", "b.tiff"},
-             {"public.jpeg-2000", "b.jp2"}, {"com.adobe.photoshop-image", "b.psd"}, {"com.microsoft.bmp", "b.bmp"}}) {
+    for (const auto &[type, name] :
+        {std::pair("public.png", "b.png"), {"public.tiff", "b.tiff"}, {"public.jpeg-2000", "b.jp2"},
+            {"com.adobe.photoshop-image", "b.psd"}, {"com.microsoft.bmp", "b.bmp"}}) {
         saveImage(*photo, folder / name, {.type = type, .encoder = {.quality = 1}});
         EXPECT_LE(largestDifference(look(name), look(photo)), 4) << name;
         EXPECT_EQ(run(std::string("exiftool -s3 -ProfileDescription ") + name),
@@ -139,19 +150,27 @@ TEST_F(SaveImageTest, KeepsAWideColorSpaceWhereTheFormatHasAProfile)
 
 TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
 {
-    const auto photo = makePhoto("a.jpg", "-IPTC:Headline=A -IPTC:FixtureIdentifier=A -IPTC:DateCreated=2020:01:02");
+    const auto photo =
+        makePhoto("a.jpg", "-IPTC:Headline=A -IPTC:FixtureIdentifier=A -IPTC:DateCreated=2020:01:02");
     photo->editingObject().change([](Edits &edits) {
-        edits.iptc = {{"UserComment", "Größe"}, {"Exif.IPTC.CiAdrExtadr", "Lane 1"}, {"Exif.IPTC.Caption-Abstract", "lang=ü"}};
+        edits.iptc = {{"UserComment", "Größe"}, {"Exif.IPTC.CiAdrExtadr", "Lane 1"},
+            {"Exif.IPTC.Caption-Abstract", "lang=ü"}};
         edits.location = GeoLocation{0, -7.25};
     });
-    const IPTCPreset preset{{{"IPTC/Headline", "B"}, {"IPTC/FixtureIdentifier", "B"}, {"IPTC/Keywords", "sea; sun"},
-        {"IPTC/Byline", "Me"}, {"IPTC/Tags", "Sent"}}, false};
-    for (const auto &[type, name] : {std::pair("public.jpeg", "b.jpg"), {"public.tiff", "b.tiff"}, {"public.png", "b.png"}}) {
+    const IPTCPreset preset{{{"IPTC/Headline", "B"}, {"IPTC/FixtureIdentifier", "B"},
+                                {"IPTC/Keywords", "sea; sun"}, {"IPTC/Byline", "Me"}, {"IPTC/Tags", "Sent"}},
+        false};
+    for (const auto &[type, name] :
+        {std::pair("public.jpeg", "b.jpg"), {"public.tiff", "b.tiff"}, {"public.png", "b.png"}}) {
         saveImage(*photo, folder / name, {.type = type, .box = {30, 0}, .preset = preset});
-        EXPECT_EQ(run("exiftool -s3 -n -sep '|' -FNumber -GPSTimeStamp -GPSMapDatum -SubjectArea -ExifImageWidth"
-                      " -SerialNumber -GPSLatitudeRef -GPSLongitude -UserComment -IPTC:Keywords -IPTC:Headline"
-                      " -FixtureIdentifier -By-line -IPTC:DateCreated -CreatorAddress -Description " + std::string(name)),
-            "2.8\n10:20:30\nWGS-84\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane 1\nlang=ü\n") << name;
+        EXPECT_EQ(
+            run("exiftool -s3 -n -sep '|' -FNumber -GPSTimeStamp -GPSMapDatum -SubjectArea -ExifImageWidth"
+                " -SerialNumber -GPSLatitudeRef -GPSLongitude -UserComment -IPTC:Keywords -IPTC:Headline"
+                " -FixtureIdentifier -By-line -IPTC:DateCreated -CreatorAddress -Description "
+                + std::string(name)),
+            "2.8\n10:20:30\nWGS-84\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane "
+            "1\nlang=ü\n")
+            << name;
         EXPECT_THAT(StoredEdits::read(folder / name, {}).edits.tags, ElementsAre(KXColorTag{"Sent"}));
     }
 }
@@ -160,7 +179,8 @@ TEST_F(SaveImageTest, WithoutMetadataTellsNoPlace)
 {
     const auto photo = makePhoto("a.jpg");
     photo->editingObject().change([](Edits &edits) { edits.location = GeoLocation{1, 2}; });
-    saveImage(*photo, folder / "b.jpg", {.orientBitmap = false, .includeMetadata = false, .preset = {{{"IPTC/City", "Rome"}}}});
+    saveImage(*photo, folder / "b.jpg",
+        {.orientBitmap = false, .includeMetadata = false, .preset = {{{"IPTC/City", "Rome"}}}});
     EXPECT_EQ(run("exiftool -s -s -EXIF:all -IPTC:all -XMP:all b.jpg | cut -d: -f1 | xargs"),
         "Make Orientation Software ModifyDate\n");
 }
@@ -170,7 +190,8 @@ TEST_F(SaveImageTest, ScalesAllPagesAlikeAndFlattensWhatHasNoAlpha)
     run("convert -size 80x40 xc:'#ff000080' -size 20x60 xc:blue -define tiff:alpha=unassociated pages.tiff");
     const auto pages = IVImage::imageWithPath(folder / "pages.tiff");
     saveImage(*pages, folder / "b.tiff", {.type = "public.tiff", .box = {40, 40}, .keepsAlpha = true});
-    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}] ' b.tiff"), "40x20 srgba(255,0,0,0.501961) 10x30 srgba(0,0,255,1) ");
+    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}] ' b.tiff"),
+        "40x20 srgba(255,0,0,0.501961) 10x30 srgba(0,0,255,1) ");
     saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green});
     EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.png"), "80x60 srgb(128,127,0)");
 }
@@ -185,7 +206,8 @@ TEST_F(SaveImageTest, FitsIntoTheBox)
         {{100, 200}, true, "133x100"}, {{0, 30}, true, "40x30"}, {{7, 7}, false, "7x5"}};
     run("convert -size 400x300 gradient:red-blue a.jpg");
     for (const auto &[box, turnsBox, size] : cases) {
-        const SavedPicture picture(*IVImage::imageWithPath(folder / "a.jpg"), {.box = box, .turnsBox = turnsBox});
+        const SavedPicture picture(
+            *IVImage::imageWithPath(folder / "a.jpg"), {.box = box, .turnsBox = turnsBox});
         writeFile(folder / "b.jpg", picture.data().toStdString());
         EXPECT_EQ(run("identify -format %wx%h b.jpg"), size);
     }
@@ -248,7 +270,8 @@ TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)
     const Edits edits = photo->edits();
 
     std::stop_source stop;
-    EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {}, {true, stop.get_token(), [&](double) { stop.request_stop(); }}),
+    EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {},
+                     {true, stop.get_token(), [&](double) { stop.request_stop(); }}),
         fs::filesystem_error);
 
     rlimit usual;

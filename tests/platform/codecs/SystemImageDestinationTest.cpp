@@ -18,7 +18,8 @@ QImage madeImage(QSize size, bool hasAlpha)
     for (int y = 0; y < size.height(); ++y) {
         for (int x = 0; x < size.width(); ++x) {
             const int alpha = hasAlpha && y < size.height() / 3 ? x < size.width() / 2 ? 0 : 204 : 255;
-            image.setPixelColor(x, y, QColor(40 + 8 * x / size.width() * 20, 60 + 8 * y / size.height() * 15, 90, alpha));
+            image.setPixelColor(
+                x, y, QColor(40 + 8 * x / size.width() * 20, 60 + 8 * y / size.height() * 15, 90, alpha));
         }
     }
     return image;
@@ -92,16 +93,17 @@ TEST_P(SystemImageDestinationTest, FailsWhenTheDiskTakesNoMore)
 using enum EncoderOptions::Compression;
 INSTANTIATE_TEST_SUITE_P(Formats, SystemImageDestinationTest,
     testing::Values(Written{"com.microsoft.bmp", "bmp"}, Written{"com.compuserve.gif", "gif", 2},
-        Written{"public.heif", "heic", 30, {}, "heif-convert --quiet FILE heif.png >/dev/null && convert heif.png"},
-        Written{"public.jpeg", "jpg", 6, {.quality = 0.98}}, Written{"public.jpeg-2000", "jp2", 0.1, {.quality = 1}},
-        Written{"public.jpeg-2000", "jp2", 30},
+        Written{"public.heif", "heic", 30, {},
+            "heif-convert --quiet FILE heif.png >/dev/null && convert heif.png"},
+        Written{"public.jpeg", "jpg", 6, {.quality = 0.98}},
+        Written{"public.jpeg-2000", "jp2", 0.1, {.quality = 1}}, Written{"public.jpeg-2000", "jp2", 30},
         Written{"com.ilm.openexr-image", "exr", 1, {},
             "convert FILE -channel RGB -fx 'a>0?u/a:0' +channel -colorspace sRGB"},
         Written{"com.adobe.photoshop-image", "psd", 0.1, {}, "convert FILE -delete 0--2"},
         Written{"com.apple.pict", "pict"}, Written{"public.png", "png"},
         Written{"public.png", "png", 0.1, {.isInterlaced = true}}, Written{"com.sgi.sgi-image", "sgi"},
-        Written{"com.truevision.tga-image", "tga", 0.1, {}, "convert FILE -auto-orient"}, Written{"public.tiff", "tiff"},
-        Written{"public.tiff", "tiff", 0.1, {.compression = PackBits}}),
+        Written{"com.truevision.tga-image", "tga", 0.1, {}, "convert FILE -auto-orient"},
+        Written{"public.tiff", "tiff"}, Written{"public.tiff", "tiff", 0.1, {.compression = PackBits}}),
     [](const auto &info) { return info.param.extension + std::to_string(info.index); });
 
 TEST_F(SystemImageDestinationTest, WritesAWidePICTInSeveralParts)
@@ -120,8 +122,10 @@ TEST_F(SystemImageDestinationTest, TurnsAHEIFByItsContainer)
     for (int orientation = 1; orientation <= 8; ++orientation) {
         OutputPicture picture{.frames = {frameOf(image)}};
         picture.frames[0].orientation = orientation;
-        const auto read = loadBytes(SystemImageDestination::ofType("public.heif").encode(picture, {}).toStdString());
-        const std::string turned = std::string("convert stored.png -orient ") + names[orientation - 1] + " -auto-orient";
+        const auto read =
+            loadBytes(SystemImageDestination::ofType("public.heif").encode(picture, {}).toStdString());
+        const std::string turned =
+            std::string("convert stored.png -orient ") + names[orientation - 1] + " -auto-orient";
         EXPECT_LE(difference(pixelsOf(*read), referencePixels(folder, turned)), 30) << orientation;
     }
 }
@@ -134,7 +138,8 @@ TEST_F(SystemImageDestinationTest, KeepsTheFramesOfAnAnimationAndTheirDelays)
     picture.frames[0].delay = 0.25;
     picture.frames[1].delay = 2;
     const std::string name = write(picture, {"public.png", "png"});
-    EXPECT_EQ(output("ffprobe -v error -show_entries packet=duration_time -of csv=p=0 " + quoted(folder / name)),
+    EXPECT_EQ(
+        output("ffprobe -v error -show_entries packet=duration_time -of csv=p=0 " + quoted(folder / name)),
         "0.250000\n2.000000\n");
     EXPECT_LE(difference(pixelsOf(*loadBytes(readFile(folder / name)), 1), samplesOf(second)), 0.1);
 }
@@ -143,7 +148,8 @@ TEST_F(SystemImageDestinationTest, RefusesWhatItCantWrite)
 {
     const auto &jpeg = SystemImageDestination::ofType("public.jpeg");
     EXPECT_THROW(jpeg.encode(QImage()), std::runtime_error);
-    EXPECT_THROW(SystemImageDestination::ofType("com.sgi.sgi-image").encode(madeImage({66000, 1}, false)), std::runtime_error);
+    EXPECT_THROW(SystemImageDestination::ofType("com.sgi.sgi-image").encode(madeImage({66000, 1}, false)),
+        std::runtime_error);
     EXPECT_THROW(SystemImageDestination::ofType("public.text"), std::runtime_error);
 }
 
