@@ -6,6 +6,9 @@
 #include "IVEditingManager.h"
 #include "text.h"
 
+#include <QCursor>
+#include <QGuiApplication>
+
 namespace {
 
 constexpr int levels = 10;
@@ -68,6 +71,17 @@ private:
 IVUndoManager::IVUndoManager()
 {
     m_stack.setUndoLimit(levels);
+    QObject::connect(&m_commands, &FactsQueue::busyChanged, &m_commands, [](bool busy) {
+        if (busy)
+            QGuiApplication::setOverrideCursor(Qt::BusyCursor);
+        else
+            QGuiApplication::restoreOverrideCursor();
+    });
+}
+
+IVUndoManager::~IVUndoManager()
+{
+    m_commands.finish();
 }
 
 void IVUndoManager::change(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FactsQueue.h"
 #include "IVImage.h"
 #include "SharedObject.h"
 
@@ -11,6 +12,7 @@
 class IVUndoManager : public SharedObject<IVUndoManager> {
 public:
     IVUndoManager();
+    ~IVUndoManager();
 
     static IVUndoManager &sharedUndoManager() { return shared(); }
 
@@ -22,6 +24,9 @@ public:
     void change(const QString &name, const ImageList &images,
         const std::function<void(Edits &, const IVImage &)> &change, int gesture = NoGesture);
 
+    // Commands on a selection make their step in here: it may hold thousands of images that nobody has read.
+    FactsQueue &commands() { return m_commands; }
+
     static constexpr int NoGesture = -1;
     int newGesture() { return ++m_lastGesture; }
 
@@ -30,5 +35,6 @@ public:
 
 private:
     QUndoStack m_stack;
+    FactsQueue m_commands;
     int m_lastGesture = NoGesture;
 };

@@ -4,7 +4,6 @@
 
 #include "FrameContainer.h"
 #include "IVUndoManager.h"
-#include "RAOperationQueue.h"
 
 using KXImageIO::FrameContainer;
 
@@ -12,7 +11,8 @@ namespace {
 
 void change(const QString &name, const ImageList &images, auto change)
 {
-    IVUndoManager::sharedUndoManager().change(name, images, change);
+    IVUndoManager &undo = IVUndoManager::sharedUndoManager();
+    undo.commands().whenKnown(images, [=, &undo] { undo.change(name, images, change); });
 }
 
 // Frames with an orientation of their own turn with the others.
@@ -27,16 +27,6 @@ void turn(const ImageList &images, KXImageIO::Orientation (*turned)(KXImageIO::O
                 frame.orientation = turned(*frame.orientation);
         }
     });
-}
-
-// Keywords that only the files have can be removed once they are known. The user waits for it, so all
-// processors help.
-void readKeywords(const ImageList &images)
-{
-    RAOperationQueue queue;
-    for (const auto &image : images)
-        queue.addOperation([=](std::stop_token) { image->metadata(); });
-    queue.waitUntilDone();
 }
 
 } // namespace
@@ -94,15 +84,15 @@ bool imageEdits::isAnyFlagged(const ImageList &images)
 
 void imageEdits::switchFlag(const ImageList &images)
 {
-    const bool flag = !isAnyFlagged(images);
-    change("Flagging", images, [=](Edits &edits) { edits.flagged = flag; });
+    IVUndoManager &undo = IVUndoManager::sharedUndoManager();
+    undo.commands().whenKnown(images, [=, &undo] {
+        const bool flag = !isAnyFlagged(images);
+        undo.change("Flagging", images, [=](Edits &edits) { edits.flagged = flag; });
+    });
 }
 
 void imageEdits::changeKeywords(const ImageList &images, const QStringList &before, const QStringList &after)
 {
-    const auto isKept = [&](const QString &keyword) { return after.contains(keyword); };
-    if (!std::ranges::all_of(before, isKept))
-        readKeywords(images);
     Edits from;
     Edits to;
     from.keywords = before;

@@ -3,7 +3,8 @@
 #include "IVImage.h"
 #include "KXFinderLabel.h"
 
-// What menus, toolbars and keys change about images. Each call is one step that can be undone.
+// What menus, toolbars and keys change about images. Each call is one step that can be undone; for many
+// unread images it follows when workers have read them.
 namespace imageEdits {
 
 // Edits come from the files. A menu doesn't wait for those of a whole large folder.

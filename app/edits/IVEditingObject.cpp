@@ -83,15 +83,20 @@ bool IVEditingObject::hasChanges() const
     return m_edits && *m_edits != *m_stored;
 }
 
+// Under the file's mutex, so that of two who tell the same, neither goes on before the edits have it.
 void IVEditingObject::setOwnValues(const OwnValues &values)
 {
+    Snapshot before;
     {
-        std::lock_guard lock(m_mutex);
-        if (m_own == values)
+        std::lock_guard fileLock(m_fileMutex);
+        std::unique_lock lock(m_mutex);
+        before = m_edits;
+        if (std::exchange(m_own, values) == values || !before)
             return;
-        m_own = values;
+        lock.unlock();
+        read();
     }
-    refresh();
+    tellChange(*before, *present());
 }
 
 void IVEditingObject::complete(Edits &edits, bool hasRating) const

@@ -1,7 +1,6 @@
 #include "ImageOrder.h"
 
-#include "ImageProperties.h"
-
+#include <algorithm>
 #include <map>
 #include <tuple>
 
@@ -27,16 +26,26 @@ QString joinedTags(const QList<KXColorTag> &tags)
     return names.join(", ");
 }
 
-double pixelCount(const IVImage &image)
+double pixelCount(QSize size)
 {
-    const auto size = image.propertyForName(IVImagePixelSizePropKey).value<IVImageSize>();
-    return double(size.width) * size.height;
+    return size.isEmpty() ? 0 : double(size.width()) * size.height();
 }
 
-double aspectRatio(const IVImage &image)
+double aspectRatio(QSize size)
 {
-    const auto size = image.propertyForName(IVImagePixelSizePropKey).value<IVImageSize>();
-    return size.height > 0 ? double(size.width) / size.height : 0;
+    return size.isEmpty() ? 0 : double(size.width()) / size.height();
+}
+
+int lastLabel(const QList<KXColorTag> &tags)
+{
+    const auto label =
+        std::find_if(tags.rbegin(), tags.rend(), [](const auto &tag) { return tag.color != 0; });
+    return label != tags.rend() ? label->color : 0;
+}
+
+Edits editsOf(const PlacedImage &placed)
+{
+    return placed.isEstimate ? placed.image->edits() : placed.image->facts().edits;
 }
 
 void placeByMetadata(PlacedImage &placed, const char *key)
@@ -55,6 +64,7 @@ void placeByLocation(PlacedImage &placed, double GeoLocation::*coordinate)
 struct KeyRule {
     FileCost cost;
     void (*place)(PlacedImage &placed);
+    bool canEstimate = false; // it places estimates too
 };
 
 const std::map<SortKey, KeyRule> rules = {
@@ -62,21 +72,17 @@ const std::map<SortKey, KeyRule> rules = {
     {SortKey::FileDate, {Attributes, [](PlacedImage &to) { to.number = seconds(to.image->fileDate()); }}},
     {SortKey::ExifDate, {Metadata, [](PlacedImage &to) { to.number = seconds(to.image->exifOrFileDate()); }}},
     {SortKey::Size, {Attributes, [](PlacedImage &to) { to.number = double(to.image->fileSize()); }}},
-    {SortKey::Type, {Attributes, [](PlacedImage &to) { to.text = folded(to.image->localizedUTI()); }}},
-    {SortKey::Rating, {Attributes, [](PlacedImage &to) { to.number = to.image->edits().rating; }}},
-    {SortKey::Label,
-        {Attributes,
-            [](PlacedImage &to) {
-                const QList<KXColorTag> tags = to.image->edits().tags;
-                to.number = tags.isEmpty() ? 0 : tags.last().color;
-            }}},
+    {SortKey::Type, {Metadata, [](PlacedImage &to) { to.text = folded(to.image->localizedUTI()); }}},
+    {SortKey::Rating, {Metadata, [](PlacedImage &to) { to.number = editsOf(to).rating; }, true}},
+    {SortKey::Label, {Attributes, [](PlacedImage &to) { to.number = lastLabel(to.image->edits().tags); }}},
     {SortKey::Tags,
         {Attributes, [](PlacedImage &to) { to.text = folded(joinedTags(to.image->edits().tags)); }}},
     {SortKey::Keywords,
-        {Attributes, [](PlacedImage &to) { to.text = folded(to.image->edits().keywords.join(", ")); }}},
+        {Metadata, [](PlacedImage &to) { to.text = folded(editsOf(to).keywords.join(", ")); }, true}},
     {SortKey::Flag, {Attributes, [](PlacedImage &to) { to.number = to.image->edits().flagged; }}},
-    {SortKey::PixelSize, {Metadata, [](PlacedImage &to) { to.number = pixelCount(*to.image); }}},
-    {SortKey::AspectRatio, {Metadata, [](PlacedImage &to) { to.number = aspectRatio(*to.image); }}},
+    {SortKey::PixelSize, {Metadata, [](PlacedImage &to) { to.number = pixelCount(to.image->facts().size); }}},
+    {SortKey::AspectRatio,
+        {Metadata, [](PlacedImage &to) { to.number = aspectRatio(to.image->facts().size); }}},
     {SortKey::FNumber, {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.FNumber"); }}},
     {SortKey::ExposureTime,
         {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.ExposureTime"); }}},
@@ -108,7 +114,7 @@ PlacedImage::PlacedImage(const std::shared_ptr<IVImage> &image, const SortOrder 
     , name(image->path())
     , isEstimate(isEstimate)
 {
-    if (!isEstimate || order.cost() != Metadata)
+    if (!isEstimate || order.cost() != Metadata || rules.at(order.key).canEstimate)
         rules.at(order.key).place(*this);
     else if (order.key == SortKey::ExifDate)
         number = seconds(image->fileDate()); // mostly the same

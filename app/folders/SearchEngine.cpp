@@ -52,7 +52,7 @@ public:
 
     bool matchMetadata(const IVImage &image) const
     {
-        const Edits edits = image.edits();
+        const Edits edits = image.facts().edits;
         return std::ranges::any_of(edits.keywords, [&](const QString &keyword) { return match(keyword); })
             || std::ranges::any_of(edits.tags, [&](const KXColorTag &tag) { return match(tag.name); })
             || std::ranges::any_of(searchedProperties,
@@ -74,7 +74,7 @@ FileCost SearchEngine::cost() const
 {
     if (!isFilterEnabled() || mode == Name || mode == Selected)
         return FileCost::Nothing;
-    return usesText() ? FileCost::Metadata : FileCost::Attributes;
+    return mode == Flagged || mode == Modified ? FileCost::Attributes : FileCost::Metadata;
 }
 
 bool SearchEngine::isImageFiltered(const IVImage &image, bool isEstimate) const
@@ -86,14 +86,16 @@ bool SearchEngine::isImageFiltered(const IVImage &image, bool isEstimate) const
         const bool isNameMatch = mode != Metadata && terms.match(image.name());
         return !isNameMatch && (mode == Name || isEstimate || !terms.matchMetadata(image));
     }
-    const Edits edits = image.edits();
+    // An estimate shows no image that must go again: somebody may select all and throw them away.
+    const bool isUnread = (isEstimate || cost() < FileCost::Metadata) && !image.hasFacts();
+    const Edits edits = isUnread ? image.edits() : image.facts().edits;
     switch (mode) {
     case RatedFive:
         return edits.rating < 5;
     case Rated:
         return edits.rating <= 0;
     case Unrated:
-        return edits.rating > 0;
+        return isUnread || edits.rating > 0;
     case RatedTwoOrMore:
         return edits.rating < 2;
     case RatedThreeOrMore:
@@ -105,7 +107,7 @@ bool SearchEngine::isImageFiltered(const IVImage &image, bool isEstimate) const
     case Modified:
         return !edits.isModified();
     case WithLocation:
-        return !edits.location;
+        return isUnread ? !edits.location : !image.geoLocation();
     default:
         return false;
     }

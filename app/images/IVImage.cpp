@@ -1,7 +1,7 @@
 #include "IVImage.h"
 
 #include "DisplayPrefs.h"
-#include "ExifKey.h"
+#include "FileFacts.h"
 #include "FilePreview.h"
 #include "IVEditingManager.h"
 #include "Image.h"
@@ -10,7 +10,6 @@
 #include "MoviePoster.h"
 #include "PDFPicture.h"
 #include "RecyclerManager.h"
-#include "keywords.h"
 
 #include <algorithm>
 #include <climits>
@@ -36,10 +35,11 @@ IVImage::Kind kindOfName(const QString &name)
     return type.inherits("application/pdf") ? IVImage::Kind::PDF : IVImage::Kind::Other;
 }
 
-int number(const Metadata &metadata, uint16_t tag)
+QSize displayedSize(const FileFacts &file, const Edits &edits)
 {
-    const auto found = metadata.getTag(Metadata::ImageIO, tag);
-    return found ? int(found->integer()) : 0;
+    if (file.size.isEmpty())
+        return {};
+    return pictureGeometry(file.size, file.orientation, edits.frame(0)).displayedSize();
 }
 
 } // namespace
@@ -64,7 +64,15 @@ IVImage::Kind IVImage::kind() const
 
 QString IVImage::localizedUTI() const
 {
-    return mimeType(name()).comment();
+    const QMimeType ofName = mimeType(name());
+    const QMimeType ofContent = QMimeDatabase().mimeTypeForName(fileFacts()->mimeType);
+    return (ofContent.isValid() && !ofName.inherits(ofContent.name()) ? ofContent : ofName).comment();
+}
+
+// Any other name says that the file is none.
+bool IVImage::mayBeMovie() const
+{
+    return kind() == Kind::Movie || (kind() == Kind::Other && mimeType(name()).isDefault());
 }
 
 bool IVImage::isEqualToLinkedImage(const IVImage &other) const
@@ -117,8 +125,6 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
     if (picture && !box && content == m_content)
         picture = offer(picture);
     std::lock_guard lock(m_mutex);
-    if (picture && box)
-        m_reducedPicture = picture;
     if (picture || !stop.stop_requested())
         m_hasFailed = !picture;
     return picture;
@@ -140,7 +146,6 @@ std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const st
         offer(picture); // what has arrived can be drawn
     if (image->reload(stop)) {
         learn(Kind::Picture, *picture);
-        learn(image->metadata());
         return picture;
     }
     retract(picture);
@@ -178,8 +183,7 @@ std::shared_ptr<Picture> IVImage::loadOther(const std::string &type, const std::
         picture = PDFPicture::open(path());
     } else if (hasFilePreview(path())) {
         picture = filePreview(path());
-    } else if (kind == Kind::Movie || mimeType(name()).isDefault()) {
-        // Any other name says that the file is no movie.
+    } else if (mayBeMovie()) {
         kind = Kind::Movie;
         picture = moviePoster(path(), stop);
     }
@@ -191,23 +195,17 @@ std::shared_ptr<Picture> IVImage::loadOther(const std::string &type, const std::
 void IVImage::learn(Kind kind, const Picture &picture)
 {
     m_kind = int(kind);
-    std::lock_guard lock(m_mutex);
-    m_shape = {picture.frameSize(0), picture.frameOrientation(0), picture.numberOfFrames()};
+    const auto image = picture.kxImage();
+    learn(image ? describedMetadata(picture, image->metadata()) : describedMetadata(picture, *metadata()));
 }
 
-void IVImage::learn(const Metadata &metadata) const
+void IVImage::learn(const Metadata &described) const
 {
-    const auto keywords = metadata.getTag(KXImageIO::ExifKey("Exif.IPTC.Keywords"));
-    editingObject().setOwnValues({
-        .rating = std::clamp(number(metadata, Metadata::Rating), 0, 5),
-        .keywords =
-            keywords ? IVTokenizeString(QString::fromStdString(keywords->valueText())) : QStringList(),
-    });
-    const QSize size(number(metadata, Metadata::Width), number(metadata, Metadata::Height));
-    const int orientation = KXImageIO::FrameContainer::orientationForMetadata(metadata);
+    const auto facts = std::make_shared<const FileFacts>(described);
+    editingObject().setOwnValues(facts->own);
+    edits(); // whoever finds the facts known waits for no attributes either
     std::lock_guard lock(m_mutex);
-    if (m_shape.size.isEmpty())
-        m_shape = {size, std::max(orientation, 1), 1};
+    m_fileFacts = facts;
 }
 
 void IVImage::contentChanged()
@@ -216,9 +214,8 @@ void IVImage::contentChanged()
     {
         std::lock_guard lock(m_mutex);
         m_picture.reset();
-        m_reducedPicture.reset();
         m_hasFailed = false;
-        m_shape = {};
+        m_fileFacts.reset();
         m_metadata.reset();
         m_properties.clear();
     }
@@ -227,35 +224,52 @@ void IVImage::contentChanged()
     ImageNews::shared().reportMetadataChanged(m_ref);
 }
 
-IVImage::Shape IVImage::shape() const
+IVImage::FileFactsPtr IVImage::knownFileFacts() const
 {
-    {
-        std::lock_guard lock(m_mutex);
-        if (!m_shape.size.isEmpty())
-            return m_shape;
-    }
-    if (const MetadataPtr stored = storedMetadata ? storedMetadata(*this) : nullptr)
-        learn(*stored);
     std::lock_guard lock(m_mutex);
-    return m_shape;
+    return m_fileFacts;
+}
+
+IVImage::FileFactsPtr IVImage::fileFacts() const
+{
+    FileFactsPtr facts;
+    while (!(facts = knownFileFacts())) // again when the file changed meanwhile
+        readMetadata();
+    return facts;
+}
+
+bool IVImage::hasFacts() const
+{
+    return knownFileFacts() != nullptr;
+}
+
+PictureFacts IVImage::facts() const
+{
+    const FileFactsPtr file = fileFacts();
+    const Edits edits = this->edits();
+    return {
+        .edits = edits,
+        .location = edits.location ? edits.location : file->location,
+        .orientation = edits.frame(0).orientation.value_or(file->orientation),
+        .size = displayedSize(*file, edits),
+        .colorSpace = file->colorSpace,
+        .colorProfile = file->colorProfile,
+    };
 }
 
 QSize IVImage::size() const
 {
-    const Shape shape = this->shape();
-    if (shape.size.isEmpty())
-        return {};
-    return pictureGeometry(shape.size, shape.orientation, edits().frame(0)).displayedSize();
+    const FileFactsPtr file = knownFileFacts();
+    return file ? displayedSize(*file, edits()) : QSize();
 }
 
 int IVImage::fileOrientation() const
 {
-    if (shape().size.isEmpty())
-        metadata();
-    return shape().orientation;
+    return fileFacts()->orientation;
 }
 
 int IVImage::numberOfFrames() const
 {
-    return shape().numberOfFrames;
+    const FileFactsPtr file = knownFileFacts();
+    return file ? file->numberOfFrames : 1;
 }

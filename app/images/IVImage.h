@@ -3,6 +3,7 @@
 #include "IVEditingObject.h"
 #include "KXFSRef.h"
 #include "Picture.h"
+#include "PictureFacts.h"
 
 #include <atomic>
 #include <filesystem>
@@ -19,6 +20,7 @@
 namespace KXImageIO {
 class Metadata;
 } // namespace KXImageIO
+struct FileFacts;
 
 // One entry of a folder that may be a picture. Making one reads nothing of the file's content. Lists, windows
 // and workers share it; it is safe to use from any thread.
@@ -37,12 +39,18 @@ public:
     std::filesystem::path path() const { return m_ref.path(); }
     QString name() const { return m_ref.name(); }
     Kind kind() const;
-    QString localizedUTI() const; // what kind of file it is, for people
+    QString localizedUTI() const; // what kind of file it is, for people; may read the file
     // The same entry: two names of one file are two entries.
     bool isEqualToLinkedImage(const IVImage &other) const;
 
     IVEditingObject &editingObject() const;
+    // For drawing: the file's own rating and keywords are missing here until somebody has read them.
     Edits edits() const { return editingObject().edits(); }
+
+    // For whatever decides by a picture: commands, filters, orders, names. The first question reads the
+    // file's header, so ask on a worker, or through a FactsQueue.
+    PictureFacts facts() const;
+    bool hasFacts() const; // they are answered without a disk
 
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
@@ -64,39 +72,31 @@ public:
     QVariant propertyForName(const QString &key) const;
     // The number behind a metadata key, for sorting and computing: "Exif.Exif.FNumber" as a KXFractionNumber.
     QVariant propertyNumberForName(const QString &key) const;
-    // All that the file says of itself: from the decoded picture, else from its thumbnail, else from the
-    // file.
+    // All that the file says of itself: from the decoded picture, else from the file's header.
     MetadataPtr metadata() const;
-    // To be told by whoever has read the metadata anyway.
-    void learn(const KXImageIO::Metadata &metadata) const;
+    // To be told by whoever has the described metadata (FileFacts.h) anyway.
+    void learn(const KXImageIO::Metadata &described) const;
 
     QDateTime fileDate() const;
     qint64 fileSize() const;
     QDateTime exifDate() const; // when it was taken
     QDateTime exifOrFileDate() const;
-    std::optional<GeoLocation> geoLocation() const;
-
-    // Metadata that was stored with the image's thumbnail, or none: the thumbnails' owner sets it.
-    inline static std::function<MetadataPtr(const IVImage &)> storedMetadata;
+    std::optional<GeoLocation> geoLocation() const { return facts().location; }
 
 private:
-    // The frame as the file has it.
-    struct Shape {
-        QSize size;
-        int orientation = 1;
-        int numberOfFrames = 1;
-    };
+    using FileFactsPtr = std::shared_ptr<const FileFacts>;
 
     std::shared_ptr<Picture> loadPicture(std::optional<QSize> box, const std::stop_token &stop);
     std::shared_ptr<Picture> loadOther(const std::string &type, const std::stop_token &stop);
     std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture);
     void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture);
-    Shape shape() const;
+    bool mayBeMovie() const;
 
+    FileFactsPtr knownFileFacts() const; // none until they were read
+    FileFactsPtr fileFacts() const;
     MetadataPtr readMetadata() const;
     QVariant metadataProperty(const QString &key) const;
-    QVariant colorProperty(const QString &key) const;
 
     const KXFSRef m_ref;
     mutable std::atomic<int> m_kind = -1; // a Kind once it is known
@@ -104,10 +104,9 @@ private:
 
     mutable std::mutex m_mutex; // held for moments only
     std::weak_ptr<Picture> m_picture;
-    std::weak_ptr<Picture> m_reducedPicture; // the last one
     bool m_hasFailed = false;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
-    mutable Shape m_shape;
+    mutable FileFactsPtr m_fileFacts;
     mutable std::weak_ptr<const KXImageIO::Metadata> m_metadata;
     mutable QHash<QString, QVariant> m_properties; // from the file's metadata, as it was asked for
 };

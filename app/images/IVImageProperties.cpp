@@ -1,8 +1,7 @@
 // What an image answers when it is asked for facts.
 
 #include "ExifKey.h"
-#include "Frame.h"
-#include "IVColorSpace.h"
+#include "FileFacts.h"
 #include "IVImage.h"
 #include "Image.h"
 #include "ImageProperties.h"
@@ -94,16 +93,15 @@ QDateTime iptcDateOf(const QString &date, const QString &time)
     return dateFromIso8601(date + 'T' + zoned).value_or(day);
 }
 
-std::optional<double> degreesOf(const Metadata &metadata, const QString &key)
+// As people type them: "18.0 mm", "f/2,8", "1/250 s", "-0.7 EV".
+QVariant numberIn(const QString &text)
 {
-    const auto tag = tagOf(metadata, key);
-    if (!tag || tag->count != 3)
+    static const QRegularExpression number(R"(([-+]?\d*[.,]?\d+)(?:\s*/\s*(\d+))?)");
+    const QRegularExpressionMatch match = number.match(text);
+    const double divisor = match.hasCaptured(2) ? match.captured(2).toDouble() : 1;
+    if (!match.hasMatch() || divisor == 0)
         return {};
-    const auto part = [&](size_t i) { return KXImageIO::Number(*tag, i).real(); };
-    const double degrees = part(0) + part(1) / 60 + part(2) / 3600;
-    const auto reference = tagOf(metadata, key + "Ref");
-    const std::string side = reference ? reference->text() : "";
-    return side == "S" || side == "W" ? -degrees : degrees;
+    return match.captured(1).replace(',', '.').toDouble() / divisor;
 }
 
 // Rounded first, so that no 60 seconds appear.
@@ -127,6 +125,11 @@ QVariant valid(const QDateTime &date)
     return valid(date, date.isValid());
 }
 
+QVariant valid(const QString &text)
+{
+    return valid(text, !text.isEmpty());
+}
+
 QVariant locationProperty(const IVImage &image, const QString &key)
 {
     const auto location = image.geoLocation();
@@ -136,13 +139,15 @@ QVariant locationProperty(const IVImage &image, const QString &key)
                            : degreesText(location->longitude, 'E', 'W');
 }
 
-// Facts that are no metadata, each from what the program knows already.
+// Facts that are no metadata.
 using Property = QVariant (*)(const IVImage &);
 const std::map<QString, Property> properties = {
     {IVImageFileSizePropKey, [](const IVImage &image) -> QVariant { return image.fileSize(); }},
     {IVImageFileDatePropKey, [](const IVImage &image) -> QVariant { return image.fileDate(); }},
-    {IVImageFileRatingPropKey, [](const IVImage &image) -> QVariant { return image.edits().rating; }},
+    {IVImageFileRatingPropKey, [](const IVImage &image) -> QVariant { return image.facts().edits.rating; }},
     {IVImageFlaggedPropKey, [](const IVImage &image) -> QVariant { return image.edits().flagged; }},
+    {IVImageColorSpaceNamePropKey, [](const IVImage &image) { return valid(image.facts().colorSpace); }},
+    {IVImageColorProfileNamePropKey, [](const IVImage &image) { return valid(image.facts().colorProfile); }},
     {latitude, [](const IVImage &image) { return locationProperty(image, latitude); }},
     {longitude, [](const IVImage &image) { return locationProperty(image, longitude); }},
 };
@@ -167,15 +172,6 @@ const std::map<QString, SizeProperty> sizeProperties = {
         }},
 };
 
-QString colorModelName(KXImageIO::ColorModel model)
-{
-    using enum KXImageIO::ColorModel;
-    static const std::map<KXImageIO::ColorModel, QString> names = {
-        {Grey, "Grayscale"}, {RGB, "RGB"}, {CMYK, "CMYK"}, {Lab, "Lab"}, {XYZ, "XYZ"}};
-    const auto found = names.find(model);
-    return found != names.end() ? found->second : "Unknown";
-}
-
 } // namespace
 
 IVImage::MetadataPtr IVImage::metadata() const
@@ -189,23 +185,20 @@ IVImage::MetadataPtr IVImage::metadata() const
         if (auto known = m_metadata.lock())
             return known;
     }
-    MetadataPtr metadata = storedMetadata ? storedMetadata(*this) : nullptr;
-    if (!metadata)
-        metadata = readMetadata();
-    keepForAWhile(metadata);
-    learn(*metadata);
-    std::lock_guard lock(m_mutex);
-    m_metadata = metadata;
-    return metadata;
+    return readMetadata();
 }
 
 IVImage::MetadataPtr IVImage::readMetadata() const
 {
-    auto metadata = std::make_shared<Metadata>();
-    if (kind() != Kind::Movie) {
-        metadata->readFile(path());
-        metadata->readSidecar(path());
-    }
+    const int content = m_content;
+    const auto metadata = std::make_shared<const Metadata>(describedMetadata(path(), mayBeMovie()));
+    if (content != m_content)
+        return metadata;
+    keepForAWhile(metadata);
+    if (!hasFacts()) // a decoded picture knows more
+        learn(*metadata);
+    std::lock_guard lock(m_mutex);
+    m_metadata = metadata;
     return metadata;
 }
 
@@ -214,13 +207,9 @@ QVariant IVImage::propertyForName(const QString &key) const
     if (const auto property = properties.find(key); property != properties.end())
         return property->second(*this);
     if (const auto property = sizeProperties.find(key); property != sizeProperties.end()) {
-        if (shape().size.isEmpty())
-            metadata(); // tells the size
-        const QSize size = this->size();
+        const QSize size = facts().size;
         return size.isEmpty() ? QVariant() : property->second(size);
     }
-    if (key == IVImageColorSpaceNamePropKey || key == IVImageColorProfileNamePropKey)
-        return colorProperty(key);
 
     const Edits edits = this->edits();
     const QVariant edited = edits.iptc.value(key == userComment ? "UserComment" : key);
@@ -240,7 +229,7 @@ QVariant IVImage::metadataProperty(const QString &key) const
     }
     const MetadataPtr metadata = this->metadata();
     const QString text = textOf(*metadata, key);
-    QVariant value = valid(text, !text.isEmpty());
+    QVariant value = valid(text);
     if (const auto date = exifDates.find(key); date != exifDates.end())
         value = valid(exifDateOf(text, textOf(*metadata, date->second)));
     if (const auto date = iptcDates.find(key); date != iptcDates.end())
@@ -252,34 +241,12 @@ QVariant IVImage::metadataProperty(const QString &key) const
 QVariant IVImage::propertyNumberForName(const QString &key) const
 {
     if (const QVariant edited = edits().iptc.value(key); edited.isValid())
-        return valid(edited.toDouble(), !edited.toString().isEmpty());
+        return numberIn(edited.toString());
     const auto tag = tagOf(*metadata(), key);
     if (!tag || tag->type == KXImageIO::TagType::Ascii)
         return {};
     const KXImageIO::Number number(*tag, 0);
     return valid(KXFractionNumber(number.numerator, number.denominator), number.denominator != 0);
-}
-
-// Only a decoded picture tells, be it a small one.
-QVariant IVImage::colorProperty(const QString &key) const
-{
-    auto picture = this->picture();
-    if (!picture) {
-        std::lock_guard lock(m_mutex);
-        picture = m_reducedPicture.lock();
-    }
-    const auto image = picture ? picture->kxImage() : nullptr;
-    const auto frames = image ? image->frames() : std::vector<std::shared_ptr<KXImageIO::Frame>>();
-    if (frames.empty())
-        return {};
-    const auto layer = frames.front()->getCompositeLayer({1, 1});
-    if (key == IVImageColorSpaceNamePropKey)
-        return colorModelName(layer->format().colorModel);
-    const bool isTagged = layer->format().profile || image->getColorSpaceType() != 0;
-    if (isTagged || layer->format().colorModel != KXImageIO::ColorModel::RGB)
-        return picture->pixels(0, {1, 1})->colorSpace().description();
-    const QString name = textOf(image->metadata(), "Exif.Image.ProfileName");
-    return name.isEmpty() ? text("Uncalibrated") : name;
 }
 
 QDateTime IVImage::fileDate() const
@@ -306,23 +273,11 @@ QDateTime IVImage::exifDate() const
         if (const QVariant date = propertyForName(key); date.isValid())
             return date.toDateTime();
     }
-    return {};
+    return fileFacts()->movieDate;
 }
 
 QDateTime IVImage::exifOrFileDate() const
 {
     const QDateTime date = exifDate();
     return date.isValid() ? date : fileDate();
-}
-
-std::optional<GeoLocation> IVImage::geoLocation() const
-{
-    if (const auto location = edits().location)
-        return location;
-    const MetadataPtr metadata = this->metadata();
-    const auto north = degreesOf(*metadata, latitude);
-    const auto east = degreesOf(*metadata, longitude);
-    if (!north || !east)
-        return {};
-    return GeoLocation{*north, *east};
 }

@@ -37,6 +37,7 @@ public:
     // As it is shown: with square pixels.
     QSize size(const AVFrame &frame) const;
     int orientation() const;
+    MovieHeader header() const;
 
 private:
     Container openContainer(const std::filesystem::path &path);
@@ -146,6 +147,16 @@ int Movie::orientation() const
     return std::isnan(angle) ? 1 : orientations[(std::lround(angle / 90) + 4) % 4];
 }
 
+MovieHeader Movie::header() const
+{
+    AVFrame frame{};
+    frame.width = m_stream->codecpar->width;
+    frame.height = m_stream->codecpar->height;
+    frame.sample_aspect_ratio = m_stream->codecpar->sample_aspect_ratio;
+    const AVDictionaryEntry *time = av_dict_get(m_container->metadata, "creation_time", nullptr, 0);
+    return {size(frame), orientation(), time ? QDateTime::fromString(time->value, Qt::ISODate) : QDateTime()};
+}
+
 QImage toImage(const AVFrame &frame)
 {
     QImage image(frame.width, frame.height, QImage::Format_RGBA8888);
@@ -163,6 +174,12 @@ QImage toImage(const AVFrame &frame)
 }
 
 } // namespace
+
+std::optional<MovieHeader> movieHeader(const std::filesystem::path &path)
+{
+    const Movie movie(path, {});
+    return movie.isOpen() ? std::optional(movie.header()) : std::nullopt;
+}
 
 std::shared_ptr<Picture> moviePoster(const std::filesystem::path &path, const std::stop_token &stop)
 {

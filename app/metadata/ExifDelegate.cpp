@@ -4,7 +4,6 @@
 #include "GeneralPrefs.h"
 #include "IVEditingManager.h"
 #include "IVUndoManager.h"
-#include "ImageManager.h"
 #include "ImageNews.h"
 #include "MapsPrefs.h"
 #include "fileCommands.h"
@@ -21,8 +20,6 @@ namespace {
 
 // Most images answer sooner, and the panel goes from one to the next without a blink.
 constexpr auto patience = 80ms;
-// Who steps on through a folder doesn't need the colours of each image.
-constexpr auto rest = 300ms;
 
 // "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.
 QString timeKeyOf(const QString &dateKey)
@@ -59,9 +56,6 @@ ExifDelegate::ExifDelegate(QObject *parent)
     m_patience.setSingleShot(true);
     m_patience.setInterval(patience);
     connect(&m_patience, &QTimer::timeout, this, [this] { show({}, tagBlocks(nullptr)); });
-    m_rest.setSingleShot(true);
-    m_rest.setInterval(rest);
-    connect(&m_rest, &QTimer::timeout, this, &ExifDelegate::readColors);
     observe();
 }
 
@@ -72,9 +66,6 @@ void ExifDelegate::observe()
     connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &ExifDelegate::reloadIfShown);
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ExifDelegate::reloadIfShown);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &ExifDelegate::reload);
-    // Only the picture itself tells its colour space.
-    connect(&ImageManager::shared(), &ImageManager::loaded, this,
-        [this](const auto &image) { reloadIfShown({image->fsRef()}); });
     connect(&BrowserPrefs::sharedPrefs().enable24Hours, &SettingBase::changed, this, &ExifDelegate::reload);
     connect(&MapsPrefs::sharedPrefs().displayGPSInDecimalDegrees, &SettingBase::changed, this,
         &ExifDelegate::reload);
@@ -87,11 +78,8 @@ void ExifDelegate::selectionDidChange(const ImageList &images, const std::shared
         return;
     const bool isSameImage = masterImage == m_wanted.masterImage;
     m_wanted = selection;
-    if (!isSameImage) {
-        m_reducedPicture.reset();
+    if (!isSameImage)
         m_patience.start();
-        m_rest.start();
-    }
     reload();
 }
 
@@ -112,23 +100,6 @@ void ExifDelegate::reload()
         onMainThread(this, [=, this] {
             if (request == m_request)
                 show(selection, blocks);
-        });
-    });
-}
-
-// Only pixels tell their colour space. Whoever shows the image decodes them anyway.
-void ExifDelegate::readColors()
-{
-    const auto image = m_wanted.masterImage;
-    if (!image || image->picture() || image->kind() != IVImage::Kind::Picture)
-        return;
-    m_queue.addOperation([=, this](const std::stop_token &stop) {
-        const auto picture = image->load(QSize(64, 64), stop);
-        onMainThread(this, [=, this] {
-            if (!picture || image != m_wanted.masterImage)
-                return;
-            m_reducedPicture = picture;
-            reload();
         });
     });
 }
@@ -176,7 +147,9 @@ ImageList ExifDelegate::editedImages() const
 
 void ExifDelegate::change(const QString &name, const std::function<void(Edits &)> &change)
 {
-    IVUndoManager::sharedUndoManager().change(name, editedImages(), change);
+    IVUndoManager &undo = IVUndoManager::sharedUndoManager();
+    const ImageList images = editedImages();
+    undo.commands().whenKnown(images, [=, &undo] { undo.change(name, images, change); });
 }
 
 void ExifDelegate::changeText(const TagItem &item, const QVariant &value)

@@ -38,7 +38,6 @@ private:
     void reload();
     void reloadIfShown(const QSet<KXFSRef> &files);
     void show(const Selection &selection, std::vector<TagBlock> blocks);
-    void readColors();
 
     ImageList editedImages() const;
     void change(const QString &name, const std::function<void(Edits &)> &change);
@@ -49,8 +48,6 @@ private:
     Selection m_shown;
     std::vector<TagBlock> m_blocks;
     QTimer m_patience;
-    QTimer m_rest;
-    std::shared_ptr<Picture> m_reducedPicture; // tells the colours while nobody shows the image
     int m_request = 0;
     RAOperationQueue m_queue{1};
 };

@@ -81,15 +81,18 @@ void Program::addCommands()
 void Program::addUndo()
 {
     QUndoStack &stack = undo.undoManager();
+    FactsQueue &commands = undo.commands(); // one that still reads its images is the one to take back
     actions
         .addCommand(
-            "undo", [&stack] { stack.undo(); }, [&stack] { return stack.canUndo(); })
+            "undo", [&] { commands.whenKnown({}, [&stack] { stack.undo(); }); },
+            [&] { return stack.canUndo() || commands.isBusy(); })
         .title = [&stack] { return text("Undo %1", {stack.undoText()}).trimmed(); };
     actions
         .addCommand(
-            "redo", [&stack] { stack.redo(); }, [&stack] { return stack.canRedo(); })
+            "redo", [&stack] { stack.redo(); }, [&] { return stack.canRedo() && !commands.isBusy(); })
         .title = [&stack] { return text("Redo %1", {stack.redoText()}).trimmed(); };
     QObject::connect(&stack, &QUndoStack::indexChanged, &actions, &ActionRouter::update);
+    QObject::connect(&commands, &FactsQueue::busyChanged, &actions, &ActionRouter::update);
 }
 
 void Program::showPreferences()

@@ -32,7 +32,7 @@ QString apertureText(const IVImage &image)
 
 QString keywordsText(const IVImage &image)
 {
-    return image.edits().keywords.join(", ");
+    return image.facts().edits.keywords.join(", ");
 }
 
 template <const char *Key> QString property(const IVImage &image)

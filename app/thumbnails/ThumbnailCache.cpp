@@ -2,6 +2,7 @@
 
 #include "BrowserPrefs.h"
 #include "CpuRenderer.h"
+#include "FileFacts.h"
 #include "IVColorSpace.h"
 #include "Image.h"
 #include "StillPicture.h"
@@ -13,15 +14,12 @@
 
 namespace fs = std::filesystem;
 using KXImageIO::Metadata;
-using KXImageIO::Tag;
 
 namespace {
 
 // The sides of copies, in pixels: room for usual cells, and for what is left of cropped pictures.
 constexpr int smallestSide = 400;
 constexpr int largestSide = 2000;
-
-constexpr uint16_t orientationTag = 274;
 
 double modificationTime(const fs::path &file)
 {
@@ -42,21 +40,12 @@ std::shared_ptr<Metadata> decoded(const QByteArray &bytes)
     return metadata->deserialize({data, size_t(bytes.size())}) ? metadata : nullptr;
 }
 
-int orientationOf(const Metadata &metadata)
-{
-    return std::max(1, KXImageIO::FrameContainer::orientationForMetadata(metadata));
-}
-
 // With all that is needed to draw the copy in the picture's place.
 QByteArray encodedMetadata(const IVImage &image, const Picture &picture)
 {
-    Metadata metadata = picture.kxImage() ? picture.kxImage()->metadata() : *image.metadata();
-    const QSize size = picture.frameSize(0);
-    metadata.addTag(Metadata::ImageIO, Tag::buildTag32(Metadata::Width, uint32_t(size.width()), true));
-    metadata.addTag(Metadata::ImageIO, Tag::buildTag32(Metadata::Height, uint32_t(size.height()), true));
-    if (const int orientation = picture.frameOrientation(0); orientation != orientationOf(metadata))
-        metadata.addTag(Metadata::Image, Tag::buildTag16(orientationTag, uint16_t(orientation)));
-    const std::vector<uint8_t> bytes = metadata.serialize();
+    const std::vector<uint8_t> bytes =
+        describedMetadata(picture, picture.kxImage() ? picture.kxImage()->metadata() : *image.metadata())
+            .serialize();
     return {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())};
 }
 
@@ -119,11 +108,8 @@ std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize 
     if (copy.isNull())
         return nullptr;
     image.learn(*metadata);
-    const auto length = [&](uint16_t tag) {
-        return int(metadata->getTag(Metadata::ImageIO, tag)->integer());
-    };
-    const auto picture = std::make_shared<StillPicture>(
-        copy, QSize(length(Metadata::Width), length(Metadata::Height)), orientationOf(*metadata));
+    const FileFacts facts(*metadata);
+    const auto picture = std::make_shared<StillPicture>(copy, facts.size, facts.orientation);
     return suffices(*picture, image.edits(), box) ? picture : nullptr;
 }
 
@@ -145,10 +131,4 @@ std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image) const
 {
     auto stored = isEnabled() ? m_database.findWithPath(image.path()) : std::nullopt;
     return stored && stored->tmsCreate == dateOf(image.path()) ? stored : std::nullopt;
-}
-
-IVImage::MetadataPtr ThumbnailCache::metadata(const IVImage &image) const
-{
-    const auto stored = current(image);
-    return stored ? decoded(stored->metadata) : nullptr;
 }

@@ -21,8 +21,6 @@ public:
     std::shared_ptr<const Picture> find(const IVImage &image, QSize box) const;
     // The same from the file, which leaves a copy. None when it fails or is stopped.
     std::shared_ptr<const Picture> make(IVImage &image, QSize box, const std::stop_token &stop);
-    // Of the file as it is now, or none.
-    IVImage::MetadataPtr metadata(const IVImage &image) const;
 
     IVEditingContext &database() { return m_database; }
 

@@ -39,11 +39,6 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
           }))
     , m_thumbnails(budget)
 {
-    // Threads of others may ask for longer than this lives.
-    IVImage::storedMetadata = [cache = std::weak_ptr(m_cache)](const IVImage &image) {
-        const auto living = cache.lock();
-        return living ? living->metadata(image) : nullptr;
-    };
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ThumbnailManager::lookChanged);
     connect(&ImageManager::shared(), &ImageManager::busyChanged, this,
         [this](bool busy) { m_builder->setComputationSpeed(busy ? reducedSpeed : 1); });

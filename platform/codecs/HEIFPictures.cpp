@@ -185,6 +185,8 @@ SystemImageSource::Picture HEIFPictures::picture(
     const heif_image_handle *handle = thumbnail ? thumbnail.get() : whole.get();
     Picture picture{.fullSize = sizeOf(whole.get()), .size = sizeOf(handle), .format = formatOf(handle)};
     picture.format.profile = profile(whole.get());
+    if (flags.headerOnly)
+        return picture;
     const bool deep = picture.format.type == BitmapType::UInt16;
     const size_t pixelBytes = picture.format.planes * (deep ? 2 : 1);
 

@@ -117,6 +117,36 @@ TEST_F(IVUndoManagerTest, changesImagesAsPeopleSeeThem)
     EXPECT_EQ(ratings(), QList<int>({5, 5, 5}));
 }
 
+TEST_F(IVUndoManagerTest, readsManyImagesFirstAndKeepsTheOrderOfCommands)
+{
+    KXImageIO::ImageIOInitialize();
+    output("cd " + folder.path().string()
+        + " && convert -size 8x4 xc:red a.jpg && exiftool -q -overwrite_original -Rating=3 -Keywords=Sea "
+          "a.jpg");
+    images.clear();
+    for (int i = 0; i < 40; ++i) {
+        fs::copy_file(folder / "a.jpg", folder / (std::to_string(i) + ".jpg"));
+        images.append(IVImage::imageWithPath(folder / (std::to_string(i) + ".jpg")));
+    }
+    imageEdits::changeRating(images, 1);
+    imageEdits::setRating({images.first()}, 0);
+    imageEdits::removeKeyword(images, "sea");
+    EXPECT_EQ(undo.undoManager().count(), 0);
+    ASSERT_TRUE(waitFor([&] { return !undo.commands().isBusy(); }));
+    EXPECT_EQ(ratings(), QList<int>{0} + QList<int>(39, 4));
+    EXPECT_EQ(images.last()->facts().edits.keywords, QStringList());
+    ASSERT_EQ(undo.undoManager().count(), 3);
+    undo.undoManager().setIndex(0);
+    EXPECT_EQ(ratings(), QList<int>(40, 3));
+
+    // As when the program quits.
+    for (const auto &image : std::as_const(images))
+        image->contentChanged();
+    imageEdits::setRating(images, 0);
+    undo.commands().finish();
+    EXPECT_EQ(ratings(), QList<int>(40, 0));
+}
+
 // No events are run here, so the save every few seconds never comes.
 TEST_F(IVUndoManagerTest, writesAWholeStepAtOnce)
 {

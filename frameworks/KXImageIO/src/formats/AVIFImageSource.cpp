@@ -33,6 +33,8 @@ void AVIFImageSource::loadImageData()
     const int pixelBytes = (m_decoder->alphaPresent ? 4 : 3) * (image.depth > 8 ? 2 : 1);
     holdMemory(uint64_t(image.width) * image.height * pixelBytes);
     readMetadata();
+    if (flags().headerOnly)
+        return describeFrame(m_decoder->alphaPresent);
     if (m_decoder->imageCount > 1)
         setAnimates();
     for (int i = 0; i < m_decoder->imageCount; ++i) {
@@ -64,26 +66,32 @@ void AVIFImageSource::readMetadata()
     setOrientation(orientation(image));
 }
 
-void AVIFImageSource::loadFrame()
+void AVIFImageSource::describeFrame(bool hasAlpha)
 {
     const avifImage &image = *m_decoder->image;
     LayerFormat format{.colorModel = ColorModel::RGB};
-    format.alpha = image.alphaPlane != nullptr;
+    format.alpha = hasAlpha;
     format.planes = format.alpha ? 4 : 3;
     format.type = image.depth > 8 ? BitmapType::UInt16 : BitmapType::UInt8;
     if (image.icc.size)
         format.profile = std::make_shared<ICCProfile>(image.icc.data, image.icc.data + image.icc.size);
+    createFrame({.fullSize = {int(image.width), int(image.height)}, .format = format});
+    setUTI("public.avif");
+}
 
+void AVIFImageSource::loadFrame()
+{
+    const avifImage &image = *m_decoder->image;
+    const bool hasAlpha = image.alphaPlane != nullptr;
     avifRGBImage rgb;
     avifRGBImageSetDefaults(&rgb, &image);
-    rgb.format = format.alpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
+    rgb.format = hasAlpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
     rgb.depth = image.depth > 8 ? 16 : 8;
     const std::unique_ptr<avifRGBImage, HandleDeleter<avifRGBImageFreePixels>> pixels(&rgb);
     avifRGBImageAllocatePixels(&rgb);
     require(avifImageYUVToRGB(&image, &rgb));
 
-    createFrame({.fullSize = {int(image.width), int(image.height)}, .format = format});
-    setUTI("public.avif");
+    describeFrame(hasAlpha);
     if (rgb.depth == 16)
         writer().writeLines(reinterpret_cast<const uint16_t *>(rgb.pixels), rgb.rowBytes, rgb.height);
     else

@@ -19,6 +19,7 @@ protected:
 
 private:
     void readMetadata();
+    void describeFrame(bool hasAlpha);
     void loadFrame();
 
     Handle<avifDecoder, avifDecoderDestroy> m_decoder;

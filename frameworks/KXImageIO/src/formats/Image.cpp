@@ -67,6 +67,18 @@ bool Image::reload(std::span<const uint8_t> bytes, std::stop_token stop)
     return load([bytes] { return std::make_unique<MemoryFile>(bytes); }, std::move(stop));
 }
 
+bool Image::loadHeader()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_flags.headerOnly = true;
+        // For the few readers that decode before they can describe.
+        m_flags.scaled = true;
+        m_flags.requestedSize = {16, 16};
+    }
+    return reload();
+}
+
 void Image::abort()
 {
     std::stop_source running;

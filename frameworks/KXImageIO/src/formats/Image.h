@@ -42,6 +42,9 @@ public:
     bool reload(std::stop_token stop = {});
     // The same from bytes, which must stay until it returns.
     bool reload(std::span<const uint8_t> bytes, std::stop_token stop = {});
+    // A load that leaves out the pixels: metadata, size and the format of the first frame are those that a
+    // whole one gives. All later loads of this image leave them out too.
+    bool loadHeader();
     // Stops the running load, if there is one.
     void abort();
     // Drops pixels and metadata, unless a load is running.

@@ -20,6 +20,7 @@ struct ImageLoadFlags {
     ReadingQuality quality = ReadingQuality::Default;
     KXSize requestedSize;
     KXSize fullSize; // when not empty, the size that the image reports in place of the decoded one
+    bool headerOnly = false; // metadata and the description of the first frame, but none of its rows
 
     // What becomes of a picture of this size.
     KXSize getScaledSize(KXSize size) const;

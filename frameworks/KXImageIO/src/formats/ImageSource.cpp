@@ -17,6 +17,8 @@ constexpr int smallestLayer = 256;
 constexpr int largestSide = 1 << 24;
 constexpr int64_t largestArea = int64_t(1) << 36;
 
+struct EndOfHeader { };
+
 void checkSize(KXSize size)
 {
     if (size.isEmpty())
@@ -51,10 +53,12 @@ void ImageSource::loadFrames()
 {
     try {
         loadImageHeader();
-        loadImageData();
+        if (!isHeaderDone())
+            loadImageData();
+    } catch (const EndOfHeader &) {
     } catch (const EndOfData &) {
         // What came is kept. A frame that never got a row is none.
-        if (m_frame && m_writer->row() == 0)
+        if (m_writer && m_writer->row() == 0)
             container().removeLastFrame();
         if (container().frames().empty())
             throw;
@@ -71,8 +75,17 @@ Metadata &ImageSource::frameMetadata()
     return m_frame->metadata();
 }
 
+FilterWriter &ImageSource::writer()
+{
+    if (isHeaderDone())
+        throw EndOfHeader();
+    return *m_writer;
+}
+
 void ImageSource::checkAborting() const
 {
+    if (isHeaderDone())
+        throw EndOfHeader();
     if (isAborting())
         throw std::runtime_error("The load was stopped");
 }
@@ -88,7 +101,8 @@ void ImageSource::createFrame(const FrameDescription &description)
     std::vector<std::shared_ptr<Layer>> halved;
     if (!m_flags->scaled)
         halved = RescaleFactory::halvedLayers(*layer, smallestLayer);
-    m_writer = RescaleFactory::buildRescaleFilter(decoded, layer, halved);
+    if (!m_flags->headerOnly)
+        m_writer = RescaleFactory::buildRescaleFilter(decoded, layer, halved);
 
     std::vector<std::shared_ptr<Layer>> layers(halved.rbegin(), halved.rend());
     layers.push_back(std::move(layer));
@@ -117,7 +131,8 @@ void ImageSource::holdMemory(uint64_t pictureBytes)
 {
     checkMemory(pictureBytes);
     m_memory.reset();
-    m_memory.emplace(pictureBytes, m_stop);
+    if (!m_flags->headerOnly)
+        m_memory.emplace(pictureBytes, m_stop);
 }
 
 void ImageSource::setDelay(size_t frame, double seconds)

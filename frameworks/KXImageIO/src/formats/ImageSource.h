@@ -48,7 +48,8 @@ protected:
     Metadata &metadata(); // the image's
     Frame &frame() { return *m_frame; }
     Metadata &frameMetadata();
-    FilterWriter &writer() { return *m_writer; }
+    // In a load of the header only, the reader ends when it asks for this: hand over metadata before.
+    FilterWriter &writer();
 
     // Throws when the load must stop. Ask once for every few rows.
     void checkAborting() const;
@@ -71,6 +72,7 @@ protected:
 
 private:
     void loadFrames();
+    bool isHeaderDone() const { return m_flags->headerOnly && m_frame; }
 
     ImageContainer *m_container = nullptr;
     const ImageLoadFlags *m_flags = nullptr;

@@ -31,8 +31,10 @@ void JXLImageSource::loadImageData()
     m_runner.reset(JxlResizableParallelRunnerCreate(nullptr));
     m_decoder.reset(JxlDecoderCreate(nullptr));
     require(JxlDecoderSetParallelRunner(m_decoder.get(), JxlResizableParallelRunner, m_runner.get()));
-    require(JxlDecoderSubscribeEvents(m_decoder.get(),
-        JXL_DEC_BASIC_INFO | JXL_DEC_COLOR_ENCODING | JXL_DEC_FRAME | JXL_DEC_FULL_IMAGE | JXL_DEC_BOX));
+    // Boxes may stand behind the frames, which the decoder skips unless it is asked for their pixels.
+    const int pixels = flags().headerOnly ? 0 : JXL_DEC_FULL_IMAGE;
+    require(JxlDecoderSubscribeEvents(
+        m_decoder.get(), JXL_DEC_BASIC_INFO | JXL_DEC_COLOR_ENCODING | JXL_DEC_FRAME | JXL_DEC_BOX | pixels));
     require(JxlDecoderSetUnpremultiplyAlpha(m_decoder.get(), JXL_TRUE));
     JxlDecoderSetDecompressBoxes(m_decoder.get(), JXL_TRUE);
 
@@ -48,6 +50,8 @@ void JXLImageSource::loadImageData()
             handle(event);
     }
     finishBox();
+    if (flags().headerOnly)
+        describeFrame();
 }
 
 void JXLImageSource::giveInput(std::span<const uint8_t> file)
@@ -57,6 +61,8 @@ void JXLImageSource::giveInput(std::span<const uint8_t> file)
         endInput();
     m_given = std::min(file.size(), m_given + InputStep);
     require(JxlDecoderSetInput(m_decoder.get(), file.data() + consumed, m_given - consumed));
+    if (m_inputEnded)
+        JxlDecoderCloseInput(m_decoder.get());
 }
 
 // Behind the last picture only boxes can follow, which may go on to the end of the file.
@@ -64,10 +70,9 @@ void JXLImageSource::endInput()
 {
     if (m_pixels)
         writeUnfinishedFrame();
-    if (m_frames == 0 || m_inputEnded)
+    if ((m_frames == 0 && !flags().headerOnly) || m_inputEnded)
         throw EndOfData();
     m_inputEnded = true;
-    JxlDecoderCloseInput(m_decoder.get());
 }
 
 void JXLImageSource::handle(JxlDecoderStatus event)
@@ -148,11 +153,16 @@ void JXLImageSource::provideImageBuffer()
     require(JxlDecoderSetImageOutBuffer(m_decoder.get(), &m_pixelFormat, m_pixels.get(), m_pixelsSize));
 }
 
+void JXLImageSource::describeFrame()
+{
+    createFrame({.fullSize = {int(m_info.xsize), int(m_info.ysize)}, .format = m_format});
+    setUTI("public.jpeg-xl");
+}
+
 void JXLImageSource::writeFrame()
 {
+    describeFrame();
     const KXSize size{int(m_info.xsize), int(m_info.ysize)};
-    createFrame({.fullSize = size, .format = m_format});
-    setUTI("public.jpeg-xl");
     if (m_info.have_animation)
         setDelay(m_frames, m_delay);
     ++m_frames;

@@ -32,6 +32,7 @@ private:
     void readProfile();
     void readFrameHeader();
     void provideImageBuffer();
+    void describeFrame();
     void writeFrame();
     void writeUnfinishedFrame();
 

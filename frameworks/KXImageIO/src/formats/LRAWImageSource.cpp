@@ -136,6 +136,8 @@ bool LRAWImageSource::loadThumbnail()
 
 void LRAWImageSource::develop()
 {
+    if (flags().headerOnly)
+        return createFrame({.fullSize = m_visibleSize, .format = {.planes = 3}});
     const std::stop_callback cancel(stopToken(), [this] { m_raw->setCancelFlag(); });
     setUpDevelopment();
     // The decoder keeps the sensor's samples and four others a pixel, all of 16 bits.

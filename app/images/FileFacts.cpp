@@ -1,0 +1,178 @@
+#include "FileFacts.h"
+
+#include "ExifKey.h"
+#include "Frame.h"
+#include "IVColorSpace.h"
+#include "Image.h"
+#include "LibraryPicture.h"
+#include "MoviePoster.h"
+#include "Number.h"
+#include "PDFPicture.h"
+#include "keywords.h"
+#include "text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <map>
+
+using KXImageIO::ExifKey;
+using KXImageIO::FrameContainer;
+using KXImageIO::Metadata;
+using KXImageIO::Tag;
+
+namespace {
+
+// Ours, beside those that the image library has in its model ImageIO. Thumbnails are stored with them.
+enum DescriptionTag : uint16_t { FramesTag = 1000, ColorSpaceTag, ColorProfileTag, MovieDateTag };
+
+// Camera raw is missing on purpose: only its name tells the maker's format.
+const std::map<QString, QString> mimeTypesOfContents = {
+    {"public.jpeg", "image/jpeg"},
+    {"public.png", "image/png"},
+    {"public.tiff", "image/tiff"},
+    {"public.heic", "image/heif"},
+    {"public.heif", "image/heif"},
+    {"public.avif", "image/avif"},
+    {"public.jpeg-xl", "image/jxl"},
+    {"public.svg-image", "image/svg+xml"},
+    {"com.google.webp", "image/webp"},
+    {"com.compuserve.gif", "image/gif"},
+    {"com.microsoft.bmp", "image/bmp"},
+    {"com.adobe.photoshop-image", "image/vnd.adobe.photoshop"},
+    {"com.ilm.openexr-image", "image/x-exr"},
+};
+
+int describedNumber(const Metadata &metadata, uint16_t tag)
+{
+    const auto found = metadata.getTag(Metadata::ImageIO, tag);
+    return found ? int(found->integer()) : 0;
+}
+
+QString describedText(const Metadata &metadata, uint16_t tag)
+{
+    const auto found = metadata.getTag(Metadata::ImageIO, tag);
+    return found ? QString::fromStdString(found->text()) : QString();
+}
+
+void describe(Metadata &metadata, uint16_t tag, int number)
+{
+    metadata.addTag(Metadata::ImageIO, Tag::buildTag32(tag, uint32_t(number), true));
+}
+
+void describe(Metadata &metadata, uint16_t tag, const QString &text)
+{
+    metadata.addTag(Metadata::ImageIO, Tag::buildTagString(tag, text.toStdString()));
+}
+
+int orientationIn(const Metadata &metadata)
+{
+    return std::max(1, FrameContainer::orientationForMetadata(metadata));
+}
+
+void describeFrame(Metadata &metadata, QSize size, int orientation)
+{
+    describe(metadata, Metadata::Width, size.width());
+    describe(metadata, Metadata::Height, size.height());
+    if (orientation != orientationIn(metadata))
+        metadata.addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, uint16_t(orientation)));
+}
+
+QString colorModelName(KXImageIO::ColorModel model)
+{
+    using enum KXImageIO::ColorModel;
+    static const std::map<KXImageIO::ColorModel, QString> names = {
+        {Grey, "Grayscale"}, {RGB, "RGB"}, {CMYK, "CMYK"}, {Lab, "Lab"}, {XYZ, "XYZ"}};
+    const auto found = names.find(model);
+    return found != names.end() ? found->second : "Unknown";
+}
+
+void describeColors(Metadata &metadata, const Picture &picture, const KXImageIO::Image &image)
+{
+    const auto layer = image.frames().front()->getCompositeLayer({1, 1});
+    const KXImageIO::LayerFormat &format = layer->format();
+    QString profile = text("Uncalibrated");
+    if (format.profile || image.getColorSpaceType() != 0 || format.colorModel != KXImageIO::ColorModel::RGB)
+        profile = picture.pixels(0, {1, 1})->colorSpace().description();
+    else if (const auto name = metadata.getTag(ExifKey("Exif.Image.ProfileName")); name && name->count > 0)
+        profile = QString::fromStdString(name->valueText());
+    describe(metadata, ColorSpaceTag, colorModelName(format.colorModel));
+    describe(metadata, ColorProfileTag, profile);
+}
+
+bool startsLikePDF(const std::filesystem::path &file)
+{
+    std::string start(5, 0);
+    std::ifstream(file, std::ios::binary).read(start.data(), std::ssize(start));
+    return start == "%PDF-";
+}
+
+// Not a number where the file tells none.
+double degreesOf(const Metadata &metadata, const std::string &key)
+{
+    const auto tag = metadata.getTag(ExifKey(key));
+    if (!tag || tag->count != 3)
+        return NAN;
+    const auto part = [&](size_t i) { return KXImageIO::Number(*tag, i).real(); };
+    const double degrees = part(0) + part(1) / 60 + part(2) / 3600;
+    const auto reference = metadata.getTag(ExifKey(key + "Ref"));
+    const std::string side = reference ? reference->text() : "";
+    return side == "S" || side == "W" ? -degrees : degrees;
+}
+
+// Cameras that found no satellite write zeros.
+std::optional<GeoLocation> locationIn(const Metadata &metadata)
+{
+    const GeoLocation place{
+        degreesOf(metadata, "Exif.GPS.GPSLatitude"), degreesOf(metadata, "Exif.GPS.GPSLongitude")};
+    const bool isOnEarth = std::abs(place.latitude) <= 90 && std::abs(place.longitude) <= 180;
+    return isOnEarth && place != GeoLocation() ? std::optional(place) : std::nullopt;
+}
+
+} // namespace
+
+FileFacts::FileFacts(const Metadata &described)
+    : location(locationIn(described))
+    , size(describedNumber(described, Metadata::Width), describedNumber(described, Metadata::Height))
+    , orientation(orientationIn(described))
+    , numberOfFrames(std::max(1, describedNumber(described, FramesTag)))
+    , colorSpace(describedText(described, ColorSpaceTag))
+    , colorProfile(describedText(described, ColorProfileTag))
+    , movieDate(QDateTime::fromString(describedText(described, MovieDateTag), Qt::ISODate).toLocalTime())
+{
+    own.rating = std::clamp(describedNumber(described, Metadata::Rating), 0, 5);
+    if (const auto keywords = described.getTag(ExifKey("Exif.IPTC.Keywords")))
+        own.keywords = IVTokenizeString(QString::fromStdString(keywords->valueText()));
+    const auto type = mimeTypesOfContents.find(describedText(described, Metadata::UTI));
+    if (type != mimeTypesOfContents.end())
+        mimeType = type->second;
+}
+
+Metadata describedMetadata(const Picture &picture, const Metadata &metadata)
+{
+    Metadata described = metadata;
+    describeFrame(described, picture.frameSize(0), picture.frameOrientation(0));
+    describe(described, FramesTag, picture.numberOfFrames());
+    if (const auto image = picture.kxImage())
+        describeColors(described, picture, *image);
+    return described;
+}
+
+Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie)
+{
+    const auto image = std::make_shared<KXImageIO::Image>(file);
+    if (image->loadHeader())
+        return describedMetadata(*std::make_shared<LibraryPicture>(image), image->metadata());
+
+    Metadata metadata;
+    if (const auto movie = mayBeMovie ? movieHeader(file) : std::nullopt) {
+        describeFrame(metadata, movie->size, movie->orientation);
+        describe(metadata, MovieDateTag, movie->date.toString(Qt::ISODate));
+        return metadata;
+    }
+    // A picture that can't be shown may still tell much.
+    metadata.readFile(file);
+    metadata.readSidecar(file);
+    const auto document = startsLikePDF(file) ? PDFPicture::open(file) : nullptr;
+    return document ? describedMetadata(*document, metadata) : metadata;
+}
