@@ -218,7 +218,8 @@ void BrowserOutlineView::grantWish()
 // False while its row is not known. The next folder on the way is listed then.
 bool BrowserOutlineView::reveal(const IVDirectory &directory)
 {
-    QModelIndex row = m_model->indexTowards(directory.path(), m_wish.start);
+    QModelIndex row = directory.isOnDisk() ? m_model->indexTowards(directory.path(), m_wish.start)
+                                           : m_model->indexOfSource(directory);
     while (row.isValid() && m_model->directory(row)->path() != directory.path()) {
         if (!m_model->canFetchMore(row))
             return false;
@@ -352,10 +353,14 @@ void BrowserOutlineView::contextMenuEvent(QContextMenuEvent *event)
     const bool isByKey = event->reason() != QContextMenuEvent::Mouse;
     const QModelIndex clicked = isByKey ? QModelIndex() : indexAt(event->pos());
     const QModelIndex row = clicked.isValid() ? clicked : selectedRow();
-    if (!row.isValid() || SidebarModel::isHeading(row))
+    if (!row.isValid())
         return;
     auto *menu = new SidebarMenu(*this, row,
         selectionModel()->isSelected(row) ? selectedDirectories() : DirectoryList{m_model->directory(row)});
+    if (menu->isEmpty()) {
+        delete menu;
+        return;
+    }
     menu->setAttribute(Qt::WA_DeleteOnClose);
     connect(menu, &QMenu::aboutToHide, this, [this] {
         m_menuRow = QModelIndex();

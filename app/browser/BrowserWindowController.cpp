@@ -167,8 +167,8 @@ void BrowserWindowController::updateInitialPath() const
 
 std::filesystem::path BrowserWindowController::folder() const
 {
-    return m_images->directories().isEmpty() ? std::filesystem::path()
-                                             : m_images->directories().first()->path();
+    const auto first = m_images->directories().value(0);
+    return first && first->takesFiles() ? first->path() : std::filesystem::path();
 }
 
 void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
@@ -186,7 +186,8 @@ void BrowserWindowController::updateWindowTitle()
     const DirectoryList &directories = m_images->directories();
     QString title = directories.isEmpty() ? QString() : directories.first()->name();
     if (const auto image = m_images->selectedImage()) {
-        if (const std::filesystem::path place = image->path().parent_path(); place != folder())
+        if (const std::filesystem::path place = image->path().parent_path();
+            !folder().empty() && place != folder())
             title = QString::fromStdString(place.filename());
         title = text("%1 - (%2)", {title, image->name()});
     }

@@ -30,7 +30,7 @@ public:
     ThumbnailView &thumbnailView() const;
     // Shows the images of these folders, and the folders in the sidebar.
     void selectDirectories(const DirectoryList &directories);
-    // The first of them, where files go that come to the window.
+    // The first of them, where files go that come to the window. Empty when it takes none.
     std::filesystem::path folder() const;
     // As soon as the folder's images are known.
     void selectImage(const std::shared_ptr<IVImage> &image);

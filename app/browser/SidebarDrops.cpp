@@ -1,6 +1,5 @@
 #include "SidebarDrops.h"
 
-#include "BrowserPrefs.h"
 #include "SidebarModel.h"
 #include "VolumeTable.h"
 #include "fileUrls.h"
@@ -46,7 +45,7 @@ QModelIndex SidebarDrops::markedRow() const
     return m_target.place < 0 ? QModelIndex(m_target.row) : QModelIndex();
 }
 
-// Above a place, or below all that the last one shows.
+// Above a row, or below all that the last one shows.
 QRect SidebarDrops::markedLine() const
 {
     if (m_target.place < 0)
@@ -87,6 +86,8 @@ void SidebarDrops::enter(QDropEvent &event)
 {
     m_files = SidebarModel::draggedFolders(*event.mimeData());
     m_areRows = !m_files.empty();
+    m_areSources = std::ranges::any_of(
+        m_files, [this](const fs::path &row) { return bool(m_model.root().sourceAtPath(row)); });
     if (!m_areRows)
         m_files = filesOf(*event.mimeData());
     event.setAccepted(!m_files.empty());
@@ -111,8 +112,8 @@ void SidebarDrops::move(QDropEvent &event)
 void SidebarDrops::drop(QDropEvent &event)
 {
     move(event);
-    if (m_target.row == m_model.placesHeading()) {
-        insertPlaces(m_target.place);
+    if (m_target.row.isValid() && !m_model.directory(m_target.row)->takesFiles()) {
+        m_model.directory(m_target.row)->insertRows(m_files, m_target.place, m_target.action);
     } else if (m_target.row.isValid() && m_model.dropFiles) {
         const auto take =
             std::bind(m_model.dropFiles, m_files, m_model.directory(m_target.row)->path(), m_target.action);
@@ -151,33 +152,42 @@ void SidebarDrops::scroll()
 SidebarDrops::Target SidebarDrops::targetOf(const QDropEvent &event) const
 {
     const QPoint point = event.position().toPoint();
-    if (const auto place = m_areRows ? placeAt(point) : std::nullopt)
-        return {m_model.placesHeading(), *place, Qt::MoveAction};
+    if (Target target = m_areRows ? rowsTargetAt(point) : Target(); target.row.isValid()) {
+        const bool wantsCopy = m_areSources && event.modifiers().testFlag(Qt::ControlModifier);
+        target.action = wantsCopy ? Qt::CopyAction : Qt::MoveAction;
+        return target;
+    }
     const QModelIndex row = m_view.indexAt(point);
-    if (!row.isValid() || SidebarModel::isHeading(row))
+    if (!row.isValid() || m_areSources || !m_model.directory(row)->takesFiles())
         return {};
     const Qt::DropAction action = actionFor(event, m_model.directory(row)->path());
     return action == Qt::IgnoreAction ? Target() : Target{row, -1, action};
 }
 
-// The upper and the lower quarter of a place's row lie between it and its neighbours.
-std::optional<int> SidebarDrops::placeAt(const QPoint &point) const
+// The upper and the lower quarter of a row lie between it and its neighbours; the halves, where nothing can
+// be dropped on it. Below all rows is the end of the places.
+SidebarDrops::Target SidebarDrops::rowsTargetAt(const QPoint &point) const
 {
-    const QModelIndex places = m_model.placesHeading();
+    const auto below = [this](const QModelIndex &parent, int place) {
+        return parent.isValid() && m_model.directory(parent)->takesRows(m_files) ? Target{parent, place}
+                                                                                 : Target();
+    };
     const QModelIndex row = m_view.indexAt(point);
-    if (row == places)
-        return -1;
-    if (!row.isValid())
-        return m_view.isExpanded(places) ? m_model.rowCount(places) : -1;
-    if (row.parent() != places)
-        return std::nullopt;
+    if (!row.isValid()) {
+        const QModelIndex places = m_model.placesHeading();
+        return below(places, m_view.isExpanded(places) ? m_model.rowCount(places) : -1);
+    }
+    const Target onto = below(row, -1);
     const QRect rect = m_view.visualRect(row);
-    if (point.y() < rect.top() + rect.height() / 4)
-        return row.row();
+    const int edge = onto.row.isValid() || m_model.directory(row)->takesFiles() ? rect.height() / 4
+                                                                                : rect.height() / 2 + 1;
     const bool showsMore = m_view.isExpanded(row) && m_model.rowCount(row) > 0;
-    if (point.y() > rect.bottom() - rect.height() / 4 && !showsMore)
-        return row.row() + 1;
-    return std::nullopt;
+    Target between;
+    if (point.y() < rect.top() + edge)
+        between = below(row.parent(), row.row());
+    else if (point.y() > rect.bottom() - edge && !showsMore)
+        between = below(row.parent(), row.row() + 1);
+    return between.row.isValid() ? between : onto;
 }
 
 // Files move within their volume, unless their owner or the user wants a copy.
@@ -194,18 +204,4 @@ Qt::DropAction SidebarDrops::actionFor(const QDropEvent &event, const fs::path &
     const bool areThere =
         std::ranges::all_of(m_files, [&](const auto &file) { return file.parent_path() == folder; });
     return areThere ? Qt::IgnoreAction : Qt::MoveAction;
-}
-
-// Places whose disk is not there now keep theirs too.
-void SidebarDrops::insertPlaces(int place) const
-{
-    std::vector<fs::path> places = BrowserPrefs::sharedPrefs().userPlaces();
-    std::erase_if(
-        places, [this](const fs::path &path) { return std::ranges::find(m_files, path) != m_files.end(); });
-    auto next = places.end();
-    const SidebarModel::DirectoryList &shown = m_model.root().standardDirectories()->directories();
-    for (int i = place; i >= 0 && i < shown.size() && next == places.end(); ++i)
-        next = std::ranges::find(places, shown[i]->path());
-    places.insert(next, m_files.begin(), m_files.end());
-    BrowserPrefs::sharedPrefs().userPlaces.set(places);
 }

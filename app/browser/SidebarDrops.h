@@ -1,7 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <optional>
 #include <vector>
 
 #include <QPersistentModelIndex>
@@ -12,20 +11,21 @@ class QDropEvent;
 class QTreeView;
 class SidebarModel;
 
-// Takes what is dragged onto a sidebar: files and folders into a folder, and rows among the places.
+// Takes what is dragged onto a sidebar: files and folders into a folder, and rows among those of
+// whatever takes them, such as the places.
 class SidebarDrops : public QObject {
     Q_OBJECT
 public:
     SidebarDrops(QTreeView &view, SidebarModel &model);
 
-    // Where a drop would go now: onto a row, or to a line between places, across the viewport.
+    // Where a drop would go now: onto a row, or to a line between rows, across the viewport.
     QModelIndex markedRow() const;
     QRect markedLine() const;
 
 private:
     struct Target {
         QPersistentModelIndex row = {};
-        int place = -1; // the position among the places when the row is their heading; -1 for their end
+        int place = -1; // the position among the rows below that one; -1 for their end
         Qt::DropAction action = Qt::IgnoreAction;
     };
 
@@ -37,14 +37,14 @@ private:
     void scroll();
 
     Target targetOf(const QDropEvent &event) const;
-    std::optional<int> placeAt(const QPoint &point) const;
+    Target rowsTargetAt(const QPoint &point) const;
     Qt::DropAction actionFor(const QDropEvent &event, const std::filesystem::path &folder) const;
-    void insertPlaces(int place) const;
 
     QTreeView &m_view;
     SidebarModel &m_model;
     std::vector<std::filesystem::path> m_files;
     bool m_areRows = false; // of a sidebar
+    bool m_areSources = false; // rows that are not on a disk
     Target m_target;
     QPoint m_pointer;
     QTimer m_opening; // of the folder that the pointer rests on

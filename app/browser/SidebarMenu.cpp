@@ -13,6 +13,12 @@ using DirectoryList = SidebarModel::DirectoryList;
 
 namespace {
 
+DirectoryList foldersOf(DirectoryList directories)
+{
+    directories.removeIf([](const auto &directory) { return !directory->isOnDisk(); });
+    return directories;
+}
+
 // A folder takes those in it along.
 std::vector<fs::path> outermost(std::vector<fs::path> folders)
 {
@@ -60,19 +66,28 @@ SidebarMenu::SidebarMenu(BrowserOutlineView &view, const QModelIndex &row, const
     : CommandMenu({}, &view)
     , m_view(view)
     , m_directory(view.sidebarModel().directory(row))
-    , m_directories(directories)
+    , m_directories(foldersOf(directories))
 {
+    if (!m_directory->isOnDisk()) {
+        const auto edit = [&view](const std::shared_ptr<IVDirectory> &directory) {
+            view.editDirectory(directory);
+            view.chooseDirectory(directory, {});
+        };
+        m_directory->fillMenu(*this, {view.window(), directories, view.selectedDirectories(), edit});
+        return;
+    }
     const QPersistentModelIndex kept(row);
     addPlaceEntry();
     addSeparator();
     addDiskEntry(text("New Folder"), [&view, kept] { newFolder(view, kept); });
     addSeparator();
-    if (std::ranges::all_of(directories, &IVDirectory::isMoveToTrashAllowed))
-        addDiskEntry(text("Move to Trash"), [=, &view] { moveToTrash(view, directories, kept); });
+    if (std::ranges::all_of(m_directories, &IVDirectory::isMoveToTrashAllowed))
+        addDiskEntry(text("Move to Trash"),
+            [&view, kept, folders = m_directories] { moveToTrash(view, folders, kept); });
     addSeparator();
     if (m_directory->isRenameAllowed())
         addAction(text("Rename"), [&view, kept] { view.editRow(kept); });
-    addAction(text("Reveal in File Manager"), [directories] { Workspace::reveal(pathsOf(directories)); });
+    addAction(text("Reveal in File Manager"), [this] { Workspace::reveal(pathsOf(m_directories)); });
     addLabels();
     addCommand("refreshViews");
 }

@@ -5,7 +5,7 @@
 
 class BrowserOutlineView;
 
-// What can be done with folders of the sidebar.
+// What can be done with folders of the sidebar. Other rows fill it themselves.
 class SidebarMenu : public CommandMenu {
     Q_OBJECT
 public:

@@ -63,6 +63,24 @@ QModelIndex SidebarModel::placesHeading() const
     return index(int(m_root.directories().indexOf(m_root.standardDirectories())), 0);
 }
 
+QModelIndex SidebarModel::indexOfSource(const IVDirectory &source)
+{
+    DirectoryList way;
+    for (const auto &heading : m_root.directories())
+        way += heading->wayTo(source.path());
+    QModelIndex row;
+    for (const auto &next : std::as_const(way)) {
+        if (canFetchMore(row))
+            fetchMore(row);
+        const auto &items = itemAt(row).items;
+        const auto item = std::ranges::find(items, next, &BrowserItem::directory);
+        if (item == items.end())
+            return {};
+        row = indexOf(**item);
+    }
+    return row;
+}
+
 QModelIndex SidebarModel::indexTowards(const fs::path &path, const QModelIndex &start) const
 {
     const bool canStart = start.parent().isValid() && isInside(path, directory(start)->path());
@@ -221,7 +239,8 @@ Qt::ItemFlags SidebarModel::flags(const QModelIndex &index) const
         return Qt::NoItemFlags;
     if (isHeading(itemAt(index)))
         return Qt::ItemIsEnabled;
-    return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsEditable;
+    const Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsEditable;
+    return directory(index)->isMoveAllowed() ? flags | Qt::ItemIsDragEnabled : flags;
 }
 
 QVariant SidebarModel::data(const QModelIndex &index, int role) const
@@ -251,10 +270,12 @@ bool SidebarModel::setData(const QModelIndex &index, const QVariant &value, int 
 {
     const auto directory = this->directory(index);
     const QString name = value.toString();
-    if (role != Qt::EditRole || !rename || name.isEmpty() || name == directory->name())
+    if (role != Qt::EditRole || name.isEmpty() || name == directory->name())
         return false;
-    m_root.whenReachable(
-        directory->path(), this, [this, name, folder = directory->fsRef()] { rename(folder.path(), name); });
+    if (!directory->isOnDisk())
+        directory->rename(name);
+    else if (rename)
+        m_root.whenReachable(directory->path(), this, [=, this] { rename(directory->path(), name); });
     return true;
 }
 
@@ -268,8 +289,10 @@ QStringList SidebarModel::mimeTypes() const
 QMimeData *SidebarModel::mimeData(const QModelIndexList &indexes) const
 {
     QByteArray paths;
-    for (const QModelIndex &index : indexes)
-        paths += QByteArray::fromStdString(directory(index)->path()) + '\0';
+    for (const QModelIndex &index : indexes) {
+        if (directory(index)->isMoveAllowed())
+            paths += QByteArray::fromStdString(directory(index)->path()) + '\0';
+    }
     auto *data = new QMimeData;
     data->setData(draggedRows, paths);
     return data;

@@ -18,8 +18,8 @@ struct BrowserItem {
     QObject connections{}; // they end with the item
 };
 
-// The folders of the sidebar: headings, below them volumes and places, below those their folders. Rows stay
-// the same while the disks change.
+// The folders of the sidebar: headings, below them sources, volumes and places, below those their folders.
+// Rows stay the same while the disks change.
 class SidebarModel : public QAbstractItemModel {
     Q_OBJECT
 public:
@@ -36,6 +36,8 @@ public:
     // The row of a folder, or the last one known on the way to it. The way begins at a row that the folder
     // lies in, else at its place or volume.
     QModelIndex indexTowards(const std::filesystem::path &path, const QModelIndex &start = {}) const;
+    // The row of what is not on a disk, if it is known. The rows above it are listed for that.
+    QModelIndex indexOfSource(const IVDirectory &source);
 
     // The folders of a drag that began in a sidebar. They are offered to nobody else.
     static std::vector<std::filesystem::path> draggedFolders(const QMimeData &data);

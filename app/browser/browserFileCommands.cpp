@@ -75,7 +75,7 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
 {
     const IVObjectsController &list = *browser.imageController();
     const auto hasImages = [&list] { return !list.selectedImages().isEmpty(); };
-    const auto hasFolder = [&list] { return !list.directories().isEmpty(); };
+    const auto hasFolder = [&browser] { return !browser.folder().empty(); };
     browser.addCommand(
         "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, hasImages);
     browser.addCommand(
@@ -91,7 +91,7 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
         "newFolder", [=, &browser] { newFolder(browser, nameFolder); }, hasFolder);
     Command &withSelection = browser.addCommand(
         "newFolderWithSelection", [=, &browser] { newFolderWithSelection(browser, nameFolder); },
-        [=, &list] { return hasImages() && list.directories().size() == 1; });
+        [=, &list] { return hasImages() && hasFolder() && list.directories().size() == 1; });
     withSelection.title = [&list] { return newFolderTitle(list.selectedImages().size()); };
 }
 

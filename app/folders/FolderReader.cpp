@@ -10,6 +10,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unordered_map>
 
 namespace fs = std::filesystem;
 
@@ -121,7 +122,9 @@ FolderReader::FolderReader(QuarvQueue &watcher, FolderContents &contents, const 
 FolderState FolderReader::read()
 {
     FolderState state = FolderState::Complete;
-    if (onlyFilesChanged())
+    if (m_task.files)
+        readList();
+    else if (onlyFilesChanged())
         readChanged();
     else
         state = readAll();
@@ -192,6 +195,33 @@ void FolderReader::sidecarsChanged()
         if (changed.contains(fs::path(item.path).replace_extension()))
             item.image->contentChanged();
     }
+}
+
+void FolderReader::readList()
+{
+    ++m_contents.reading;
+    const bool looksAtAll = m_task.changed.empty() && !m_task.isNewList;
+    std::unordered_map<std::string, KXFSRef> known;
+    for (auto item = m_contents.items.cbegin(); item != m_contents.items.cend() && !looksAtAll; ++item)
+        known.emplace(item->path, item.key());
+
+    for (const std::string &path : *m_task.files) {
+        if (const auto item = known.find(path); item != known.end() && !m_task.changed.contains(path)) {
+            m_contents.items[item->second].reading = m_contents.reading;
+            continue;
+        }
+        std::error_code error;
+        const auto entry = Entry::at(path, error);
+        if (isStopped())
+            return;
+        if (error)
+            m_failed.insert(path);
+        else if (entry)
+            takeFile(*entry);
+    }
+    removeMissing();
+    sidecarsChanged();
+    m_contents.isWatched = true; // by whoever makes the list
 }
 
 FolderState FolderReader::readAll()
@@ -319,6 +349,8 @@ void FolderReader::takeFile(const Entry &entry)
     FolderContents::Item &item = m_contents.items[ref];
     if (!item.image) {
         item.image = std::make_shared<IVImage>(ref);
+        if (m_task.prepare)
+            m_task.prepare(*item.image);
         m_news.added.append(item.image);
     } else {
         const bool isSameContent = item.version.hasContentOf(entry.version);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FolderState.h"
 #include "IVImage.h"
 #include "QuarvQueue.h"
 
@@ -10,14 +11,6 @@
 #include <stop_token>
 #include <system_error>
 #include <vector>
-
-enum class FolderState {
-    Unread,
-    Reading, // for the first time
-    Complete,
-    Unreadable, // no access, or its disk fails; what was known stays
-    Gone, // deleted, or its volume is not mounted
-};
 
 // What was found out since the last news.
 struct FolderNews {
@@ -68,11 +61,14 @@ struct FolderContents {
 };
 
 // Reads a folder once, on a worker: its subfolders, and its images with those of the subfolders down to a
-// depth.
+// depth. Or it reads a list of files that lie anywhere.
 class FolderReader {
 public:
     struct Task {
         KXFSRef folder;
+        std::shared_ptr<const std::vector<std::string>> files; // in place of a folder
+        bool isNewList = false; // of the files known before, only the changed ones are looked at
+        std::function<void(IVImage &image)> prepare; // each new image, before anybody sees it
         bool wantsImages = false;
         int depth = 0;
         QuarvQueue::Names changed; // what to look at; none: at everything
@@ -97,6 +93,8 @@ private:
     void readChanged();
     void forgetDeleted(const QuarvQueue::Names &paths);
     void sidecarsChanged();
+
+    void readList();
 
     FolderState readAll();
     std::error_code readFolder(const std::string &folder, int level);

@@ -1,55 +1,73 @@
 #pragma once
 
-#include "FolderReader.h"
+#include "FolderState.h"
+#include "IVImage.h"
 #include "KXFinderLabel.h"
 
 #include <filesystem>
+#include <functional>
 #include <memory>
+#include <vector>
 
 #include <QIcon>
 #include <QObject>
-#include <QTimer>
 
+class CommandMenu;
 class IVDirectoryRoot;
+struct SidebarRequest;
 
-// A folder, or what the sidebar shows like one: volumes, places. IVDirectoryRoot makes and keeps them.
-// Workers read it; everything here is called and told on the main thread.
+// A row of the sidebar, with its images and the rows below it: a folder on a disk, a heading, a smart folder,
+// a camera. Each kind answers for itself what can be done to it; unless it says so, nothing can. Everything
+// here is called and told on the main thread.
 class IVDirectory : public QObject, public std::enable_shared_from_this<IVDirectory> {
     Q_OBJECT
 public:
     using State = FolderState;
+    using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
+    using Paths = std::vector<std::filesystem::path>;
 
-    // For IVDirectoryRoot. Without a reference there is nothing on a disk to read.
-    IVDirectory(IVDirectoryRoot &root, const KXFSRef &ref);
-    ~IVDirectory() override;
+    // What is not on a disk has a pseudo path of its own, which begins with that of its heading.
+    virtual std::filesystem::path path() const = 0;
+    virtual QString name() const = 0;
+    virtual QIcon icon() const { return {}; }
+    virtual bool isOnDisk() const { return false; }
 
-    virtual std::filesystem::path path() const { return m_ref.path(); }
-    virtual QString name() const;
-    virtual QIcon icon() const;
-    const KXFSRef &fsRef() const { return m_ref; }
-
-    // The images found so far, in no order. Whoever shows them holds a scan: the folder is read and watched
+    // The images found so far, in no order. Whoever shows them holds a scan: they are read and kept true
     // while one lives.
     class Scan;
     std::shared_ptr<Scan> scan();
     const ImageList &images() const { return m_images; }
     State state() const { return m_state; }
 
-    // Subfolders in display order. The first question starts the listing; directoriesChanged tells its end.
-    // From then on they stay true to the disk.
-    const QList<std::shared_ptr<IVDirectory>> &directories();
+    // The rows below, in display order. The first question starts the listing; directoriesChanged tells its
+    // end, and later changes.
+    const DirectoryList &directories();
     bool hasDirectoryList() const { return m_hasDirectoryList; }
     virtual bool isLeaf() const { return false; }
-    // Neither for a volume nor for the home folder.
-    virtual bool isRenameAllowed() const;
-    virtual bool isMoveToTrashAllowed() const { return isRenameAllowed(); }
+    // The listed rows from this one down to that of a pseudo path. Empty when there is none.
+    DirectoryList wayTo(const std::filesystem::path &path);
+    // Asked of a heading. One whose rows are listed late may know more than wayTo.
+    virtual std::shared_ptr<IVDirectory> directoryAtPath(const std::filesystem::path &path);
+
+    // Looks at everything again, if anybody wants to know.
+    virtual void refresh() { }
+
+    virtual bool isRenameAllowed() const { return false; }
+    virtual bool isMoveToTrashAllowed() const { return false; }
+    // Pasted and dropped files, and new folders, may go to its path.
+    virtual bool takesFiles() const { return false; }
 
     // The first question starts the reading; colorTagsChanged tells of others than were answered.
-    const QList<KXColorTag> &colorTags();
-    void changeColorTag(int label, KXFinderLabel::Operation operation);
+    virtual QList<KXColorTag> colorTags() { return {}; }
+    virtual void changeColorTag(int, KXFinderLabel::Operation) { }
 
-    // Looks at these files or folders again, or at everything, if anybody wants to know.
-    void refresh(const QuarvQueue::Names &paths = {});
+    // What the sidebar leaves to a row that is not on a disk. A menu that stays empty isn't shown.
+    virtual void fillMenu(CommandMenu &, const SidebarRequest &) { }
+    virtual void rename(const QString &) { }
+    virtual bool isMoveAllowed() const { return false; } // its row can be dragged
+    // Dragged rows come to stand below this one: before the one at an index, or last for -1.
+    virtual bool takesRows(const Paths &) const { return false; }
+    virtual void insertRows(const Paths &, int, Qt::DropAction) { }
 
 Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
@@ -58,34 +76,42 @@ Q_SIGNALS:
     void renamed(const std::filesystem::path &from);
     void colorTagsChanged();
 
-private:
-    friend class IVDirectoryRoot;
-    friend class IVSpecialDirectory;
+protected:
+    explicit IVDirectory(IVDirectoryRoot &root);
+    IVDirectoryRoot &root() const { return m_root; }
 
-    bool isWanted() const;
-    void read();
-    void take(const FolderNews &news);
-    void finish(State state, bool isWatched, std::chrono::milliseconds duration);
+    // A kind is told when its images or its rows are wanted, and answers with the setters, at once or later.
+    // At the end of a scan the images are forgotten, and the state is Unread again.
+    virtual void scanBegan() { setState(State::Complete); }
+    virtual void scanEnded() { }
+    virtual void listDirectories() { }
+    bool isScanned() const { return !m_scan.expired(); }
+    bool wantsDirectories() const { return m_wantsDirectories; }
+
+    void changeImages(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void setState(State state);
-    void setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories);
+    void setDirectories(const DirectoryList &directories);
+    const DirectoryList &listedDirectories() const { return m_directories; }
+
+private:
     void endScan();
-    void refreshColorTags();
 
     IVDirectoryRoot &m_root;
-    const KXFSRef m_ref;
     State m_state = State::Unread;
     std::weak_ptr<Scan> m_scan;
     ImageList m_images;
-    QList<std::shared_ptr<IVDirectory>> m_directories;
+    DirectoryList m_directories;
     bool m_wantsDirectories = false;
     bool m_hasDirectoryList = false;
-    std::optional<QList<KXColorTag>> m_colorTags; // once somebody has asked
-    std::stop_source m_colorTagsQuestion{std::nostopstate};
+};
 
-    std::shared_ptr<FolderContents> m_contents; // the reader's, while one is at work
-    std::optional<std::stop_source> m_reading;
-    std::optional<QuarvQueue::Names> m_changes; // for the next reading
-    QTimer m_poll; // where changes can't be watched
+// What the entries of a row's menu may use of the sidebar that shows it.
+struct SidebarRequest {
+    QWidget *window = nullptr; // for questions and panels
+    IVDirectory::DirectoryList directories = {}; // the row, or all selected ones if it is one of them
+    IVDirectory::DirectoryList selected = {};
+    // Selects a row as soon as it is known, and lets the user type its name.
+    std::function<void(const std::shared_ptr<IVDirectory> &directory)> edit = {};
 };
 
 std::vector<std::filesystem::path> pathsOf(const QList<std::shared_ptr<IVDirectory>> &directories);

@@ -22,6 +22,8 @@ constexpr int readerCount = 16;
 constexpr int remoteReaderCount = 4;
 constexpr std::chrono::milliseconds patience{1000};
 
+constexpr std::string_view headingOrder[] = {"/Searches", "/Devices", "/Volumes", "/QuvLibraries", "/Places"};
+
 constexpr std::pair<QStandardPaths::StandardLocation, const char *> folderIcons[] = {
     {QStandardPaths::HomeLocation, "folder_home"}, // first: missing folders are said to be there
     {QStandardPaths::DesktopLocation, "folder_desktop"},
@@ -48,8 +50,9 @@ KXFSRef folderOf(const fs::path &path)
 IVDirectoryRoot::IVDirectoryRoot()
     : m_watcher(std::make_unique<QuarvQueue>())
     , m_queue(std::make_unique<RAOperationQueue>(readerCount))
-    , m_places(std::make_shared<IVSpecialDirectory>(*this, "/Places", text("Places")))
-    , m_volumes(std::make_shared<IVSpecialDirectory>(*this, "/Volumes", text("Volumes")))
+    , m_places(std::make_shared<IVBookmarks>(*this, "/Places", text("Places")))
+    , m_volumes(std::make_shared<IVFolderHeading>(*this, "/Volumes", text("Volumes")))
+    , m_headings{m_volumes, m_places}
 {
     for (const auto &[location, name] : folderIcons)
         m_folderIcons.emplace(systemFolder(location), name);
@@ -109,8 +112,19 @@ void IVDirectoryRoot::whenReachable(const fs::path &folder, QObject *context, st
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryAtPath(const fs::path &path)
 {
+    if (auto source = sourceAtPath(path))
+        return source;
     const KXFSRef folder = folderAtPath(path);
     return folder ? directoryOf(folder) : nullptr;
+}
+
+std::shared_ptr<IVDirectory> IVDirectoryRoot::sourceAtPath(const fs::path &path) const
+{
+    for (const auto &heading : m_headings) {
+        if (isInside(path, heading->path()))
+            return heading->directoryAtPath(path);
+    }
+    return nullptr;
 }
 
 // Another computer may never answer.
@@ -125,11 +139,11 @@ KXFSRef IVDirectoryRoot::folderAtPath(const fs::path &path)
     return folder.wait_for(patience) == std::future_status::ready ? folder.get() : KXFSRef();
 }
 
-std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryOf(const KXFSRef &folder)
+std::shared_ptr<IVDiskDirectory> IVDirectoryRoot::directoryOf(const KXFSRef &folder)
 {
-    std::shared_ptr<IVDirectory> &directory = m_directories[folder];
+    std::shared_ptr<IVDiskDirectory> &directory = m_directories[folder];
     if (!directory) {
-        directory = std::make_shared<IVDirectory>(*this, folder);
+        directory = std::make_shared<IVDiskDirectory>(*this, folder);
         m_directoriesByPath.insert(folder.path(), directory);
     }
     return directory;
@@ -143,9 +157,11 @@ IVDirectoryRoot::DirectoryList IVDirectoryRoot::directoriesOf(const QList<KXFSRe
     return directories;
 }
 
-IVDirectoryRoot::DirectoryList IVDirectoryRoot::directories() const
+void IVDirectoryRoot::addHeading(const std::shared_ptr<IVSpecialDirectory> &heading)
 {
-    return {m_volumes, m_places};
+    m_headings.append(heading);
+    std::ranges::stable_sort(m_headings, {},
+        [](const auto &other) { return std::ranges::find(headingOrder, other->path().native()); });
 }
 
 std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryWithPrefixPath(const fs::path &path) const
@@ -198,6 +214,8 @@ void IVDirectoryRoot::scheduleRefresh()
     m_volumes->setPaths(paths);
     updatePlaces();
     refreshAll();
+    for (const auto &heading : std::as_const(m_headings))
+        heading->refresh();
 }
 
 void IVDirectoryRoot::refreshAll()
@@ -219,7 +237,7 @@ void IVDirectoryRoot::moved(const fs::path &from, const fs::path &to)
     }
     for (const fs::path &changed : {from, to}) {
         if (const auto above = m_directoriesByPath.find(changed.parent_path()))
-            above->refresh({changed});
+            above->refreshPaths({changed});
     }
 }
 

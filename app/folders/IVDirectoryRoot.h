@@ -1,7 +1,7 @@
 #pragma once
 
 #include "FilesByPath.h"
-#include "IVSpecialDirectory.h"
+#include "IVFolderHeading.h"
 #include "RAOperationQueue.h"
 #include "SharedObject.h"
 #include "onMainThread.h"
@@ -17,11 +17,16 @@ public:
     ~IVDirectoryRoot() override;
     static IVDirectoryRoot &sharedRoot() { return shared(); }
 
-    // The folder at a path, or the folder of the file there. None when nothing is there.
+    // The row of a pseudo path, else the folder at a path, or the folder of the file there. None when nothing
+    // is there.
     std::shared_ptr<IVDirectory> directoryAtPath(const std::filesystem::path &path);
+    // Only the first of these, which asks no disk.
+    std::shared_ptr<IVDirectory> sourceAtPath(const std::filesystem::path &path) const;
 
-    // In the order of the sidebar: volumes, places.
-    QList<std::shared_ptr<IVDirectory>> directories() const;
+    // The headings, in the order of the sidebar.
+    const QList<std::shared_ptr<IVDirectory>> &directories() const { return m_headings; }
+    // Before the first window opens. Its path decides where it stands.
+    void addHeading(const std::shared_ptr<IVSpecialDirectory> &heading);
     std::shared_ptr<IVDirectory> standardDirectories() const { return m_places; } // the places
     std::shared_ptr<IVDirectory> volumes() const { return m_volumes; }
     // The home folder and its pictures, which are always among the places.
@@ -30,7 +35,7 @@ public:
     // until that has answered.
     std::shared_ptr<IVDirectory> directoryWithPrefixPath(const std::filesystem::path &path) const;
 
-    // Looks at volumes, places and all folders that anybody wants to know of again.
+    // Looks at the headings and all folders that anybody wants to know of again.
     void scheduleRefresh();
 
     // Files that can't be decoded, until they change.
@@ -39,6 +44,7 @@ public:
 
     // For work that waits for disks: nobody waits for its end when the program quits.
     RAOperationQueue &readers() { return *m_queue; }
+    QuarvQueue &watcher() { return *m_watcher; }
     // Asks the disk of a path on a worker, and takes the answer on the main thread: unless the context is
     // gone by then, or the result was asked to stop.
     template <typename Question, typename Take>
@@ -65,18 +71,19 @@ public:
     }
 
 Q_SIGNALS:
-    // All images of a folder are known: what is stored for others is of no use any more.
+    // All images of a folder on a disk are known: what is stored for others is of no use any more.
     void scanEnded(const std::shared_ptr<IVDirectory> &directory);
     void failedImagesChanged(const QSet<KXFSRef> &files);
 
 private:
-    friend class IVDirectory;
-    friend class IVSpecialDirectory;
+    friend class IVDiskDirectory;
+    friend class IVFileDirectory;
+    friend class IVFolderHeading;
     using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
 
     RAOperationQueue &readersOf(const std::filesystem::path &path);
     KXFSRef folderAtPath(const std::filesystem::path &path);
-    std::shared_ptr<IVDirectory> directoryOf(const KXFSRef &folder);
+    std::shared_ptr<IVDiskDirectory> directoryOf(const KXFSRef &folder);
     DirectoryList directoriesOf(const QList<KXFSRef> &folders);
     void updatePlaces();
     void movePlaces(const std::filesystem::path &from, const std::filesystem::path &to);
@@ -86,10 +93,11 @@ private:
     std::unique_ptr<QuarvQueue> m_watcher;
     std::unique_ptr<RAOperationQueue> m_queue;
     std::map<std::filesystem::path, std::unique_ptr<RAOperationQueue>> m_remoteQueues; // by volume
-    QHash<KXFSRef, std::shared_ptr<IVDirectory>> m_directories;
-    FilesByPath<IVDirectory> m_directoriesByPath;
+    QHash<KXFSRef, std::shared_ptr<IVDiskDirectory>> m_directories;
+    FilesByPath<IVDiskDirectory> m_directoriesByPath;
     std::map<std::filesystem::path, QString> m_folderIcons;
-    std::shared_ptr<IVSpecialDirectory> m_places;
-    std::shared_ptr<IVSpecialDirectory> m_volumes;
+    std::shared_ptr<IVFolderHeading> m_places;
+    std::shared_ptr<IVFolderHeading> m_volumes;
+    DirectoryList m_headings;
     QSet<KXFSRef> m_failed;
 };

@@ -24,7 +24,8 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
     PathListSetting userPlaces{"UserPlaces"};
     void addToUserPlaces(const std::filesystem::path &place);
     void removeFromUserPlaces(const std::filesystem::path &place);
-    Setting<QStringList> expandedNodeIdentifiers{"ExpandedNodeIdentifiers", {"0:/Volumes", "1:/Places"}};
+    Setting<QStringList> expandedNodeIdentifiers{"ExpandedNodeIdentifiers",
+        {"0:/Searches", "1:/Devices", "2:/Volumes", "3:/QuvLibraries", "4:/Places"}};
     // The smart folders.
     Setting<QVariantList> searchList{"SearchList"};
     // Levels of subfolders whose images are shown with a folder.

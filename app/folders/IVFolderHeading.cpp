@@ -1,18 +1,12 @@
-#include "IVSpecialDirectory.h"
+#include "IVFolderHeading.h"
 
+#include "BrowserPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "isInside.h"
 
 namespace fs = std::filesystem;
 
-IVSpecialDirectory::IVSpecialDirectory(IVDirectoryRoot &root, fs::path path, QString name)
-    : IVDirectory(root, {})
-    , m_path(std::move(path))
-    , m_name(std::move(name))
-{
-}
-
-void IVSpecialDirectory::setPaths(const std::vector<fs::path> &paths)
+void IVFolderHeading::setPaths(const std::vector<fs::path> &paths)
 {
     std::map<fs::path, Entry> before;
     for (auto &[path, entry] : std::exchange(m_entries, {})) {
@@ -29,7 +23,7 @@ void IVSpecialDirectory::setPaths(const std::vector<fs::path> &paths)
     listEntries();
 }
 
-std::optional<std::shared_ptr<IVDirectory>> IVSpecialDirectory::innermost(const fs::path &path) const
+std::optional<std::shared_ptr<IVDirectory>> IVFolderHeading::innermost(const fs::path &path) const
 {
     // A folder is sorted before those in it.
     for (auto entry = m_entries.rbegin(); entry != m_entries.rend(); ++entry) {
@@ -39,22 +33,22 @@ std::optional<std::shared_ptr<IVDirectory>> IVSpecialDirectory::innermost(const 
     return std::nullopt;
 }
 
-void IVSpecialDirectory::lookAt(const fs::path &path)
+void IVFolderHeading::lookAt(const fs::path &path)
 {
     const auto changed = [self = QPointer(this), path](const QuarvQueue::Names &names) {
         if (self && self->m_entries.contains(path) && (names.empty() || names.contains(path.filename())))
             self->lookAt(path);
     };
-    const auto find = [path, changed, &watcher = *m_root.m_watcher] {
+    const auto find = [path, changed, &watcher = root().watcher()] {
         const auto watch = watcher.addPath(path.parent_path(), changed); // first, so that no change is missed
         std::error_code error;
         return std::pair(watch, fs::is_directory(path, error) ? KXFSRef::fsRefForPath(path) : KXFSRef());
     };
     std::stop_source &question = m_entries.at(path).question;
     question.request_stop();
-    question = m_root.ask(path, this, find, [this, path](const auto &found) {
+    question = root().ask(path, this, find, [this, path](const auto &found) {
         const auto &[watch, folder] = found;
-        const auto directory = folder ? m_root.directoryOf(folder) : nullptr;
+        const auto directory = folder ? root().directoryOf(folder) : nullptr;
         m_entries[path] = {.directory = directory, .isMissing = !directory, .watch = watch};
         if (directory)
             directory->refreshColorTags();
@@ -63,14 +57,34 @@ void IVSpecialDirectory::lookAt(const fs::path &path)
 }
 
 // Told even when the list is the same: somebody may wait to learn that a folder is missing.
-void IVSpecialDirectory::listEntries()
+void IVFolderHeading::listEntries()
 {
-    m_directories.clear();
+    DirectoryList directories;
     for (const fs::path &path : m_paths) {
-        const auto &directory = m_entries.at(path).directory;
-        if (directory && !m_directories.contains(directory))
-            m_directories.append(directory);
+        const std::shared_ptr<IVDirectory> directory = m_entries.at(path).directory;
+        if (directory && !directories.contains(directory))
+            directories.append(directory);
     }
-    m_hasDirectoryList = true;
-    Q_EMIT directoriesChanged();
+    if (hasDirectoryList() && directories == listedDirectories())
+        Q_EMIT directoriesChanged();
+    else
+        setDirectories(directories);
+}
+
+bool IVBookmarks::takesRows(const Paths &rows) const
+{
+    return std::ranges::none_of(rows, [this](const fs::path &row) { return bool(root().sourceAtPath(row)); });
+}
+
+// Places whose disk is not there now keep theirs too.
+void IVBookmarks::insertRows(const Paths &rows, int index, Qt::DropAction)
+{
+    Paths places = BrowserPrefs::sharedPrefs().userPlaces();
+    std::erase_if(places, [&](const fs::path &path) { return std::ranges::find(rows, path) != rows.end(); });
+    auto next = places.end();
+    const DirectoryList &shown = listedDirectories();
+    for (int i = index; i >= 0 && i < shown.size() && next == places.end(); ++i)
+        next = std::ranges::find(places, shown[i]->path());
+    places.insert(next, rows.begin(), rows.end());
+    BrowserPrefs::sharedPrefs().userPlaces.set(places);
 }

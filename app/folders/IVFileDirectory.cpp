@@ -1,0 +1,121 @@
+#include "IVFileDirectory.h"
+
+#include "IVDirectoryRoot.h"
+#include "onMainThread.h"
+
+#include <algorithm>
+
+namespace {
+
+// How often a folder is read that can't be watched, and at most how much of the time that may take.
+constexpr std::chrono::milliseconds pollInterval{2000};
+constexpr int pollShare = 20;
+
+} // namespace
+
+IVFileDirectory::IVFileDirectory(IVDirectoryRoot &root)
+    : IVDirectory(root)
+{
+    m_poll.setSingleShot(true);
+    connect(&m_poll, &QTimer::timeout, this, [this] { refreshPaths({}); });
+}
+
+IVFileDirectory::~IVFileDirectory()
+{
+    if (m_reading)
+        m_reading->request_stop();
+}
+
+void IVFileDirectory::scanEnded()
+{
+    if (m_reading)
+        m_reading->request_stop();
+    m_reading.reset();
+    root().discard(std::exchange(m_contents, {}));
+    refreshPaths({}); // the subfolders may still be wanted
+}
+
+void IVFileDirectory::refreshPaths(const QuarvQueue::Names &paths)
+{
+    if (!isWanted())
+        return;
+    if (paths.empty())
+        m_changes.emplace();
+    else if (!m_changes)
+        m_changes = paths;
+    else if (!m_changes->empty()) // else everything is looked at anyway
+        m_changes->insert(paths.begin(), paths.end());
+    if (!m_reading)
+        read();
+}
+
+void IVFileDirectory::readNewList()
+{
+    m_hasNewList = true;
+    if (isWanted() && !m_reading)
+        read();
+}
+
+void IVFileDirectory::read()
+{
+    m_poll.stop();
+    if (!m_contents)
+        m_contents = std::make_shared<FolderContents>();
+    if (state() == State::Unread)
+        setState(State::Reading);
+
+    // Only the main thread may hold a folder; what a reading tells after its end is of no interest.
+    const std::weak_ptr<IVFileDirectory> self = std::static_pointer_cast<IVFileDirectory>(shared_from_this());
+    const std::weak_ptr<FolderContents> contents = m_contents;
+    const auto tell = [self, contents](auto work) {
+        onMainThread([=] {
+            const auto directory = self.lock();
+            if (directory && directory->m_contents && directory->m_contents == contents.lock())
+                work(*directory);
+        });
+    };
+
+    FolderReader::Task task;
+    describe(task);
+    task.wantsImages = isScanned();
+    task.isNewList = std::exchange(m_hasNewList, false) && !m_changes;
+    task.changed = std::exchange(m_changes, std::nullopt).value_or(QuarvQueue::Names());
+    task.tellChange = [self](const QuarvQueue::Names &paths) {
+        if (const auto directory = self.lock())
+            directory->refreshPaths(paths);
+    };
+    task.deliver = [tell](const FolderNews &news) {
+        tell([news](IVFileDirectory &directory) { directory.take(news); });
+    };
+
+    m_reading = root().readersOf(path()).addOperation(
+        [tell, task, contents = m_contents, &watcher = root().watcher()](std::stop_token stop) mutable {
+            const auto start = std::chrono::steady_clock::now();
+            task.stop = stop;
+            const State state = FolderReader(watcher, *contents, task).read();
+            const auto duration = std::chrono::duration_cast<std::chrono::milliseconds>(
+                std::chrono::steady_clock::now() - start);
+            tell([state, isWatched = contents->isWatched, duration](
+                     IVFileDirectory &directory) { directory.finish(state, isWatched, duration); });
+        });
+}
+
+void IVFileDirectory::take(const FolderNews &news)
+{
+    if (news.folders)
+        setDirectories(root().directoriesOf(*news.folders));
+    changeImages(news.added, news.updated, news.removed);
+}
+
+void IVFileDirectory::finish(State state, bool isWatched, std::chrono::milliseconds duration)
+{
+    m_reading.reset();
+    if (state != State::Reading)
+        readingEnded(state, !m_hasNewList);
+    if (m_reading || !isWanted()) // by the doing of whoever was told
+        return;
+    if (m_changes || m_hasNewList)
+        read();
+    else if (!isWatched)
+        m_poll.start(std::max(pollInterval, pollShare * duration));
+}

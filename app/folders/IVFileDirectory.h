@@ -1,0 +1,40 @@
+#pragma once
+
+#include "FolderReader.h"
+#include "IVDirectory.h"
+
+#include <QTimer>
+
+// A directory whose images are files. A FolderReader looks at them on a worker, one reading at a time.
+class IVFileDirectory : public IVDirectory {
+public:
+    ~IVFileDirectory() override;
+
+    void refresh() override { refreshPaths({}); }
+    // Looks at these files or folders again; without any, at everything.
+    virtual void refreshPaths(const QuarvQueue::Names &paths);
+
+protected:
+    explicit IVFileDirectory(IVDirectoryRoot &root);
+
+    void scanBegan() override { refreshPaths({}); }
+    void scanEnded() override;
+
+    virtual bool isWanted() const { return isScanned(); }
+    // Says what the next reading is to read.
+    virtual void describe(FolderReader::Task &task) = 0;
+    virtual void readingEnded(State state, bool isLast) = 0;
+    // Another reading, which needn't look at what is known.
+    void readNewList();
+
+private:
+    void read();
+    void take(const FolderNews &news);
+    void finish(State state, bool isWatched, std::chrono::milliseconds duration);
+
+    std::shared_ptr<FolderContents> m_contents; // the reader's, while one is at work
+    std::optional<std::stop_source> m_reading;
+    std::optional<QuarvQueue::Names> m_changes; // for the next reading
+    bool m_hasNewList = false;
+    QTimer m_poll; // where changes can't be watched
+};
