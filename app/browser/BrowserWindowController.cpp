@@ -331,7 +331,7 @@ void BrowserWindowController::addToolbar()
 
 void BrowserWindowController::addInspector()
 {
-    m_inspector = new IVSidebarViewController("browser");
+    m_inspector = new IVSidebarViewController("browser", m_mainView->tools());
     m_splitView->addItem(
         {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 500, .preferred = 320});
     connect(m_mainView, &BrowserMainView::selectionSettled, m_inspector,

@@ -6,7 +6,7 @@
 
 IVHistogramData::IVHistogramData(RenderImage image, const Renderer &renderer, std::stop_token stop)
 {
-    image.geometry.scale = image.geometry.scaleToFit({500, 500}, false);
+    image.geometry.scale = image.geometry.scaleToFit(countedSize, false);
     const QImage drawn = renderer.render(
         image, QRect(QPoint(), image.size()), *IVColorSpace::sRGB(), QImage::Format_RGBA8888, stop);
     for (int y = 0; y < drawn.height(); ++y) {

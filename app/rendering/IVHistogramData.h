@@ -12,6 +12,8 @@ public:
     // The numbers stand in the settings.
     enum class Type { RGB = 0, Luminance = 1, Red = 2, Green = 3, Blue = 4 };
 
+    static constexpr QSize countedSize{500, 500};
+
     IVHistogramData() = default;
     // Of the picture at a size that is quick to count. Transparent pixels don't count.
     IVHistogramData(RenderImage image, const Renderer &renderer, std::stop_token stop = {});

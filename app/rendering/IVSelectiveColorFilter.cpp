@@ -65,7 +65,8 @@ WIDE_VECTORS void IVSelectiveColorFilter::apply(PixelSpan &pixels) const
         const float hue = distance > 0 ? hueOf(r, g, b, largest, distance) : 0;
         const float saturation = room > 0 ? distance / 2 / room : 0;
 
-        const float newHue = hue + m_hueOffset(hue);
+        const float shiftedHue = hue + m_hueOffset(hue);
+        const float newHue = shiftedHue < 0 ? shiftedHue + 1 : shiftedHue > 1 ? shiftedHue - 1 : shiftedHue;
         const float newLightness = lightness * (1 + m_lightnessFactor(hue));
         const float reach =
             saturation * (1 + m_saturationFactor(hue)) * std::min(newLightness, 1 - newLightness);

@@ -18,6 +18,16 @@ double chromaticity(double kelvin)
     return ((-2.0064 * t + 1.9018) * t + 0.24748) * t + 0.23704;
 }
 
+// The place between the ends from which on a value is too high, or one of the ends.
+double bisected(double low, double high, const auto &isTooHigh)
+{
+    for (int step = 0; step < 30; ++step) {
+        const double middle = (low + high) / 2;
+        (isTooHigh(middle) ? high : low) = middle;
+    }
+    return (low + high) / 2;
+}
+
 } // namespace
 
 IVWhiteBalanceFilter::IVWhiteBalanceFilter(double temperature, double tint)
@@ -39,6 +49,26 @@ std::array<double, 3> IVWhiteBalanceFilter::factors(double temperature, double t
     green = std::clamp(green / largest + tint / 510, 0.0, 1.0);
     blue /= largest;
     return {red, green, blue};
+}
+
+// At each temperature one tint makes red and green equal; with that, blue rises with the temperature.
+IVWhiteBalanceFilter::Setting IVWhiteBalanceFilter::neutralizing(const std::array<double, 3> &color)
+{
+    const auto balanced = [&](double temperature, double tint) {
+        const auto [red, green, blue] = factors(temperature, tint);
+        return std::array{color[0] * red, color[1] * green, color[2] * blue};
+    };
+    const auto tintAt = [&](double temperature) {
+        return bisected(-100, 100, [&](double tint) {
+            const auto [red, green, blue] = balanced(temperature, tint);
+            return green > red;
+        });
+    };
+    const double temperature = bisected(2500, 15000, [&](double kelvin) {
+        const auto [red, green, blue] = balanced(kelvin, tintAt(kelvin));
+        return blue > (red + green) / 2;
+    });
+    return {temperature, tintAt(temperature)};
 }
 
 WIDE_VECTORS void IVWhiteBalanceFilter::apply(PixelSpan &pixels) const

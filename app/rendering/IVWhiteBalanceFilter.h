@@ -14,6 +14,13 @@ public:
     // (magenta) to 100 (green).
     static std::array<double, 3> factors(double temperature, double tint);
 
+    struct Setting {
+        double temperature;
+        double tint;
+    };
+    // The setting that turns a colour in linear light grey, or comes nearest between 2500 and 15000 kelvin.
+    static Setting neutralizing(const std::array<double, 3> &color);
+
 private:
     const std::array<double, 3> m_factors;
 };

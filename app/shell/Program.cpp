@@ -1,6 +1,7 @@
 #include "Program.h"
 
 #include "IPTCPresetsWindowController.h"
+#include "ImageCorrectionInspectorWindowController.h"
 #include "ImageNews.h"
 #include "PreferenceWindowController.h"
 #include "UnfinishedItem.h"
@@ -74,6 +75,7 @@ void Program::addCommands()
     actions.addCommand("showPreferences", [this] { showPreferences(); });
     actions.addCommand(
         "manageIPTCPresets", [] { IPTCPresetsWindowController(QApplication::activeWindow()).runModal(); });
+    actions.addCommand("showImageCorrectionInspector", [this] { showImageCorrectionInspector(); });
     actions.addCommand("showActivity", [this] { fileTasks.showWindow(); });
     actions.addCommand("quit", [this] { quit(); });
 }
@@ -100,6 +102,13 @@ void Program::showPreferences()
     if (!m_preferences)
         m_preferences = new PreferenceWindowController;
     opening::bringToFront(*m_preferences);
+}
+
+void Program::showImageCorrectionInspector()
+{
+    if (!m_imageCorrection)
+        m_imageCorrection = new ImageCorrectionInspectorWindowController;
+    opening::bringToFront(*m_imageCorrection);
 }
 
 void Program::quit()

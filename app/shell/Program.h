@@ -19,6 +19,7 @@
 
 #include <QPointer>
 
+class ImageCorrectionInspectorWindowController;
 class PreferenceWindowController;
 
 // Every object that the whole program shares, in start order. They end in reverse.
@@ -49,7 +50,9 @@ private:
     void addCommands();
     void addUndo();
     void showPreferences();
+    void showImageCorrectionInspector();
     void quit();
 
     QPointer<PreferenceWindowController> m_preferences;
+    QPointer<ImageCorrectionInspectorWindowController> m_imageCorrection;
 };

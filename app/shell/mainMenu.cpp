@@ -148,6 +148,7 @@ std::vector<Entry> mainMenu()
                     {"Fill Screen", "zoomToFillScreen", {Qt::CTRL | Qt::Key_7}},
                     separator,
                     {"Refresh", "refreshViews", {Qt::Key_F5}},
+                    {"Image Correction", "showImageCorrectionInspector"},
                     {"File Activity", "showActivity"},
                     {"Fullscreen", "toggleFullScreen", {Qt::Key_F11}},
                 }},

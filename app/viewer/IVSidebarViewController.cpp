@@ -1,6 +1,7 @@
 #include "IVSidebarViewController.h"
 
 #include "GeneralPrefs.h"
+#include "IVAdjustementsSidebarViewController.h"
 #include "IVMetadataSidebarViewController.h"
 #include "IVTabView.h"
 #include "icon.h"
@@ -10,8 +11,9 @@
 
 #include <algorithm>
 
-IVSidebarViewController::IVSidebarViewController(const QString &prefix, QWidget *parent)
+IVSidebarViewController::IVSidebarViewController(const QString &prefix, CanvasTools &tools, QWidget *parent)
     : KXViewController(parent)
+    , m_tools(tools)
     , m_choiceKey(prefix + ".selected")
     , m_choices{GeneralPrefs::sharedPrefs().sidebarBlockText(m_choiceKey), "Metadata"}
     , m_tabView(new IVTabView)
@@ -23,9 +25,33 @@ IVSidebarViewController::IVSidebarViewController(const QString &prefix, QWidget 
     auto *metadata = new IVMetadataSidebarViewController(prefix);
     attachTab({"Metadata", "sb_info", text("Info"), metadata,
         std::bind_front(&IVMetadataSidebarViewController::selectionDidChange, metadata)});
+    attachAdjustments(prefix);
 
     connect(m_tabView, &IVTabView::tabSelected, this, &IVSidebarViewController::updateSidebarSelection);
     connect(m_tabView, &IVTabView::tabClicked, this, &IVSidebarViewController::chooseTab);
+}
+
+// The panel has some hundred widgets, which are made when it first comes into sight.
+void IVSidebarViewController::attachAdjustments(const QString &prefix)
+{
+    auto *page = new QWidget;
+    (new QVBoxLayout(page))->setContentsMargins({});
+    const auto show = [=, this](const ImageList &, const std::shared_ptr<IVImage> &masterImage) {
+        if (!m_adjustments && isShown(page)) {
+            m_adjustments = new IVAdjustementsSidebarViewController(prefix, m_tools);
+            page->layout()->addWidget(m_adjustments);
+            m_adjustments->show();
+        }
+        if (m_adjustments)
+            m_adjustments->selectionDidChange(masterImage);
+    };
+    attachTab({"Adjustements", "sb_adjustments", text("Adjustments"), page, show});
+}
+
+void IVSidebarViewController::showEvent(QShowEvent *event)
+{
+    KXViewController::showEvent(event);
+    updateSidebarSelection();
 }
 
 void IVSidebarViewController::attachTab(const Panel &panel)
@@ -80,6 +106,7 @@ void IVSidebarViewController::selectionDidChange(
     m_images = images;
     m_masterImage = masterImage;
     updateSidebarSelection();
+    Q_EMIT selectionChanged();
 }
 
 void IVSidebarViewController::updateSidebarSelection()

@@ -6,6 +6,8 @@
 #include <functional>
 #include <vector>
 
+class CanvasTools;
+class IVAdjustementsSidebarViewController;
 class IVTabView;
 
 // The inspector beside the pictures of a window: a tab for each panel that tells or changes something about
@@ -24,8 +26,8 @@ public:
         std::function<void(const ImageList &images, const std::shared_ptr<IVImage> &masterImage)> show = {};
     };
 
-    // The prefix is that of the window's settings.
-    explicit IVSidebarViewController(const QString &prefix, QWidget *parent = nullptr);
+    // The prefix is that of the window's settings, and the tools are the window's too.
+    IVSidebarViewController(const QString &prefix, CanvasTools &tools, QWidget *parent = nullptr);
 
     // Does nothing while the tab is there. The inspector owns the view, also after the tab has gone, so the
     // same view can come again.
@@ -39,13 +41,23 @@ public:
     // To be told by the window when the inspector has come into sight.
     void updateSidebarSelection();
 
+    CanvasTools &tools() const { return m_tools; }
+    const std::shared_ptr<IVImage> &masterImage() const { return m_masterImage; }
+
+Q_SIGNALS:
+    void selectionChanged();
+
 private:
+    void attachAdjustments(const QString &prefix);
+    void showEvent(QShowEvent *event) override;
     void chooseTab(const QString &identifier);
 
+    CanvasTools &m_tools;
     const QString m_choiceKey;
     QStringList m_choices; // the latest first: an earlier one stands in for a tab that has gone
     std::vector<Panel> m_panels;
     IVTabView *const m_tabView;
+    IVAdjustementsSidebarViewController *m_adjustments = nullptr;
     ImageList m_images;
     std::shared_ptr<IVImage> m_masterImage;
 };

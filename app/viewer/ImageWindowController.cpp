@@ -152,7 +152,7 @@ void ImageWindowController::addCommands()
 
 void ImageWindowController::addInspector()
 {
-    m_inspector = new IVSidebarViewController("viewer");
+    m_inspector = new IVSidebarViewController("viewer", m_tools);
     m_splitView->addItem(
         {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 600, .preferred = 310});
     if (!m_splitView->setAutosaveName("Viewer"))

@@ -315,7 +315,8 @@ TEST(FilterChain, SelectiveColor)
         const Filters::Shift &a = shifts[band];
         const Filters::Shift &b = shifts[(band + 1) % 8];
         const auto mix = [t](double low, double high) { return low + (high - low) * t; };
-        return fromHSL({h + 0.0016 * mix(a.hue, b.hue), s * (1 + mix(a.saturation, b.saturation) / 100),
+        const double hue = h + 0.0016 * mix(a.hue, b.hue);
+        return fromHSL({hue - std::floor(hue), s * (1 + mix(a.saturation, b.saturation) / 100),
             l * (1 + 0.5 * mix(a.lightness, b.lightness) / 100)});
     });
 }

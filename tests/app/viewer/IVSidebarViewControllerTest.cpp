@@ -2,6 +2,7 @@
 
 #include "ActionRouter.h"
 #include "BrowserPrefs.h"
+#include "CanvasTools.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
 #include "IVEditingManager.h"
@@ -36,7 +37,8 @@ protected:
     IVEditingManager edits;
     ImageManager images;
     IVUndoManager undo;
-    IVSidebarViewController inspector{"viewer"};
+    CanvasTools tools;
+    IVSidebarViewController inspector{"viewer", tools};
 };
 
 TEST_F(IVSidebarViewControllerTest, TheChosenTabReturnsWhenItCan)
@@ -58,7 +60,7 @@ TEST_F(IVSidebarViewControllerTest, TheChosenTabReturnsWhenItCan)
     inspector.detachTab("Import");
     EXPECT_EQ(inspector.selectedTab(), "Frames");
 
-    IVSidebarViewController next("viewer");
+    IVSidebarViewController next("viewer", tools);
     EXPECT_EQ(next.selectedTab(), "Metadata");
     next.attachTab({"Frames", "sb_info", "Frames", new QWidget});
     EXPECT_EQ(next.selectedTab(), "Frames");

@@ -1,0 +1,166 @@
+#include "IVAdjustementsSidebarViewController.h"
+
+#include "CanvasTools.h"
+#include "IVExposureBlockView.h"
+#include "IVHistogramBlockView.h"
+#include "IVLevelsBlockView.h"
+#include "IVSelectiveColorBlockView.h"
+#include "IVSidebarView.h"
+#include "IVToneCurveBlockView.h"
+#include "ImageManager.h"
+#include "ImageNews.h"
+#include "KXViewContainer.h"
+#include "imageEdits.h"
+#include "text.h"
+
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include <algorithm>
+#include <utility>
+
+IVAdjustementsSidebarViewController::IVAdjustementsSidebarViewController(
+    const QString &prefix, CanvasTools &tools, QWidget *parent)
+    : KXViewController(parent)
+    , m_tools(tools)
+{
+    makeBlocks(prefix + ".adj");
+    layOut();
+    observeImages();
+    observeTools();
+    updateSelectedImages();
+}
+
+void IVAdjustementsSidebarViewController::makeBlocks(const QString &prefix)
+{
+    using Group = IVImageStandardFilters::Group;
+    m_blocks = {
+        new IVHistogramBlockView(prefix),
+        new IVExposureBlockView(prefix),
+        new SliderBlockView("High-Dynamic Range", prefix, Group::HighlightShadow),
+        new SliderBlockView("Black & White", prefix, Group::BW),
+        new SliderBlockView("Sepia", prefix, Group::Sepia),
+        new SliderBlockView("Vignette", prefix, Group::Vignette),
+        new SliderBlockView("Film Grain", prefix, Group::FilmGrain),
+        new IVSelectiveColorBlockView(prefix),
+        new IVLevelsBlockView(prefix),
+        new IVToneCurveBlockView(prefix),
+    };
+}
+
+void IVAdjustementsSidebarViewController::layOut()
+{
+    auto *stack = new IVSidebarView;
+    int titleWidth = 0;
+    for (IVFilterBlockView *block : m_blocks.mid(1)) {
+        stack->addBlockView(block);
+        titleWidth = std::max(titleWidth, block->titleWidth());
+    }
+    for (IVFilterBlockView *block : std::as_const(m_blocks))
+        block->setTitleWidth(titleWidth);
+
+    auto *container = new KXViewContainer;
+    container->setDocumentView(stack);
+    m_revertButton = container->addAnchoredButton(text("Revert to Original"));
+    m_originalButton = container->addAnchoredButton(text("Show Original"));
+    for (QPushButton *button : {m_revertButton, m_originalButton})
+        button->setFocusPolicy(Qt::TabFocus);
+    connect(m_revertButton, &QPushButton::clicked, this,
+        [this] { imageEdits::discardEditingChanges({m_image}); });
+    connect(m_originalButton, &QPushButton::pressed, &m_tools, [this] { m_tools.setShowOriginal(true); });
+    connect(m_originalButton, &QPushButton::released, &m_tools, [this] { m_tools.setShowOriginal(false); });
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_blocks.first());
+    column->addWidget(container, 1);
+}
+
+// ---- The image
+
+void IVAdjustementsSidebarViewController::observeImages()
+{
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, [this](const QSet<KXFSRef> &files) {
+        if (m_image && files.contains(m_image->fsRef()))
+            updateSelectedImages();
+    });
+    // Only now is it known what kind of file it is.
+    connect(&ImageManager::shared(), &ImageManager::loaded, this, [this](const auto &image) {
+        if (image == m_image)
+            updateSelectedImages();
+    });
+    connect(&m_counter, &HistogramCounter::counted, this, [this](const Histograms &histograms) {
+        for (IVFilterBlockView *block : std::as_const(m_blocks))
+            block->showHistograms(histograms);
+    });
+}
+
+void IVAdjustementsSidebarViewController::selectionDidChange(const std::shared_ptr<IVImage> &masterImage)
+{
+    if (masterImage != m_image) {
+        if (m_picking)
+            pickFor(m_picking, false);
+        m_image = masterImage;
+        for (IVFilterBlockView *block : std::as_const(m_blocks))
+            block->selectionDidChange(masterImage);
+    }
+    updateSelectedImages();
+}
+
+void IVAdjustementsSidebarViewController::updateSelectedImages()
+{
+    for (IVFilterBlockView *block : std::as_const(m_blocks))
+        block->reloadData();
+    m_revertButton->setEnabled(m_image && !m_image->edits().looksLike({}));
+    reflectTools();
+    m_counter.count(isShown(this) ? m_image : nullptr);
+}
+
+// ---- The tools
+
+void IVAdjustementsSidebarViewController::observeTools()
+{
+    connect(&m_tools, &CanvasTools::changed, this, &IVAdjustementsSidebarViewController::reflectTools);
+    connect(
+        &m_tools, &CanvasTools::pixelColor, this, &IVAdjustementsSidebarViewController::currentPixelColor);
+    connect(&m_tools, &CanvasTools::selectedPixelColor, this,
+        &IVAdjustementsSidebarViewController::selectedPixelColor);
+    for (IVFilterBlockView *block : std::as_const(m_blocks))
+        connect(block, &IVFilterBlockView::pickingWanted, this,
+            [=, this](bool isWanted) { pickFor(block, isWanted); });
+}
+
+void IVAdjustementsSidebarViewController::reflectTools()
+{
+    const bool isPicking = m_tools.tool() == CanvasTools::Tool::ColorPicker;
+    for (IVFilterBlockView *block : std::as_const(m_blocks))
+        block->setPicking(isPicking && block == m_picking);
+    if (!isPicking)
+        currentPixelColor({});
+    m_originalButton->setEnabled(m_image && m_tools.hasPicture());
+}
+
+void IVAdjustementsSidebarViewController::pickFor(IVFilterBlockView *block, bool isWanted)
+{
+    m_picking = isWanted && m_tools.hasPicture() ? block : nullptr;
+    if (m_picking)
+        m_tools.setTool(CanvasTools::Tool::ColorPicker);
+    else if (m_tools.tool() == CanvasTools::Tool::ColorPicker)
+        m_tools.abortTool();
+    reflectTools();
+}
+
+void IVAdjustementsSidebarViewController::currentPixelColor(const QColor &color)
+{
+    for (IVFilterBlockView *block : std::as_const(m_blocks))
+        block->currentPixelColor(color);
+}
+
+// Out of sight, the panel isn't told which image is shown.
+void IVAdjustementsSidebarViewController::selectedPixelColor(const QColor &color)
+{
+    IVFilterBlockView *block = std::exchange(m_picking, nullptr);
+    if (block && color.isValid() && isShown(this))
+        block->selectedPixelColor(color);
+}

@@ -1,0 +1,155 @@
+#include "IVFilterBlockView.h"
+
+#include "IVSLGroup.h"
+#include "IVSimpleLayout.h"
+#include "icon.h"
+#include "text.h"
+
+#include <QAbstractSpinBox>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QEvent>
+#include <QSlider>
+#include <QToolButton>
+
+namespace {
+
+constexpr int startSpacing = 2;
+constexpr int endSpacing = 8;
+
+// Passes the wheel on to the scrolling pane, so that no value changes because it came under the pointer.
+class WheelGuard : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::Wheel)
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+
+} // namespace
+
+IVFilterBlockView::IVFilterBlockView(
+    const QString &title, const QString &prefix, std::optional<Filters::Group> group)
+    : m_group(group)
+{
+    setTitle(title, prefix);
+    if (!group)
+        return;
+    enableButton()->setFocusPolicy(Qt::TabFocus);
+    enableButton()->setAccessibleName(text(title));
+    connect(enableButton(), &QCheckBox::clicked, this,
+        [this](bool isOn) { changeFilters([&](Filters &filters) { filters.setEnabled(*m_group, isOn); }); });
+    connect(revertButton(), &QToolButton::clicked, this,
+        [this] { changeFilters([this](Filters &filters) { revert(filters); }); });
+}
+
+void IVFilterBlockView::addControls(const QList<IVSLControl *> &controls)
+{
+    m_controls = new IVSLGroup(controls, startSpacing, endSpacing);
+    setContent(new IVSimpleLayout(m_controls));
+    auto *wheelGuard = new WheelGuard(this);
+    // After a click the arrow keys still step through the pictures.
+    for (QWidget *control : m_controls->findChildren<QWidget *>()) {
+        if (qobject_cast<QSlider *>(control) || qobject_cast<QComboBox *>(control)) {
+            control->setFocusPolicy(Qt::TabFocus);
+            control->installEventFilter(wheelGuard);
+        } else if (qobject_cast<QAbstractSpinBox *>(control)) {
+            control->setFocusPolicy(Qt::StrongFocus);
+        }
+    }
+}
+
+QToolButton *IVFilterBlockView::makePickerButton(const QString &toolTip)
+{
+    m_pickerButton = new QToolButton;
+    m_pickerButton->setIcon(icon("tb_eyedropper-16"));
+    m_pickerButton->setIconSize({16, 16});
+    m_pickerButton->setFixedSize(22, 22);
+    m_pickerButton->setAutoRaise(true);
+    m_pickerButton->setCheckable(true);
+    m_pickerButton->setFocusPolicy(Qt::TabFocus);
+    m_pickerButton->setToolTip(toolTip);
+    m_pickerButton->setAccessibleName(toolTip);
+    connect(m_pickerButton, &QToolButton::clicked, this, &IVFilterBlockView::pickingWanted);
+    return m_pickerButton;
+}
+
+void IVFilterBlockView::setPicking(bool isPicking)
+{
+    if (m_pickerButton)
+        m_pickerButton->setChecked(isPicking);
+}
+
+int IVFilterBlockView::titleWidth() const
+{
+    return m_controls ? m_controls->titleWidth() : 0;
+}
+
+void IVFilterBlockView::setTitleWidth(int width)
+{
+    if (m_controls)
+        m_controls->setTitleWidth(width);
+}
+
+void IVFilterBlockView::selectionDidChange(const std::shared_ptr<IVImage> &image)
+{
+    m_gesture.end();
+    m_image = image;
+}
+
+void IVFilterBlockView::reloadData()
+{
+    if (m_controls)
+        m_controls->setEnabled(isAdjustable());
+    if (!m_group)
+        return;
+    const Filters shown = filters();
+    enableButton()->setEnabled(isAdjustable());
+    enableButton()->setChecked(shown.isEnabled(*m_group));
+    revertButton()->setEnabled(isAdjustable());
+    showFilters(shown);
+}
+
+bool IVFilterBlockView::isAdjustable() const
+{
+    return m_image && m_image->kind() != IVImage::Kind::Movie && m_image->kind() != IVImage::Kind::PDF;
+}
+
+IVImageStandardFilters IVFilterBlockView::filters() const
+{
+    const auto filters = m_image ? m_image->edits().filters : nullptr;
+    return filters ? *filters : Filters();
+}
+
+void IVFilterBlockView::adjust(const std::function<void(Filters &)> &change)
+{
+    changeFilters([&](Filters &filters) {
+        change(filters);
+        filters.setEnabled(*m_group, true);
+    });
+}
+
+void IVFilterBlockView::revert(Filters &filters) const
+{
+    setDefaults(filters);
+    filters.setEnabled(*m_group, false);
+}
+
+void IVFilterBlockView::changeFilters(const std::function<void(Filters &)> &change)
+{
+    if (!isAdjustable())
+        return;
+    const auto changeEdits = [&](Edits &edits) {
+        Filters filters = edits.filters ? *edits.filters : Filters();
+        change(filters);
+        edits.filters = std::make_shared<const Filters>(filters);
+    };
+    IVUndoManager::sharedUndoManager().change("Filter", {m_image}, changeEdits, m_gesture.id());
+    reloadData();
+}

@@ -1,0 +1,322 @@
+#include "IVAdjustementsSidebarViewController.h"
+
+#include "CanvasTools.h"
+#include "CpuRenderer.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "GradientSlider.h"
+#include "IVCurvesView.h"
+#include "IVEditingManager.h"
+#include "IVFilterBlockView.h"
+#include "IVLevelsView.h"
+#include "IVSLFilterSlider.h"
+#include "IVSelectiveColor.h"
+#include "ImageIOInitialize.h"
+#include "ImageManager.h"
+#include "ImageViewCanvas.h"
+#include "NumberField.h"
+#include "VolumeTable.h"
+#include "ZoomController.h"
+#include "support.h"
+
+#include <sstream>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QPushButton>
+#include <QTest>
+#include <QToolButton>
+#include <QWheelEvent>
+
+using Filters = IVImageStandardFilters;
+
+namespace {
+
+// The pane beside a canvas, both with "a.png": a ramp of greys.
+class AdjustmentsTest : public testing::Test {
+protected:
+    AdjustmentsTest()
+    {
+        KXImageIO::ImageIOInitialize();
+        tools.addCanvas(canvas);
+        canvas.resize(300, 200);
+        canvas.show();
+        pane.resize(295, 700);
+        pane.show();
+        show(make("a.png", "-size 20x256 gradient:white-black -rotate 90"));
+    }
+
+    std::shared_ptr<IVImage> make(const char *name, const std::string &recipe) const
+    {
+        output("convert " + recipe + " -depth 8 PNG24:" + quoted(folder / name));
+        return IVImage::imageWithPath(folder / name);
+    }
+    void show(const std::shared_ptr<IVImage> &shown)
+    {
+        image = shown;
+        request = images.loadImage(image);
+        ASSERT_TRUE(waitFor([&] { return image->state() == IVImage::State::Loaded; }));
+        canvas.setImage(image);
+        ASSERT_TRUE(waitFor([&] { return canvas.image() == image; }));
+        pane.selectionDidChange(image);
+    }
+
+    IVFilterBlockView &block(const QString &title) const
+    {
+        const auto blocks = pane.findChildren<IVFilterBlockView *>();
+        return **std::ranges::find(blocks, title, &IVFilterBlockView::title);
+    }
+    IVSLFilterSlider &row(const QString &title, int index) const
+    {
+        return *block(title).findChildren<IVSLFilterSlider *>().at(index);
+    }
+    QPushButton *button(const QString &title) const
+    {
+        const auto buttons = pane.findChildren<QPushButton *>();
+        return *std::ranges::find(buttons, title, &QPushButton::text);
+    }
+    void enter(const QString &title, int index, double value) const
+    {
+        row(title, index).findChild<NumberField *>()->setValue(value);
+    }
+    void pick(const QString &title)
+    {
+        for (auto *button : block(title).findChildren<QToolButton *>()) {
+            if (button->isCheckable())
+                button->click();
+        }
+        QTest::mouseClick(canvas.viewport(), Qt::LeftButton);
+    }
+    static void drag(QWidget *widget, QPoint from, QPoint to)
+    {
+        QTest::mousePress(widget, Qt::LeftButton, {}, from);
+        for (int step = 1; step <= 30; ++step) {
+            const QPoint at = from + (to - from) * (step / 30.0);
+            QMouseEvent move(
+                QEvent::MouseMove, at, widget->mapToGlobal(at), Qt::NoButton, Qt::LeftButton, {});
+            QApplication::sendEvent(widget, &move);
+            QApplication::processEvents();
+        }
+        QTest::mouseRelease(widget, Qt::LeftButton, {}, to);
+    }
+
+    Filters filters() const { return image->edits().filters ? *image->edits().filters : Filters(); }
+    int steps() { return undo.undoManager().count(); }
+    QImage drawn() const { return canvas.drawable()->imageOfSize({500, 500}); }
+    // The largest difference of red between what is drawn and what ImageMagick makes of the file.
+    int differenceFrom(const std::string &recipe) const
+    {
+        make("judge.png", quoted(image->path()) + ' ' + recipe);
+        const QImage judge((folder / "judge.png").c_str());
+        const QImage ours = drawn();
+        int largest = 0;
+        for (int x = 0; x < judge.width(); ++x)
+            largest = std::max(largest, std::abs(qRed(judge.pixel(x, 0)) - qRed(ours.pixel(x, 0))));
+        return largest;
+    }
+
+    TempFolder folder;
+    Settings settings{""};
+    GeneralPrefs generalPrefs;
+    DisplayPrefs displayPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    IVUndoManager undo;
+    std::shared_ptr<IVImage> image;
+    ImageManager::RequestPtr request;
+    ZoomController zoom;
+    CanvasTools tools;
+    ImageViewCanvas canvas{zoom};
+    IVAdjustementsSidebarViewController pane{"test", tools};
+};
+
+TEST_F(AdjustmentsTest, ADragIsOneStepAndReachesTheFile)
+{
+    QSlider *exposure = row("Basic", 2).slider();
+    const QPoint middle = exposure->rect().center();
+    drag(exposure, middle + QPoint(20, 0), middle + QPoint(50, 0));
+    const double first = filters().value(Filters::Value::Exposure);
+    EXPECT_GT(first, 0);
+    EXPECT_EQ(steps(), 1);
+    EXPECT_TRUE(block("Basic").enableButton()->isChecked());
+    EXPECT_TRUE(waitFor([&] { return !image->editingObject().hasChanges(); }));
+
+    QWheelEvent wheel(middle, middle, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(exposure, &wheel);
+    EXPECT_EQ(steps(), 1);
+    QTest::keyClick(exposure, Qt::Key_Left);
+    EXPECT_EQ(steps(), 2);
+    undo.undoManager().undo();
+    EXPECT_TRUE(waitFor([&] { return row("Basic", 2).value() == first; }));
+    undo.undoManager().undo();
+    EXPECT_EQ(image->edits().filters, nullptr);
+}
+
+TEST_F(AdjustmentsTest, SwitchesAndRevertsInSteps)
+{
+    for (auto *block : pane.findChildren<IVFilterBlockView *>()) {
+        if (block->findChild<QCheckBox *>())
+            block->revertButton()->click();
+    }
+    EXPECT_EQ(steps(), 0);
+
+    enter("Basic", 2, 1);
+    EXPECT_LE(differenceFrom("-colorspace RGB -evaluate multiply 2 -colorspace sRGB"), 2);
+    block("Basic").enableButton()->click();
+    EXPECT_EQ(differenceFrom(""), 0);
+    EXPECT_EQ(row("Basic", 2).value(), 1);
+    block("Basic").enableButton()->click();
+    QTest::mousePress(button("Show Original"), Qt::LeftButton);
+    EXPECT_EQ(differenceFrom(""), 0);
+    QTest::mouseRelease(button("Show Original"), Qt::LeftButton);
+    EXPECT_GT(differenceFrom(""), 50);
+    block("Basic").revertButton()->click();
+    EXPECT_EQ(differenceFrom(""), 0);
+    EXPECT_TRUE(block("Basic").enableButton()->isChecked());
+
+    enter("Black & White", 0, 80);
+    block("Black & White").revertButton()->click();
+    EXPECT_EQ(row("Black & White", 0).value(), 30);
+    EXPECT_FALSE(filters().isEnabled(Filters::Group::BW));
+    enter("Sepia", 0, 0.5);
+    ASSERT_TRUE(waitFor([&] { return button("Revert to Original")->isEnabled(); }));
+    button("Revert to Original")->click();
+    EXPECT_EQ(image->edits().filters, nullptr);
+    EXPECT_TRUE(waitFor([&] { return !block("Sepia").enableButton()->isChecked(); }));
+    undo.undoManager().undo();
+    EXPECT_EQ(filters().value(Filters::Value::SepiaIntensity), 0.5);
+}
+
+TEST_F(AdjustmentsTest, OffersNothingForNothingOrADocument)
+{
+    writeFile(folder / "b.pdf", "%PDF-1.4");
+    for (const auto &other : {IVImage::imageWithPath(folder / "b.pdf"), {}}) {
+        pane.selectionDidChange(other);
+        for (auto *control : pane.findChildren<QSlider *>())
+            EXPECT_FALSE(control->isEnabled());
+        for (auto *control : pane.findChildren<QCheckBox *>())
+            EXPECT_FALSE(control->isEnabled());
+    }
+}
+
+TEST_F(AdjustmentsTest, ThePickerMakesAColorGrey)
+{
+    for (const std::string color : {"200,190,175", "150,165,190", "120,128,118", "128,128,128"}) {
+        show(make((color + ".png").c_str(), "-size 200x100 'xc:rgb(" + color + ")'"));
+        const int before = steps();
+        pick("Basic");
+        const QColor grey = drawn().pixelColor(5, 5);
+        EXPECT_NEAR(grey.red(), grey.green(), 1) << color;
+        EXPECT_NEAR(grey.blue(), grey.green(), 1) << color;
+        EXPECT_EQ(steps(), before + 1);
+    }
+}
+
+TEST_F(AdjustmentsTest, LevelsFollowTheirHandles)
+{
+    auto *editor = pane.findChild<IVLevelsView *>();
+    const QPoint below = editor->areaRect().bottomLeft() + QPoint(0, 6);
+    const QPoint above = editor->areaRect().topLeft() - QPoint(0, 6);
+    const auto move = [&](QPoint row, int from, int to) {
+        drag(editor, row + QPoint(from, 0), row + QPoint(to, 0));
+    };
+    move(below - QPoint(0, 50), 0, 50);
+    move(below, 3, 53);
+    move(below, 255, 200);
+    EXPECT_EQ(steps(), 2);
+    EXPECT_LE(differenceFrom("-level 19.608%,78.431%"), 2);
+
+    block("Levels").findChild<QComboBox *>()->setCurrentText("Green");
+    move(below, 0, 400);
+    move(below, 252, 99); // of three handles in one place, the one on the pointer's side
+    move(above, 255, 200);
+    const Filters::Levels green = filters().levels(Filters::Channel::Green);
+    EXPECT_EQ(green.in.min, 100);
+    EXPECT_NEAR(green.in.mid, 177.5, 0.5);
+    EXPECT_EQ(green.out.max, 200);
+    EXPECT_EQ(filters().levels(Filters::Channel::RGB).in.min, 50);
+}
+
+TEST_F(AdjustmentsTest, ACurveStaysWithItsImage)
+{
+    auto *editor = pane.findChild<IVCurvesView *>();
+    const auto at = [&](int x, int y) { return editor->areaRect().bottomLeft() + QPoint(x, -y); };
+    drag(editor, at(60, 60), at(128, 199));
+    QTest::keyClick(editor, Qt::Key_Up);
+    EXPECT_EQ(steps(), 2);
+    EXPECT_EQ(filters().curve({}), (Filters::Curve{{0, 0}, {128, 200}, {255, 255}}));
+    EXPECT_EQ(qRed(drawn().pixel(128, 0)), 200);
+
+    const auto first = image;
+    show(make("b.png", "-size 200x100 'xc:rgb(90,90,90)'"));
+    QTest::keyClick(editor, Qt::Key_Up);
+    EXPECT_EQ(image->edits().filters, nullptr);
+    pick("Curves");
+    QTest::keyClick(editor, Qt::Key_Up);
+    EXPECT_EQ(filters().curve({}), (Filters::Curve{{0, 0}, {90, 91}, {255, 255}}));
+    EXPECT_EQ(first->edits().filters->curve({})[1], QPointF(128, 200));
+    undo.undoManager().undo();
+    EXPECT_TRUE(waitFor([&] { return editor->currentCurve().points().size() == 2; }));
+}
+
+TEST_F(AdjustmentsTest, ShiftsTheSelectedFamilyAndRedsTogether)
+{
+    show(make("reds.png", "'xc:rgb(200,52,50)' 'xc:rgb(200,50,52)' +append"));
+    enter("Selective Color", 0, 100);
+    EXPECT_NEAR(qGreen(drawn().pixel(0, 0)), qGreen(drawn().pixel(1, 0)), 6);
+    EXPECT_GT(qGreen(drawn().pixel(1, 0)), 150);
+
+    auto *swatches = pane.findChild<IVSelectiveColor *>();
+    QTest::mouseClick(swatches, Qt::LeftButton, {}, swatches->frameOfButtonAtIndex(5).center());
+    EXPECT_EQ(row("Selective Color", 0).value(), 0);
+    enter("Selective Color", 1, 40);
+    EXPECT_EQ(filters().shift(Filters::ColorFamily::Blue), (Filters::Shift{0, 40, 0, 1}));
+    EXPECT_EQ(filters().shift(Filters::ColorFamily::Red), (Filters::Shift{100, 0, 0, 1}));
+}
+
+// Nobody shows this picture, as with the image pane closed.
+TEST_F(AdjustmentsTest, CountsWhatReachesEachEditor)
+{
+    image = make("b.png", "-size 30x10 'xc:rgb(100,100,100)'");
+    pane.selectionDidChange(image);
+    HistogramCounter counter;
+    Histograms counted;
+    QObject::connect(
+        &counter, &HistogramCounter::counted, &counter, [&](const auto &news) { counted = news; });
+    const auto peak = [](const IVHistogramData &data) {
+        const auto &counts = data.counts(IVHistogramData::Channel::Red);
+        return std::ranges::max_element(counts) - counts.begin();
+    };
+    counter.count(image);
+    ASSERT_TRUE(waitFor([&] { return peak(counted.adjusted) == 100; }));
+    EXPECT_EQ(counted.adjusted.getHistogramMaxForType({}), 150); // smoothed
+
+    Filters settings;
+    settings.setLevels({}, {{0, 100, 200}, {0, 128, 240}});
+    settings.setCurve({}, {{0, 255}, {255, 0}});
+    image->editingObject().change([&](Edits &edits) { edits.filters = std::make_shared<Filters>(settings); });
+    counter.count(image);
+    ASSERT_TRUE(waitFor([&] { return peak(counted.adjusted) != 100; }));
+    EXPECT_EQ(peak(counted.beforeLevels), 100);
+    EXPECT_NEAR(peak(counted.beforeCurve), 120, 1);
+    EXPECT_NEAR(peak(counted.adjusted), 135, 1);
+}
+
+TEST_F(AdjustmentsTest, CountsAsImageMagickDoes)
+{
+    show(make("b.png", "rose:"));
+    IVHistogramData::Counts expected = {};
+    std::istringstream lines(
+        output("convert rose: -channel G -separate -depth 8 -format %c histogram:info:"));
+    for (std::string line; std::getline(lines, line);) {
+        if (const size_t level = line.find('('); level != line.npos)
+            expected.at(std::stoi(line.substr(level + 1))) = std::stoi(line);
+    }
+    const IVHistogramData counted(image->picture()->renderImage(0, {}, 1), CpuRenderer());
+    EXPECT_EQ(counted.counts(IVHistogramData::Channel::Green), expected);
+}
+
+} // namespace
