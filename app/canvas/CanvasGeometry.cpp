@@ -7,9 +7,6 @@ using Mode = ZoomController::Mode;
 
 namespace {
 
-// A thin strip is not enlarged beyond this to fill a view.
-constexpr double largestZoom = 32;
-
 // Halves go down, also when the sum before was a trifle off.
 double rounded(double offset)
 {

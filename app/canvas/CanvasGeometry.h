@@ -15,6 +15,9 @@ public:
         bool isDocument = false; // pages have no size of their own, and are read from the top down
     };
 
+    // A thin strip or a small selection is not enlarged beyond this to fill a view.
+    static constexpr double largestZoom = 32;
+
     CanvasGeometry() = default;
     // The picture stands in the middle; one that fills the view shows its beginning.
     CanvasGeometry(QSize picture, const View &view, ZoomController::Mode mode, double zoom);

@@ -1,57 +1,73 @@
 #include "CanvasTools.h"
 
 #include "CommandTarget.h"
+#include "CropSession.h"
+#include "GeneralPrefs.h"
 #include "HandTool.h"
 #include "ImageViewCanvas.h"
 #include "PickerTool.h"
+#include "SelectionTool.h"
+#include "StraightenTool.h"
+#include "imageEdits.h"
+#include "text.h"
 
 #include <algorithm>
 #include <utility>
 
+#include <QShortcut>
+
+CanvasTools::CanvasTools() = default;
+CanvasTools::~CanvasTools() = default;
+
+// ---- Canvases
+
 void CanvasTools::addCanvas(ImageViewCanvas &canvas)
 {
     m_canvases.append(&canvas);
+    if (!m_main)
+        m_main = &canvas;
     canvas.setTool(makeTool(canvas));
     connect(&canvas, &ImageViewCanvas::imageDisplayed, this, [this, &canvas] {
         prepareDrawable(canvas);
+        if (&canvas == m_main)
+            leavePicture();
+        Q_EMIT changed();
+    });
+    connect(&canvas, &ImageViewCanvas::pictureResized, this, [this, &canvas] {
+        if (&canvas == m_main && !m_crop)
+            setCropFrame({});
         Q_EMIT changed();
     });
     connect(&canvas, &QObject::destroyed, this, [this, gone = &canvas] {
         m_canvases.removeOne(gone);
+        if (gone == m_main) {
+            m_main = nullptr;
+            leavePicture();
+        }
         Q_EMIT changed();
     });
 }
 
-void CanvasTools::addToolCommands(CommandTarget &target)
+void CanvasTools::setMainCanvas(ImageViewCanvas *canvas)
 {
-    const auto addTool = [&](const QString &name, Tool tool) {
-        Command &command = target.addCommand(
-            name, [=, this] { setTool(tool); }, [this] { return hasPicture(); });
-        command.checked = [=, this] { return m_tool == tool; };
-    };
-    addTool("selectMoveTool", Tool::Hand);
-    addTool("selectColorPicker", Tool::ColorPicker);
+    if (canvas == m_main)
+        return;
+    leavePicture();
+    m_main = canvas;
+    Q_EMIT changed();
+}
+
+// What was begun on one picture must not reach another.
+void CanvasTools::leavePicture()
+{
+    if (m_crop)
+        abortTool();
+    setCropFrame({});
 }
 
 bool CanvasTools::hasPicture() const
 {
     return std::ranges::any_of(m_canvases, &ImageViewCanvas::drawable);
-}
-
-void CanvasTools::setTool(Tool tool)
-{
-    if (std::exchange(m_tool, tool) == tool)
-        return;
-    for (ImageViewCanvas *canvas : std::as_const(m_canvases))
-        canvas->setTool(makeTool(*canvas));
-    Q_EMIT changed();
-}
-
-std::shared_ptr<CanvasTool> CanvasTools::makeTool(ImageViewCanvas &canvas)
-{
-    if (m_tool == Tool::ColorPicker)
-        return std::make_shared<PickerTool>(canvas, *this);
-    return std::make_shared<HandTool>(canvas);
 }
 
 void CanvasTools::setShowOriginal(bool original)
@@ -67,4 +83,181 @@ void CanvasTools::prepareDrawable(ImageViewCanvas &canvas) const
 {
     if (IVImageDrawable *drawable = canvas.drawable())
         drawable->setShowOriginal(m_showsOriginal);
+}
+
+// ---- Commands
+
+void CanvasTools::addToolCommands(CommandTarget &target)
+{
+    const auto addTool = [&](const QString &name, Tool tool, bool (CanvasTools::*isUsable)() const) {
+        Command &command = target.addCommand(
+            name, [=, this] { setTool(tool); }, [=, this] { return (this->*isUsable)(); });
+        command.checked = [=, this] { return m_tool == tool; };
+    };
+    addTool("selectMoveTool", Tool::Hand, &CanvasTools::hasPicture);
+    addTool("selectColorPicker", Tool::ColorPicker, &CanvasTools::hasPicture);
+    addTool("selectSelectionTool", Tool::Selection, &CanvasTools::canCrop);
+    addTool("selectStraightenTool", Tool::Straighten, &CanvasTools::canCrop);
+
+    Command &crop = target.addCommand(
+        "doCropAction", [this] { doCropAction(); }, [this] { return canCrop(); });
+    crop.title = [this] { return m_crop ? text("Apply Crop") : text("Crop"); };
+    target.addCommand(
+        "zoomToSelection", [this] { zoomToSelection(); }, [this] { return !m_selection.isNull(); });
+}
+
+void CanvasTools::addToolKeys(QWidget &widget)
+{
+    auto *abort = new QShortcut(Qt::Key_Escape, &widget, this, &CanvasTools::abortTool);
+    auto *commit = new QShortcut({}, &widget, this, &CanvasTools::doCropAction);
+    commit->setKeys({Qt::Key_Return, Qt::Key_Enter});
+    const auto follow = [=, this] {
+        abort->setEnabled(isToolActive());
+        commit->setEnabled(isCropEnabled());
+    };
+    follow();
+    connect(this, &CanvasTools::changed, commit, follow);
+}
+
+// ---- Tools
+
+void CanvasTools::setTool(Tool tool)
+{
+    const bool isForCrop = tool == Tool::Selection || tool == Tool::Straighten;
+    if (tool == m_tool || (isForCrop && !canCrop()))
+        return;
+    if (tool == Tool::Straighten && !m_crop) {
+        startCrop(tool);
+        return;
+    }
+    if (!isForCrop) {
+        if (const auto crop = takeCrop())
+            crop->abort();
+        m_selection = {};
+    }
+    giveTools(tool);
+}
+
+void CanvasTools::giveTools(Tool tool)
+{
+    m_tool = tool;
+    for (ImageViewCanvas *canvas : std::as_const(m_canvases))
+        canvas->setTool(makeTool(*canvas));
+    Q_EMIT changed();
+}
+
+std::shared_ptr<CanvasTool> CanvasTools::makeTool(ImageViewCanvas &canvas)
+{
+    switch (m_crop && &canvas != m_main ? Tool::Hand : m_tool) {
+    case Tool::Selection:
+        return std::make_shared<SelectionTool>(canvas, *this);
+    case Tool::ColorPicker:
+        return std::make_shared<PickerTool>(canvas, *this);
+    case Tool::Straighten:
+        return std::make_shared<StraightenTool>(canvas, *this);
+    case Tool::Hand:
+        break;
+    }
+    return std::make_shared<HandTool>(canvas);
+}
+
+// ---- The selection
+
+void CanvasTools::setCropFrame(const QRect &rect)
+{
+    if (std::exchange(m_selection, rect) != rect && m_main)
+        m_main->viewport()->update();
+}
+
+CropMarker CanvasTools::marker() const
+{
+    const QSize picture = canCrop() ? m_main->drawable()->size() : QSize(0, 0);
+    return {picture, m_crop ? CropMarker::ratioOf(cropRatio(), picture) : 0};
+}
+
+void CanvasTools::zoomToSelection()
+{
+    if (!m_selection.isNull())
+        m_main->zoomTo(m_selection);
+}
+
+// ---- Cropping
+
+bool CanvasTools::canCrop() const
+{
+    const IVImageDrawable *drawable = m_main ? m_main->drawable() : nullptr;
+    if (!drawable || drawable->size().isEmpty())
+        return false;
+    const IVImage::Kind kind = drawable->image()->kind();
+    return kind != IVImage::Kind::Movie && kind != IVImage::Kind::PDF;
+}
+
+void CanvasTools::doCropAction()
+{
+    if (const auto crop = takeCrop()) {
+        crop->commit(m_selection);
+        abortTool();
+    } else if (canCrop()) {
+        startCrop(Tool::Selection);
+    }
+}
+
+void CanvasTools::startCrop(Tool tool)
+{
+    const QRect selected = m_selection;
+    m_crop = std::make_unique<CropSession>(*m_main->drawable());
+    connect(m_crop.get(), &CropSession::outdated, this, &CanvasTools::abortTool);
+    m_selection = selected.isNull() ? m_crop->cropRect() : marker().fitted(m_crop->uncropped(selected));
+    if (!m_selection.isNull())
+        m_main->centerOn(m_selection);
+    giveTools(tool);
+}
+
+std::unique_ptr<CropSession> CanvasTools::takeCrop()
+{
+    if (m_crop)
+        m_crop->disconnect(this);
+    return std::move(m_crop);
+}
+
+void CanvasTools::doResetCropAction()
+{
+    abortTool();
+    if (canCrop())
+        imageEdits::setCrop({m_main->image()}, {}, 0);
+    Q_EMIT changed();
+}
+
+int CanvasTools::cropRatio() const
+{
+    return m_keepsOwnRatio ? CropMarker::OwnRatio : GeneralPrefs::sharedPrefs().cropRatio();
+}
+
+void CanvasTools::setCropRatio(int code)
+{
+    m_keepsOwnRatio = code == CropMarker::OwnRatio;
+    GeneralPrefs::sharedPrefs().cropRatio.set(code);
+    setCropFrame(marker().fitted(m_selection));
+    Q_EMIT changed();
+}
+
+double CanvasTools::straightenAngle() const
+{
+    if (m_crop)
+        return m_crop->angle();
+    return canCrop() ? CropSession::storedAngle(*m_main->drawable()) : 0;
+}
+
+void CanvasTools::setStraightenAngle(double angle)
+{
+    if (m_crop)
+        m_crop->setAngle(angle);
+    Q_EMIT changed();
+}
+
+void CanvasTools::setShowsGrid(bool shows)
+{
+    m_showsGrid = shows;
+    if (m_main)
+        m_main->viewport()->update();
 }

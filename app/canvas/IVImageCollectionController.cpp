@@ -36,6 +36,7 @@ IVImageCollectionController::IVImageCollectionController(QWidget *parent)
     m_zoom.setMode(ZoomController::Mode::Fit);
     m_zoom.addCommands(*this);
     m_tools.addToolCommands(*this);
+    m_tools.addToolKeys(*this);
 }
 
 // ---- Images and their cells
@@ -111,7 +112,9 @@ ImageCell *IVImageCollectionController::cellAt(QPoint point) const
 
 void IVImageCollectionController::selectionChanged()
 {
-    if (ImageCell *cell = cellOf(m_selected))
+    ImageCell *cell = cellOf(m_selected);
+    m_tools.setMainCanvas(cell);
+    if (cell)
         cell->leadZoom();
     update();
 }

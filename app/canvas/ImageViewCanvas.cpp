@@ -5,9 +5,11 @@
 #include "HandTool.h"
 #include "IVMetadataLayer.h"
 #include "ImageNews.h"
+#include "SoftProofing.h"
 #include "icon.h"
 #include "text.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 
@@ -85,6 +87,12 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
         if (m_image && files.contains(m_image->fsRef()))
             viewport()->update();
     });
+    connect(&SoftProofing::shared(), &SoftProofing::changed, this, [this] {
+        if (m_next)
+            m_next->setProofing(SoftProofing::shared().device());
+        if (m_drawable)
+            m_drawable->setProofing(SoftProofing::shared().device());
+    });
     auto &colors = FontsAndColorsPrefs::sharedPrefs();
     auto &display = DisplayPrefs::sharedPrefs();
     const std::initializer_list<const SettingBase *> looks{&colors.drawsCheckerboard,
@@ -124,6 +132,7 @@ std::unique_ptr<IVImageDrawable> ImageViewCanvas::makeDrawable(const std::shared
     if (!picture)
         return nullptr;
     auto drawable = std::make_unique<IVImageDrawable>(image, picture);
+    drawable->setProofing(SoftProofing::shared().device());
     connect(drawable.get(), &IVImageDrawable::ready, this,
         [this, drawable = drawable.get()] { drawableReady(drawable); });
     connect(drawable.get(), &IVImageDrawable::sizeChanged, this, [this, drawable = drawable.get()] {
@@ -254,6 +263,21 @@ void ImageViewCanvas::zoomBy(int steps, QPointF point)
     m_zoom.zoomBy(steps, viewport()->mapFromGlobal(point));
 }
 
+void ImageViewCanvas::zoomTo(const QRect &rect)
+{
+    const CanvasGeometry::View view = this->view(m_drawable.get());
+    const QSizeF room = (view.size - QSize(view.barWidth, view.barWidth)).expandedTo({1, 1});
+    const double scale = std::min(room.width() / rect.width(), room.height() / rect.height());
+    leadZoom();
+    m_zoom.setScaleFactor(std::min(scale / view.actualSize, CanvasGeometry::largestZoom));
+    centerOn(rect);
+}
+
+void ImageViewCanvas::centerOn(const QRect &rect)
+{
+    scrollTo(QRectF(rect).center() * m_geometry.scale() - QRectF({}, m_geometry.viewSize()).center());
+}
+
 void ImageViewCanvas::setHasScrollBars(bool has)
 {
     m_hasScrollBars = has;
@@ -280,6 +304,13 @@ std::optional<QPoint> ImageViewCanvas::pixelAt(QPointF point) const
     const QPointF place = (devicePoint(point) - m_geometry.placement().topLeft()) / m_geometry.scale();
     const QPoint pixel(int(std::floor(place.x())), int(std::floor(place.y())));
     return QRect(QPoint(), m_drawable->size()).contains(pixel) ? std::optional(pixel) : std::nullopt;
+}
+
+QTransform ImageViewCanvas::pictureTransform() const
+{
+    const double ratio = devicePixelRatioF();
+    const QPointF corner = QPointF(m_geometry.placement().topLeft()) / ratio;
+    return {m_geometry.scale() / ratio, 0, 0, m_geometry.scale() / ratio, corner.x(), corner.y()};
 }
 
 // ---- Scrolling

@@ -35,6 +35,9 @@ public:
     // Of all canvases of the zoom controller, this one's scale counts from now on.
     void leadZoom();
     void zoomBy(int steps, QPointF point); // a point of the screen
+    // A part of the picture, in image pixels, fills the view; or only comes to its middle.
+    void zoomTo(const QRect &rect);
+    void centerOn(const QRect &rect);
     // Scrolls while an arrow key is held, and to the ends by page keys. Answers whether the key, pressed or
     // released, was meant for that.
     bool keyScroll(const QKeyEvent &event);
@@ -47,6 +50,7 @@ public:
     QSize sizeWithBars(QSize picture, QSize room) const;
     // Points of the canvas. None outside the picture.
     std::optional<QPoint> pixelAt(QPointF point) const;
+    QTransform pictureTransform() const; // from image pixels to points
 
     // Movies and documents don't animate.
     void startStopAnimation();

@@ -51,6 +51,17 @@ void imageEdits::flipHorizontal(const ImageList &images)
     turn(images, FrameContainer::getFlipHorizontal);
 }
 
+void imageEdits::setCrop(const ImageList &images, std::optional<QRect> crop, double angle)
+{
+    change("Crop", images, [=](Edits &edits) {
+        for (auto &[index, frame] : edits.frames)
+            frame = {frame.orientation, {}, 0};
+        Edits::Frame &all = edits.frames[Edits::AllFrames];
+        all = {all.orientation, crop, angle};
+        std::erase_if(edits.frames, [](const auto &entry) { return entry.second == Edits::Frame(); });
+    });
+}
+
 void imageEdits::discardEditingChanges(const ImageList &images)
 {
     change("Discard Changes", images, [](Edits &edits) { edits.discardEditingChanges(); });

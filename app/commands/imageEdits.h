@@ -15,6 +15,9 @@ void rotateRight(const ImageList &images);
 void flipVertical(const ImageList &images);
 void flipHorizontal(const ImageList &images);
 
+// Of all frames, as the file has them. Neither a rectangle nor an angle: the whole picture again.
+void setCrop(const ImageList &images, std::optional<QRect> crop, double angle);
+
 void discardEditingChanges(const ImageList &images);
 void discardIPTCMetadata(const ImageList &images);
 

@@ -8,6 +8,7 @@
 #include "alert.h"
 #include "mainMenu.h"
 #include "opening.h"
+#include "proofingMenu.h"
 #include "text.h"
 
 #include <QApplication>
@@ -77,6 +78,7 @@ void Program::addCommands()
         "manageIPTCPresets", [] { IPTCPresetsWindowController(QApplication::activeWindow()).runModal(); });
     actions.addCommand("showImageCorrectionInspector", [this] { showImageCorrectionInspector(); });
     actions.addCommand("showActivity", [this] { fileTasks.showWindow(); });
+    addProofingCommand(actions);
     actions.addCommand("quit", [this] { quit(); });
 }
 

@@ -8,6 +8,7 @@
 #include "keywordMenus.h"
 #include "labelMenu.h"
 #include "openWith.h"
+#include "proofingMenu.h"
 #include "text.h"
 
 #include <QApplication>
@@ -146,6 +147,10 @@ std::vector<Entry> mainMenu()
                     {"Fit", "zoomToFit", {Qt::CTRL | Qt::Key_9}},
                     {"Fit to Screen", "zoomToFitScreen", {Qt::CTRL | Qt::Key_8}},
                     {"Fill Screen", "zoomToFillScreen", {Qt::CTRL | Qt::Key_7}},
+                    {"Zoom to Selection", "zoomToSelection", {Qt::CTRL | Qt::Key_6}},
+                    separator,
+                    {"Soft Proofing", "onscreenProofing"},
+                    {.addChanging = addProofingMenu},
                     separator,
                     {"Refresh", "refreshViews", {Qt::Key_F5}},
                     {"Image Correction", "showImageCorrectionInspector"},
@@ -165,6 +170,11 @@ std::vector<Entry> mainMenu()
                     {"Rotate Right", "rotateRight", {Qt::CTRL | Qt::Key_R}},
                     {"Flip Horizontally", "flipHorizontal"},
                     {"Flip Vertically", "flipVertical"},
+                    separator,
+                    {"Move Tool", "selectMoveTool"},
+                    {"Selection Tool", "selectSelectionTool"},
+                    {"Straighten", "selectStraightenTool", {Qt::CTRL | Qt::SHIFT | Qt::Key_K}},
+                    {"Crop", "doCropAction", {Qt::CTRL | Qt::Key_K}},
                     separator,
                     {"Start Animation", "startAnimation"},
                     {"Stop Animation", "stopAnimation"},

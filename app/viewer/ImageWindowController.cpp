@@ -9,6 +9,7 @@
 #include "IVSplitView.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
+#include "SoftProofing.h"
 #include "ViewerFullScreen.h"
 #include "ViewerInput.h"
 #include "ViewerSizing.h"
@@ -81,6 +82,7 @@ ImageWindowController::ImageWindowController()
     connect(m_loader, &CanvasLoader::emptied, this, &QWidget::close);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         &ImageWindowController::updateWindowTitle);
+    connect(&SoftProofing::shared(), &SoftProofing::changed, this, &ImageWindowController::updateWindowTitle);
     connect(m_fullScreen, &ViewerFullScreen::changed, this, &ImageWindowController::fullScreenChanged);
     connect(&DisplayPrefs::sharedPrefs().loopImages, &SettingBase::changed, this,
         [this] { imageController()->setLoop(DisplayPrefs::sharedPrefs().loopImages()); });
@@ -147,6 +149,7 @@ void ImageWindowController::addCommands()
     fullScreen.title = [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };
     m_zoom.addCommands(*this);
     m_tools.addToolCommands(*this);
+    m_tools.addToolKeys(*m_canvas);
     addToolbarCommands(*this, m_zoom);
 }
 
@@ -213,7 +216,7 @@ void ImageWindowController::updateWindowTitle()
     const IVImageDrawable *drawable = m_canvas->drawable();
     if (drawable && drawable->numberOfFrames() > 1)
         title += QString(" [%1/%2]").arg(drawable->frame() + 1).arg(drawable->numberOfFrames());
-    setWindowTitle(title);
+    setWindowTitle(SoftProofing::shared().title(title));
 }
 
 ImageList ImageWindowController::commandImages() const

@@ -41,6 +41,9 @@ ToolbarDefinition viewerToolbar(QWidget &window)
             {"ZoomExt", text("Fit"),
                 {{"zoomToFitClicked", "tb_zoomfit", text("Fit to Window")},
                     {"zoomToFillScreenClicked", "tb_zoompano", text("Fill Window")}}},
+            {"Tools", text("Tools"),
+                {{"selectSelectionTool", "tb_select", text("Selection Tool")},
+                    {"selectMoveTool", "tb_hand", text("Move Tool")}}},
             {"ToolsExt", text("Rotate"),
                 {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
                     {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
@@ -51,7 +54,7 @@ ToolbarDefinition viewerToolbar(QWidget &window)
                 {{"toggleFullScreen", window.isFullScreen() ? "tb_exit_fullscreen" : "tb_fullscreen",
                     text("Fullscreen")}}},
         },
-        {"Navigator", "Zoom", "ZoomExt", "ToolsExt", "Space", "Inspector", "Fullscreen"}};
+        {"Navigator", "Zoom", "ZoomExt", "Tools", "ToolsExt", "Space", "Inspector", "Fullscreen"}};
 }
 
 void addToolbarCommands(CommandTarget &window, ZoomController &zoom)

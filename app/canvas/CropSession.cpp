@@ -1,0 +1,91 @@
+#include "CropSession.h"
+
+#include "IVImageDrawable.h"
+#include "IVUndoManager.h"
+#include "imageEdits.h"
+
+namespace {
+
+PictureGeometry storedGeometry(const IVImageDrawable &drawable)
+{
+    const Picture &picture = *drawable.picture();
+    const int frame = drawable.frame();
+    return pictureGeometry(
+        picture.frameSize(frame), picture.frameOrientation(frame), drawable.image()->edits().frame(frame));
+}
+
+// From the file to the screen, and back.
+double angleThrough(const PictureGeometry &geometry, double angle)
+{
+    const bool isMirrored = PictureGeometry::turning({}, geometry.orientation).determinant() < 0;
+    return isMirrored && angle != 0 ? -angle : angle;
+}
+
+QRect rectThrough(const QTransform &transform, const QRect &rect)
+{
+    return transform.mapRect(QRectF(rect)).toRect();
+}
+
+} // namespace
+
+CropSession::CropSession(IVImageDrawable &drawable)
+    : m_drawable(&drawable)
+    , m_image(drawable.image())
+    , m_stored(storedGeometry(drawable))
+{
+    drawable.setAnimating(false);
+    setAngle(storedAngle(drawable));
+    connect(&drawable, &IVImageDrawable::ready, this, [this, frame = drawable.frame()] {
+        if (m_drawable->frame() != frame || storedGeometry(*m_drawable) != m_stored)
+            Q_EMIT outdated();
+    });
+    QUndoStack &steps = IVUndoManager::sharedUndoManager().undoManager();
+    connect(&steps, &QUndoStack::indexChanged, this, [this, &steps] {
+        if (steps.canRedo())
+            Q_EMIT outdated();
+    });
+}
+
+double CropSession::storedAngle(const IVImageDrawable &drawable)
+{
+    const PictureGeometry geometry = storedGeometry(drawable);
+    return angleThrough(geometry, geometry.angle);
+}
+
+QTransform CropSession::turning() const
+{
+    return PictureGeometry::turning(m_stored.frameSize, m_stored.orientation);
+}
+
+QRect CropSession::cropRect() const
+{
+    const QRect shown = m_stored.shownRect();
+    return shown.size() == m_stored.frameSize ? QRect() : rectThrough(turning(), shown);
+}
+
+QRect CropSession::uncropped(const QRect &rect) const
+{
+    return rect.translated(cropRect().topLeft());
+}
+
+void CropSession::setAngle(double angle)
+{
+    m_angle = angle;
+    if (m_drawable)
+        m_drawable->setLocalCrop(Edits::Frame{m_stored.orientation, {}, angleThrough(m_stored, angle)});
+}
+
+void CropSession::commit(const QRect &rect)
+{
+    const QRect crop = rectThrough(turning().inverted(), rect);
+    const bool isAll = crop.isEmpty() || crop.size() == m_stored.frameSize;
+    imageEdits::setCrop(
+        {m_image}, isAll ? std::nullopt : std::optional(crop), angleThrough(m_stored, m_angle));
+    abort();
+}
+
+void CropSession::abort()
+{
+    if (m_drawable)
+        m_drawable->setLocalCrop({});
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Edits.h"
+#include "PictureGeometry.h"
+
+#include <memory>
+
+#include <QObject>
+#include <QPointer>
+
+class IVImage;
+class IVImageDrawable;
+
+// A crop in the making: the drawable shows all of its picture, at an angle on trial, and nothing is stored
+// before the commit. Rectangles and angles are as the user sees them, however the file is turned or mirrored.
+class CropSession : public QObject {
+    Q_OBJECT
+public:
+    explicit CropSession(IVImageDrawable &drawable);
+
+    // Where the stored crop lies in the whole picture, if there is one.
+    QRect cropRect() const;
+    // The same for a part of the cropped picture.
+    QRect uncropped(const QRect &rect) const;
+
+    double angle() const { return m_angle; } // degrees, clockwise
+    void setAngle(double angle);
+
+    // Either ends it. A commit is one step that can be undone; without a rectangle, all is kept.
+    void commit(const QRect &rect);
+    void abort();
+
+    // The angle that a drawable's image has stored.
+    static double storedAngle(const IVImageDrawable &drawable);
+
+Q_SIGNALS:
+    void outdated(); // by an undo, a turn, or another frame
+
+private:
+    QTransform turning() const;
+
+    const QPointer<IVImageDrawable> m_drawable;
+    const std::shared_ptr<IVImage> m_image;
+    const PictureGeometry m_stored;
+    double m_angle = 0;
+};

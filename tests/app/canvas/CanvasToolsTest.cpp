@@ -1,0 +1,208 @@
+#include "CanvasTools.h"
+#include "CanvasTest.h"
+#include "GeneralPrefs.h"
+#include "IVImageCollectionController.h"
+#include "IVUndoManager.h"
+#include "SoftProofing.h"
+#include "imageEdits.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include <QPainter>
+#include <QTest>
+
+namespace {
+
+class CanvasToolsTest : public CanvasTest {
+protected:
+    CanvasToolsTest()
+    {
+        zoom.setMode(ZoomController::Mode::Fit);
+        tools.addCanvas(canvas);
+        canvas.resize(400, 400);
+        canvas.show();
+    }
+
+    void show(const std::shared_ptr<IVImage> &image)
+    {
+        request = images.loadImage(image);
+        ASSERT_TRUE(waitFor([&] { return image->state() == IVImage::State::Loaded; }));
+        canvas.setImage(image);
+        ASSERT_TRUE(waitFor([&] { return canvas.image() == image; }));
+    }
+
+    QPoint pointOf(QPointF pixel) const { return canvas.pictureTransform().map(pixel).toPoint(); }
+
+    // In image pixels.
+    void drag(QPointF from, QPointF to)
+    {
+        QTest::mousePress(canvas.viewport(), Qt::LeftButton, {}, pointOf(from));
+        QTest::mouseMove(canvas.viewport(), pointOf(to));
+        QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, {}, pointOf(to));
+    }
+
+    void orient(const std::shared_ptr<IVImage> &image, int orientation)
+    {
+        undo.change("Orientation", {image}, [=](Edits &edits) {
+            edits.frames = {{Edits::AllFrames, {orientation, {}, 0}}};
+        });
+    }
+
+    QImage shown() const { return canvas.drawable()->imageOfSize({1000, 1000}); }
+
+    GeneralPrefs generalPrefs;
+    IVUndoManager undo;
+    ZoomController zoom;
+    CanvasTools tools;
+    ImageViewCanvas canvas{zoom};
+    ImageManager::RequestPtr request;
+};
+
+} // namespace
+
+TEST_F(CanvasToolsTest, CropsWhatWasFramedInEveryOrientation)
+{
+    const auto image = makeImage("a.png");
+    show(image);
+    const QRect framed(20, 30, 100, 60);
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        orient(image, orientation);
+        const QImage whole = shown();
+        tools.doCropAction();
+        drag({20, 30}, {120, 90});
+        tools.doCropAction();
+        EXPECT_EQ(shown(), whole.copy(framed));
+        EXPECT_FALSE(tools.isToolActive());
+
+        tools.doCropAction();
+        EXPECT_EQ(shown(), whole);
+        EXPECT_EQ(tools.selectedRect(), framed);
+        tools.abortTool();
+
+        // What is selected in the cropped picture is cut out of that.
+        tools.setTool(CanvasTools::Tool::Selection);
+        drag({10, 5}, {50, 25});
+        tools.doCropAction();
+        tools.doCropAction();
+        EXPECT_EQ(shown(), whole.copy(30, 35, 40, 20));
+    }
+}
+
+TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
+{
+    QImage pixels(300, 300, QImage::Format_RGB32);
+    pixels.fill(Qt::white);
+    QPainter painter(&pixels);
+    painter.translate(150, 150);
+    painter.rotate(5);
+    painter.fillRect(-300, 0, 600, 300, Qt::black);
+    painter.end();
+    const auto image = makeImage("a.png", pixels);
+    show(image);
+    const auto horizonAt = [&](int x) {
+        const QImage seen = shown();
+        int y = 1;
+        while (y < seen.height() && std::abs(qGray(seen.pixel(x, y)) - qGray(seen.pixel(x, 0))) < 128)
+            ++y;
+        return QPointF(x, y);
+    };
+    for (const int orientation : {1, 2, 3, 4}) {
+        SCOPED_TRACE(orientation);
+        orient(image, orientation);
+        const Edits before = image->edits();
+        tools.setTool(CanvasTools::Tool::Straighten);
+        drag(horizonAt(290), horizonAt(10));
+        EXPECT_NEAR(tools.straightenAngle(), orientation % 2 ? -5 : 5, 0.3);
+        drag({20, 100}, {280, 200});
+        tools.doCropAction();
+        EXPECT_NEAR(horizonAt(0).y(), 50, 2);
+        EXPECT_NEAR(horizonAt(259).y(), horizonAt(0).y(), 1);
+        EXPECT_NEAR(image->edits().frame(0).angle, -5, 0.3);
+        undo.undoManager().undo();
+        EXPECT_EQ(image->edits(), before);
+    }
+}
+
+TEST_F(CanvasToolsTest, StoresNothingOfACropThatIsInterrupted)
+{
+    const auto a = makeImage("a.png");
+    const auto b = makeImage("b.png");
+    const std::function<void()> interruptions[] = {
+        [&] { show(b); },
+        [&] { imageEdits::flipVertical({a}); },
+        [&] { undo.undoManager().undo(); },
+        [&] { tools.setTool(CanvasTools::Tool::ColorPicker); },
+    };
+    for (const auto &interrupt : interruptions) {
+        show(a);
+        tools.doCropAction();
+        drag({20, 30}, {120, 90});
+        tools.setStraightenAngle(3);
+        imageEdits::changeRating({a}, 1);
+        ASSERT_TRUE(tools.isCropEnabled());
+        interrupt();
+        EXPECT_TRUE(waitFor([&] { return !tools.isCropEnabled(); }));
+        EXPECT_TRUE(tools.selectedRect().isNull());
+        EXPECT_EQ(tools.straightenAngle(), 0);
+        EXPECT_FALSE(a->edits().frame(0).crop || b->edits().frame(0).crop);
+    }
+}
+
+TEST_F(CanvasToolsTest, CatchesHandlesOfALargePictureAndZoomsToTheSelection)
+{
+    show(makeImage("a.png", picture({2000, 1000}))); // five pixels a point
+    tools.doCropAction();
+    tools.setCropRatio(10);
+    drag({500, 200}, {1000, 300});
+    EXPECT_EQ(tools.selectedRect(), QRect(500, 200, 500, 500));
+    drag({1030, 730}, {1990, 990});
+    EXPECT_EQ(tools.selectedRect(), QRect(500, 200, 800, 800));
+    tools.setCropRatio(CropMarker::OwnRatio);
+    EXPECT_EQ(tools.selectedRect(), QRect(500, 200, 800, 400));
+    EXPECT_EQ(generalPrefs.cropRatio(), 10);
+
+    tools.zoomToSelection();
+    EXPECT_NEAR(pointOf({500, 400}).x(), 0, 1);
+    EXPECT_NEAR(pointOf({1300, 400}).x(), canvas.viewport()->width(), 1);
+    EXPECT_NEAR(pointOf({900, 400}).y(), canvas.viewport()->height() / 2, 1);
+}
+
+TEST_F(CanvasToolsTest, EndsACropWhenThePaneTurnsAwayOrHides)
+{
+    const ImageList both{makeImage("a.png"), makeImage("b.png")};
+    IVImageCollectionController pane;
+    pane.resize(600, 400);
+    pane.show();
+    pane.setImages(both);
+    const std::function<void()> interruptions[] = {[&] { pane.selectImage(both[0]); }, [&] { pane.hide(); }};
+    for (const auto &interrupt : interruptions) {
+        ASSERT_TRUE(waitFor([&] { return pane.tools().canCrop(); }));
+        pane.tools().doCropAction();
+        pane.tools().setCropFrame({1, 2, 30, 40});
+        EXPECT_EQ(pane.tools().mainCanvas()->image(), pane.selectedImage());
+        interrupt();
+        EXPECT_FALSE(pane.tools().isCropEnabled());
+    }
+    EXPECT_EQ(undo.undoManager().count(), 0);
+}
+
+TEST_F(CanvasToolsTest, ProofsThisPictureAndTheNext)
+{
+    const auto isGrey = [&] {
+        const QRgb color = shown().pixel(200, 10);
+        return std::abs(qRed(color) - qGreen(color)) < 3;
+    };
+    SoftProofing &proofing = SoftProofing::shared();
+    show(makeImage("a.png"));
+    proofing.setProofingProfile(IVColorSpace::genericGray());
+    EXPECT_TRUE(isGrey());
+    show(makeImage("b.png"));
+    EXPECT_TRUE(isGrey());
+    EXPECT_TRUE(proofing.title("b.png").startsWith("b.png (Soft Proof with "));
+    proofing.setProofingProfile(nullptr);
+    EXPECT_FALSE(isGrey());
+    EXPECT_EQ(proofing.title("b.png"), "b.png");
+}
