@@ -1,12 +1,13 @@
 #!/usr/bin/env bash
 # Times a JPEG of 24 megapixels from the double click to the screen, against djpeg, which only decodes it. Then
-# zooms it, and one of 96 megapixels, whose steps should take no longer.
+# zooms it, and one of 96 megapixels, whose steps should take no longer. Last, it follows a slider.
 source "$(dirname "$0")/common.sh"
-scripts/build benchmark benchmark-opening benchmark-viewing
+scripts/build benchmark benchmark-opening benchmark-viewing benchmark-adjusting
 
 mkdir "$work/pictures"
 makePhoto "$work/24.jpg"
 djpeg "$work/24.jpg" | pnmtile 12000 8000 | cjpeg -quality 90 >"$work/96.jpg"
+cp "$work/24.jpg" "$work/adjusted.jpg"
 for i in 1 2 3 4 5; do
     cp "$work/24.jpg" "$work/pictures/$i.jpg"
 done
@@ -17,6 +18,7 @@ openbox 2>/dev/null &
 for _ in $(seq 10); do
     echo "djpeg $(seconds djpeg "$work/24.jpg")"
     build/benchmark/bin/benchmark-opening "$work/pictures"
+    build/benchmark/bin/benchmark-adjusting "$work/adjusted.jpg"
     for size in 24 96; do
         build/benchmark/bin/benchmark-viewing "$work/$size.jpg" | sed "s/ /-$size /"
     done

@@ -7,6 +7,7 @@
 #include "IVSelectiveColorBlockView.h"
 #include "IVSidebarView.h"
 #include "IVToneCurveBlockView.h"
+#include "IVToolsBlockView.h"
 #include "ImageManager.h"
 #include "ImageNews.h"
 #include "KXViewContainer.h"
@@ -36,6 +37,7 @@ void IVAdjustementsSidebarViewController::makeBlocks(const QString &prefix)
     using Group = IVImageStandardFilters::Group;
     m_blocks = {
         new IVHistogramBlockView(prefix),
+        new IVToolsBlockView(prefix, m_tools),
         new IVExposureBlockView(prefix),
         new SliderBlockView("High-Dynamic Range", prefix, Group::HighlightShadow),
         new SliderBlockView("Black & White", prefix, Group::BW),

@@ -4,17 +4,12 @@
 #include "IVWhiteBalanceFilter.h"
 #include "sRGB.h"
 #include "text.h"
-#include "theme.h"
-
-#include <QToolButton>
 
 IVExposureBlockView::IVExposureBlockView(const QString &prefix)
     : SliderBlockView("Basic", prefix, Filters::Group::Basic)
 {
-    // In the room that the short title leaves, so that the columns stay as they are.
-    QToolButton *picker = makePickerButton(text("Pick a color that should be neutral"));
-    picker->setParent(slider(Filters::Value::Tint));
-    picker->move(look::spacing, 2);
+    placeBeforeTitle(
+        makePickerButton(text("Pick a color that should be neutral")), slider(Filters::Value::Tint));
 }
 
 void IVExposureBlockView::selectedPixelColor(const QColor &color)

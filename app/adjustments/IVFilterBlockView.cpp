@@ -4,6 +4,7 @@
 #include "IVSimpleLayout.h"
 #include "icon.h"
 #include "text.h"
+#include "theme.h"
 
 #include <QAbstractSpinBox>
 #include <QCheckBox>
@@ -65,17 +66,29 @@ void IVFilterBlockView::addControls(const QList<IVSLControl *> &controls)
     }
 }
 
+QToolButton *IVFilterBlockView::makeToolButton(const QString &iconName, const QString &toolTip)
+{
+    auto *button = new QToolButton;
+    button->setIcon(icon(iconName));
+    button->setIconSize({16, 16});
+    button->setFixedSize(22, 22);
+    button->setAutoRaise(true);
+    button->setCheckable(true);
+    button->setFocusPolicy(Qt::TabFocus);
+    button->setToolTip(toolTip);
+    button->setAccessibleName(toolTip);
+    return button;
+}
+
+void IVFilterBlockView::placeBeforeTitle(QToolButton *button, IVSLControl *row)
+{
+    button->setParent(row);
+    button->move(look::spacing, 2);
+}
+
 QToolButton *IVFilterBlockView::makePickerButton(const QString &toolTip)
 {
-    m_pickerButton = new QToolButton;
-    m_pickerButton->setIcon(icon("tb_eyedropper-16"));
-    m_pickerButton->setIconSize({16, 16});
-    m_pickerButton->setFixedSize(22, 22);
-    m_pickerButton->setAutoRaise(true);
-    m_pickerButton->setCheckable(true);
-    m_pickerButton->setFocusPolicy(Qt::TabFocus);
-    m_pickerButton->setToolTip(toolTip);
-    m_pickerButton->setAccessibleName(toolTip);
+    m_pickerButton = makeToolButton("tb_eyedropper-16", toolTip);
     connect(m_pickerButton, &QToolButton::clicked, this, &IVFilterBlockView::pickingWanted);
     return m_pickerButton;
 }

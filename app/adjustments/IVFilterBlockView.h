@@ -45,6 +45,9 @@ protected:
     IVFilterBlockView(const QString &title, const QString &prefix, std::optional<Filters::Group> group = {});
 
     void addControls(const QList<IVSLControl *> &controls);
+    static QToolButton *makeToolButton(const QString &iconName, const QString &toolTip);
+    // In the room that a short title leaves, so that the columns stay as they are.
+    static void placeBeforeTitle(QToolButton *button, IVSLControl *row);
     QToolButton *makePickerButton(const QString &toolTip);
     // What the control changes while it is held becomes one step.
     void observe(QWidget *control) { m_gesture.observe(control); }

@@ -4,6 +4,7 @@
 
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QMouseEvent>
 #include <QWidget>
 
 #include <utility>
@@ -34,6 +35,8 @@ bool UndoGesture::eventFilter(QObject *, QEvent *event)
     case QEvent::MouseButtonDblClick:
         m_id = IVUndoManager::sharedUndoManager().newGesture();
         break;
+    case QEvent::MouseMove:
+        return m_id == IVUndoManager::NoGesture && static_cast<QMouseEvent *>(event)->buttons();
     case QEvent::MouseButtonRelease:
         end();
         break;

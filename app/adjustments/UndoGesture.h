@@ -10,6 +10,7 @@ public:
     void observe(QWidget *control);
     // For IVUndoManager::change.
     int id() const { return m_id; }
+    // What is left of a drag doesn't reach the control, and so not the next image.
     void end();
 
 private:

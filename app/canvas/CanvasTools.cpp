@@ -14,6 +14,8 @@
 #include <algorithm>
 #include <utility>
 
+#include <QApplication>
+#include <QPointer>
 #include <QShortcut>
 
 CanvasTools::CanvasTools() = default;
@@ -112,11 +114,17 @@ void CanvasTools::addToolKeys(QWidget &widget)
     auto *commit = new QShortcut({}, &widget, this, &CanvasTools::doCropAction);
     commit->setKeys({Qt::Key_Return, Qt::Key_Enter});
     const auto follow = [=, this] {
+        const QWidget *focus = QApplication::focusWidget();
+        const bool isTyping = focus && focus->testAttribute(Qt::WA_InputMethodEnabled);
         abort->setEnabled(isToolActive());
-        commit->setEnabled(isCropEnabled());
+        commit->setEnabled(isCropEnabled() && !isTyping);
     };
     follow();
     connect(this, &CanvasTools::changed, commit, follow);
+    connect(qApp, &QApplication::focusChanged, this, [commit = QPointer(commit), follow] {
+        if (commit)
+            follow();
+    });
 }
 
 // ---- Tools

@@ -30,7 +30,7 @@ public:
     void setMainCanvas(ImageViewCanvas *canvas);
     const ImageViewCanvas *mainCanvas() const { return m_main; }
     void addToolCommands(CommandTarget &target);
-    // Anywhere in the widget's window, Escape puts a tool away and Return commits a crop.
+    // Anywhere in the widget's window, Escape puts a tool away. Return commits a crop, but in a field.
     void addToolKeys(QWidget &widget);
 
     // Whether a picture is in sight to use a tool on.

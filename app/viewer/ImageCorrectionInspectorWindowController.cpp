@@ -6,6 +6,7 @@
 #include "text.h"
 
 #include <QApplication>
+#include <QWindow>
 
 ImageCorrectionInspectorWindowController::ImageCorrectionInspectorWindowController()
 {

@@ -190,6 +190,49 @@ TEST_F(AdjustmentsTest, SwitchesAndRevertsInSteps)
     EXPECT_EQ(filters().value(Filters::Value::SepiaIntensity), 0.5);
 }
 
+TEST_F(AdjustmentsTest, ADragEndsWithItsImage)
+{
+    QSlider *exposure = row("Basic", 2).slider();
+    const QPoint middle = exposure->rect().center();
+    QTest::mousePress(exposure, Qt::LeftButton, {}, middle);
+    QTest::mouseMove(exposure, middle + QPoint(20, 0));
+    ASSERT_EQ(steps(), 1);
+    show(make("b.png", "rose:"));
+    QTest::mouseMove(exposure, middle + QPoint(40, 0));
+    QTest::mouseRelease(exposure, Qt::LeftButton, {}, middle + QPoint(40, 0));
+    EXPECT_EQ(image->edits().filters, nullptr);
+}
+
+TEST_F(AdjustmentsTest, CropsCancelsAndResets)
+{
+    show(make("b.png", "-size 200x100 xc:red"));
+    const auto frame = [&] {
+        EXPECT_FALSE(row("Tools", 0).isEnabled());
+        button("Edit")->click();
+        tools.setCropFrame({10, 10, 60, 30});
+        auto *ratios = block("Tools").findChild<QComboBox *>();
+        ratios->setCurrentText("Original");
+        QTest::keyClick(ratios, Qt::Key_Down); // a square
+        enter("Tools", 0, 2.5);
+    };
+    frame();
+    button("Cancel")->click();
+    EXPECT_EQ(steps(), 0);
+    EXPECT_EQ(row("Tools", 0).value(), 0);
+
+    frame();
+    button("Crop")->click();
+    EXPECT_EQ(steps(), 1);
+    EXPECT_EQ(drawn().width(), drawn().height());
+    EXPECT_EQ(image->edits().frame(0).angle, 2.5);
+    EXPECT_EQ(row("Tools", 0).value(), 2.5);
+
+    button("Reset")->click();
+    EXPECT_EQ(steps(), 2);
+    EXPECT_TRUE(image->edits().frames.empty());
+    EXPECT_EQ(row("Tools", 0).value(), 0);
+}
+
 TEST_F(AdjustmentsTest, OffersNothingForNothingOrADocument)
 {
     writeFile(folder / "b.pdf", "%PDF-1.4");

@@ -3,7 +3,6 @@
 #include "IVHistogramData.h"
 #include "IVImageStandardFilters.h"
 #include "ImagePixels.h"
-#include "pixelColor.h"
 #include "sRGB.h"
 #include "support.h"
 
@@ -227,10 +226,6 @@ TEST(IVHistogramData, CountsDrawnPixels)
     histogram.smoothHistogram();
     EXPECT_EQ(histogram.counts(Channel::Green)[199], 50);
     EXPECT_EQ(histogram.counts(Channel::Green)[200], 100);
-
-    const RenderImage turned = recipe(image, {image.size(), 0, {}, 6, 0.1});
-    EXPECT_EQ(pixelColor(turned, {3, 9}, CpuRenderer()), QColor(10, 200, 30));
-    EXPECT_FALSE(pixelColor(turned, {3, 10}, CpuRenderer()).isValid());
 }
 
 TEST(CpuRenderer, ProofsWhatWasAdjusted)

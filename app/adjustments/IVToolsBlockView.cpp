@@ -1,0 +1,95 @@
+#include "IVToolsBlockView.h"
+
+#include "GradientSlider.h"
+#include "IVSLFilterSlider.h"
+#include "text.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QPushButton>
+#include <QToolButton>
+
+IVToolsBlockView::IVToolsBlockView(const QString &prefix, CanvasTools &tools)
+    : IVFilterBlockView("Tools", prefix)
+    , m_tools(tools)
+    , m_cropPopUp(new QComboBox)
+    , m_ratio(new IVSLControl(text("Ratio:"), m_cropPopUp))
+    , m_angle(new IVSLFilterSlider(text("Angle:"), -45, 45, 0))
+    , m_cropButton(addToolButton(m_ratio, CanvasTools::Tool::Selection, "tb_crop", text("Draw the frame")))
+    , m_straightenButton(addToolButton(m_angle, CanvasTools::Tool::Straighten, "tb_straighten",
+          text("Draw a line that should be level or upright")))
+    , m_cancelButton(new QPushButton)
+    , m_editButton(new QPushButton)
+{
+    fillCropPopUp();
+    m_angle->slider()->setSingleStep(10); // a tenth of a degree
+    m_angle->slider()->setPageStep(100);
+    addControls({m_ratio, m_angle, new IVSLControl(QString(), makeButtons())});
+
+    connect(m_cropPopUp, &QComboBox::activated, &tools,
+        [this] { m_tools.setCropRatio(m_cropPopUp->currentData().toInt()); });
+    connect(m_angle, &IVSLFilterSlider::valueChanged, &tools, &CanvasTools::setStraightenAngle);
+    connect(m_angle->slider(), &QSlider::sliderPressed, &tools, [&tools] { tools.setShowsGrid(true); });
+    connect(m_angle->slider(), &QSlider::sliderReleased, &tools, [&tools] { tools.setShowsGrid(false); });
+    connect(m_cancelButton, &QPushButton::clicked, this, &IVToolsBlockView::cancelButtonAction);
+    connect(m_editButton, &QPushButton::clicked, &tools, &CanvasTools::doCropAction);
+    connect(&tools, &CanvasTools::changed, this, &IVToolsBlockView::reloadData);
+}
+
+QWidget *IVToolsBlockView::makeButtons()
+{
+    auto *buttons = new QWidget;
+    auto *row = new QHBoxLayout(buttons);
+    row->setContentsMargins({});
+    for (QPushButton *button : {m_cancelButton, m_editButton}) {
+        button->setFocusPolicy(Qt::TabFocus);
+        row->addWidget(button, 1);
+    }
+    return buttons;
+}
+
+void IVToolsBlockView::fillCropPopUp()
+{
+    m_cropPopUp->setAccessibleName(text("Ratio:"));
+    m_cropPopUp->addItem(text("Free"), CropMarker::FreeRatio);
+    m_cropPopUp->addItem(text("Original"), CropMarker::OwnRatio);
+    for (const CropMarker::Ratio &ratio : CropMarker::ratios)
+        m_cropPopUp->addItem(QString("%L1 : %L2").arg(ratio.width).arg(ratio.height), ratio.code);
+    m_cropPopUp->setMaxVisibleItems(m_cropPopUp->count());
+}
+
+QToolButton *IVToolsBlockView::addToolButton(
+    IVSLControl *row, CanvasTools::Tool tool, const QString &icon, const QString &toolTip)
+{
+    QToolButton *button = makeToolButton(icon, toolTip);
+    placeBeforeTitle(button, row);
+    connect(button, &QToolButton::clicked, this, [this, tool] {
+        m_tools.setTool(tool);
+        reloadData(); // a second click doesn't put the tool away
+    });
+    return button;
+}
+
+void IVToolsBlockView::cancelButtonAction()
+{
+    if (m_tools.isCropEnabled())
+        m_tools.abortTool();
+    else
+        m_tools.doResetCropAction();
+}
+
+void IVToolsBlockView::reloadData()
+{
+    IVFilterBlockView::reloadData();
+    const bool isEditing = m_tools.isCropEnabled();
+    m_ratio->setEnabled(isEditing);
+    m_angle->setEnabled(isEditing);
+    m_cropPopUp->setCurrentIndex(qMax(0, m_cropPopUp->findData(m_tools.cropRatio())));
+    m_angle->setValue(m_tools.straightenAngle());
+    m_cropButton->setChecked(isEditing && m_tools.tool() == CanvasTools::Tool::Selection);
+    m_straightenButton->setChecked(m_tools.tool() == CanvasTools::Tool::Straighten);
+    m_cancelButton->setText(isEditing ? text("Cancel") : text("Reset"));
+    m_editButton->setText(isEditing ? text("Crop") : text("Edit"));
+    for (QPushButton *button : {m_cancelButton, m_editButton})
+        button->setEnabled(m_tools.canCrop());
+}
