@@ -15,6 +15,7 @@
 #include "text.h"
 
 #include <QPushButton>
+#include <QScrollArea>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -63,6 +64,8 @@ void IVAdjustementsSidebarViewController::layOut()
 
     auto *container = new KXViewContainer;
     container->setDocumentView(stack);
+    // It would take the keys at every click that a control leaves to the pictures.
+    container->findChild<QScrollArea *>()->setFocusPolicy(Qt::NoFocus);
     m_revertButton = container->addAnchoredButton(text("Revert to Original"));
     m_originalButton = container->addAnchoredButton(text("Show Original"));
     for (QPushButton *button : {m_revertButton, m_originalButton})

@@ -6,10 +6,11 @@
 #include "text.h"
 #include "theme.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QEvent>
+#include <QKeyEvent>
 #include <QSlider>
 #include <QToolButton>
 
@@ -31,6 +32,40 @@ private:
         event->ignore();
         return true;
     }
+};
+
+// Qt closes the list of a pop-up before Return or Escape is a key press, and the key then reaches the window,
+// where it ends a crop. Here the press itself closes the list.
+class ListKeyGuard : public QObject {
+public:
+    explicit ListKeyGuard(QComboBox &popUp)
+        : QObject(&popUp)
+        , m_popUp(popUp)
+    {
+        popUp.view()->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
+            return false;
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape)
+            return false;
+        event->accept();
+        if (event->type() == QEvent::ShortcutOverride)
+            return true;
+        const int row = m_popUp.view()->currentIndex().row();
+        m_popUp.hidePopup();
+        if (key != Qt::Key_Escape && row >= 0) {
+            m_popUp.setCurrentIndex(row);
+            Q_EMIT m_popUp.activated(row);
+        }
+        return true;
+    }
+
+    QComboBox &m_popUp;
 };
 
 } // namespace
@@ -64,6 +99,8 @@ void IVFilterBlockView::addControls(const QList<IVSLControl *> &controls)
             control->setFocusPolicy(Qt::StrongFocus);
         }
     }
+    for (QComboBox *popUp : m_controls->findChildren<QComboBox *>())
+        new ListKeyGuard(*popUp);
 }
 
 QToolButton *IVFilterBlockView::makeToolButton(const QString &iconName, const QString &toolTip)

@@ -21,8 +21,8 @@ constexpr struct {
     double min;
     double max;
     int digits;
-    QColor from = {}; // of the track, which shows where the picture goes
-    QColor to = {};
+    QColor from = trackGrey(50); // of the track, which shows where the picture goes
+    QColor to = trackGrey(50);
 } sliderRows[] = {
     {FilterGroup::Basic, FilterValue::Temperature, "Temperature:", 2500, 15000, 0, {255, 255, 0},
         {128, 0, 255}},
@@ -61,8 +61,7 @@ SliderBlockView::SliderBlockView(const QString &title, const QString &prefix, Fi
             continue;
         auto *slider = new IVSLFilterSlider(
             text(row.title), row.min, row.max, Filters::neutralValue(row.value), row.digits);
-        if (row.from.isValid())
-            slider->slider()->setTrackGradient({{0, row.from}, {1, row.to}});
+        slider->slider()->setTrackGradient({{0, row.from}, {1, row.to}});
         observe(slider->slider());
         connect(slider, &IVSLFilterSlider::valueChanged, this, [this, value = row.value](double number) {
             adjust([&](Filters &filters) { filters.setValue(value, number); });

@@ -110,6 +110,7 @@ QCheckBox *IVBlockView::enableButton()
     if (!m_enableButton) {
         m_enableButton = new QCheckBox;
         m_titleRow->insertWidget(m_titleRow->indexOf(m_titleField), m_enableButton);
+        m_titleField->setIndent(3);
     }
     return m_enableButton;
 }

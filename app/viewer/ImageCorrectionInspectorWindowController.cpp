@@ -11,7 +11,8 @@
 ImageCorrectionInspectorWindowController::ImageCorrectionInspectorWindowController()
 {
     setWindowTitle(text("Image Correction"));
-    setWindowFlag(Qt::Tool);
+    // It belongs to no one window, and a click on the picture would bury it.
+    setWindowFlags(Qt::Tool | Qt::WindowStaysOnTopHint);
     setAttribute(Qt::WA_QuitOnClose, false);
     setMinimumSize(295, 300);
     resize(320, 700);

@@ -203,6 +203,12 @@ TEST_F(AdjustmentsTest, ADragEndsWithItsImage)
     EXPECT_EQ(image->edits().filters, nullptr);
 }
 
+TEST_F(AdjustmentsTest, AClickOnASliderLeavesTheKeysToThePictures)
+{
+    for (QWidget *widget = row("Basic", 2).slider(); widget; widget = widget->parentWidget())
+        EXPECT_FALSE(widget->focusPolicy() & Qt::ClickFocus) << widget->metaObject()->className();
+}
+
 TEST_F(AdjustmentsTest, CropsCancelsAndResets)
 {
     show(make("b.png", "-size 200x100 xc:red"));
