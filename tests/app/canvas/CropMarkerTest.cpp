@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <QList>
+
 #include <gtest/gtest.h>
 
 namespace {
