@@ -61,7 +61,9 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
 {
     const QScopedValueRollback busy(m_isBusy, true);
     setModel(m_model);
-    setItemDelegate(new BrowserOutlineCell(this));
+    auto *cell = new BrowserOutlineCell(this);
+    setItemDelegate(cell);
+    connect(cell, &BrowserOutlineCell::infoClicked, this, &BrowserOutlineView::showInfo);
     setHeaderHidden(true);
     setFrameShape(QFrame::NoFrame);
     setIndentation(16);
@@ -212,14 +214,15 @@ void BrowserOutlineView::grantWish()
     if (m_directoryToEdit && m_model->directory(row) == m_directoryToEdit) {
         m_directoryToEdit.reset();
         editRow(row);
+        showInfo(row);
     }
 }
 
 // False while its row is not known. The next folder on the way is listed then.
 bool BrowserOutlineView::reveal(const IVDirectory &directory)
 {
-    QModelIndex row = directory.isOnDisk() ? m_model->indexTowards(directory.path(), m_wish.start)
-                                           : m_model->indexOfSource(directory);
+    QModelIndex row = directory.isInFolder() ? m_model->indexTowards(directory.path(), m_wish.start)
+                                             : m_model->indexOfSource(directory);
     while (row.isValid() && m_model->directory(row)->path() != directory.path()) {
         if (!m_model->canFetchMore(row))
             return false;
@@ -297,6 +300,27 @@ void BrowserOutlineView::editRow(const QModelIndex &row)
     selectionModel()->setCurrentIndex(row, QItemSelectionModel::ClearAndSelect);
     scrollTo(row);
     edit(row);
+}
+
+SidebarRequest BrowserOutlineView::request(const DirectoryList &directories)
+{
+    const auto edit = [this](const std::shared_ptr<IVDirectory> &directory) {
+        editDirectory(directory);
+        chooseDirectory(directory, {});
+    };
+    const auto rename = [this](const std::shared_ptr<IVDirectory> &directory) {
+        if (selectedDirectories() != DirectoryList{directory})
+            chooseDirectory(directory, {});
+        editRow(selectedRow());
+    };
+    return {window(), directories, selectedDirectories(), edit, rename};
+}
+
+void BrowserOutlineView::showInfo(const QModelIndex &row)
+{
+    const QPoint end(viewport()->width() - rowMargin, visualRect(row).center().y());
+    if (const auto directory = m_model->directory(row); directory && !directory->infoIcon().isNull())
+        directory->showInfo(*window(), viewport()->mapTo(window(), end));
 }
 
 // ---- Keys and pointer

@@ -22,10 +22,12 @@ public:
     void selectDirectories(const DirectoryList &directories);
     // The same on the user's behalf, so that it is told. Below a row, if the folder lies in that.
     void chooseDirectory(const std::shared_ptr<IVDirectory> &directory, const QModelIndex &start);
-    // Lets the user change its name, as soon as it is selected.
+    // Lets the user change its name, and its settings if it has any, as soon as it is selected.
     void editDirectory(const std::shared_ptr<IVDirectory> &directory);
     // Selects a row alone and does the same.
     void editRow(const QModelIndex &row);
+    // For a command that acts on these rows of a source.
+    SidebarRequest request(const DirectoryList &directories);
 
 Q_SIGNALS:
     void directoriesSelected(); // by the user
@@ -61,6 +63,7 @@ private:
     void grantWish();
     bool reveal(const IVDirectory &directory);
     void rowsChanged();
+    void showInfo(const QModelIndex &row);
     void step(QModelIndex (QTreeView::*neighbour)(const QModelIndex &) const);
     void forward(int key, Qt::KeyboardModifiers modifiers, const QString &text);
 

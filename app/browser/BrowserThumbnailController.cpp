@@ -40,7 +40,8 @@ EmptyView::Notice noticeFor(const IVObjectsController &list)
         return {"lock", text("This folder can't be read"),
             text("You have no permission to see what it holds, or its disk doesn't answer.")};
     return {"folder_pictures", text("No images in this folder"),
-        text("Choose another folder, or drop images here.")};
+        list.directories().first()->takesFiles() ? text("Choose another folder, or drop images here.")
+                                                 : text("Choose another folder.")};
 }
 
 } // namespace

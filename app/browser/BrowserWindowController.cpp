@@ -9,6 +9,7 @@
 #include "GoToFolderSheet.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
+#include "IVSpotlightController.h"
 #include "ImageSorting.h"
 #include "ImageWindowController.h"
 #include "KXFSRef.h"
@@ -124,11 +125,8 @@ void BrowserWindowController::followImages()
         if (m_imageToSelect)
             selectImage(m_imageToSelect);
     });
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, [this] {
-        updateWindowTitle();
-        if (this == currentViewer())
-            updateInitialPath();
-    });
+    connect(
+        &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
 
     const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
     const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
@@ -151,11 +149,21 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
     m_images->setDirectories(directories);
+    for (const auto &directory : directories)
+        connect(directory.get(), &IVDirectory::renamed, this, &BrowserWindowController::followNames,
+            Qt::UniqueConnection);
     m_sidebar->selectDirectories(directories);
     m_searchField->clearSearchBox();
     updateWindowTitle();
     updateInitialPath();
     ActionRouter::sharedRouter()->update();
+}
+
+void BrowserWindowController::followNames()
+{
+    updateWindowTitle();
+    if (this == currentViewer())
+        updateInitialPath();
 }
 
 // The next start may show them again.
@@ -294,6 +302,10 @@ void BrowserWindowController::addCommands()
     addStep("goBack", -1);
     addStep("goForward", 1);
     addCommand("showGoToFolderSheet", [this] { showGoToFolderSheet(); });
+    addCommand("newSmartFolder", [this] {
+        m_splitView->setCollapsed("sidebar", false);
+        IVSpotlightController::shared().searches().newSmartFolder(m_sidebar->request({}));
+    });
     addCommand("refreshViews", [this] { refreshViews(); });
     addCommand(
         "find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); },

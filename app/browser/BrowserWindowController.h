@@ -41,6 +41,7 @@ private:
     void addInspector();
     void followSidebar();
     void followImages();
+    void followNames();
 
     void showDirectories(const DirectoryList &directories);
     void updateInitialPath() const;

@@ -113,7 +113,7 @@ void SidebarDrops::drop(QDropEvent &event)
 {
     move(event);
     if (m_target.row.isValid() && !m_model.directory(m_target.row)->takesFiles()) {
-        m_model.directory(m_target.row)->insertRows(m_files, m_target.place, m_target.action);
+        m_model.directory(m_target.row)->insertRows(m_files, m_target.place);
     } else if (m_target.row.isValid() && m_model.dropFiles) {
         const auto take =
             std::bind(m_model.dropFiles, m_files, m_model.directory(m_target.row)->path(), m_target.action);
@@ -153,8 +153,7 @@ SidebarDrops::Target SidebarDrops::targetOf(const QDropEvent &event) const
 {
     const QPoint point = event.position().toPoint();
     if (Target target = m_areRows ? rowsTargetAt(point) : Target(); target.row.isValid()) {
-        const bool wantsCopy = m_areSources && event.modifiers().testFlag(Qt::ControlModifier);
-        target.action = wantsCopy ? Qt::CopyAction : Qt::MoveAction;
+        target.action = Qt::MoveAction;
         return target;
     }
     const QModelIndex row = m_view.indexAt(point);

@@ -69,11 +69,7 @@ SidebarMenu::SidebarMenu(BrowserOutlineView &view, const QModelIndex &row, const
     , m_directories(foldersOf(directories))
 {
     if (!m_directory->isOnDisk()) {
-        const auto edit = [&view](const std::shared_ptr<IVDirectory> &directory) {
-            view.editDirectory(directory);
-            view.chooseDirectory(directory, {});
-        };
-        m_directory->fillMenu(*this, {view.window(), directories, view.selectedDirectories(), edit});
+        m_directory->fillMenu(*this, view.request(directories));
         return;
     }
     const QPersistentModelIndex kept(row);

@@ -29,8 +29,11 @@ const BrowserItem *itemTowards(const BrowserItem &parent, const fs::path &path)
     if (inner.empty() || inner == ".")
         return nullptr;
     const fs::path next = parent.directory->path() / *inner.begin();
-    const auto found = std::ranges::find_if(
-        parent.items, [&](const auto &item) { return item->directory->path().native() == next.native(); });
+    const auto found = std::ranges::find_if(parent.items, [&](const auto &item) {
+        const fs::path own = item->directory->path();
+        return own.native() == next.native()
+            || own.native() == path.native(); // a file may hold smart folders
+    });
     return found == parent.items.end() ? nullptr : found->get();
 }
 
@@ -259,6 +262,10 @@ QVariant SidebarModel::data(const QModelIndex &index, int role) const
                                : FontsAndColorsPrefs::sharedPrefs().sidebarFont();
     case KXImageTextFieldCell::KindRole:
         return isHeading(item) ? KXImageTextFieldCell::TitleRow : KXImageTextFieldCell::PlainRow;
+    case KXImageTextFieldCell::InfoIconRole: {
+        const QIcon info = item.directory->infoIcon();
+        return info.isNull() ? QVariant() : info;
+    }
     case ColorTagsRole:
         return QVariant::fromValue(item.directory->colorTags());
     default:

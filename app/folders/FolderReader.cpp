@@ -2,10 +2,12 @@
 
 #include "FileNameKey.h"
 #include "IVEditingManager.h"
+#include "PropertyList.h"
 #include "VolumeTable.h"
+#include "entryNames.h"
+#include "fileContents.h"
 
 #include <algorithm>
-#include <array>
 #include <cerrno>
 #include <dirent.h>
 #include <fcntl.h>
@@ -13,6 +15,7 @@
 #include <unordered_map>
 
 namespace fs = std::filesystem;
+using namespace entryNames;
 
 namespace {
 
@@ -21,24 +24,7 @@ constexpr std::chrono::milliseconds firstDelivery{100};
 constexpr std::chrono::milliseconds laterDeliveries{700};
 // So many are sorted while the next ones are read.
 constexpr int largestDelivery = 10'000;
-
-bool isHidden(std::string_view name)
-{
-    return name.starts_with('.');
-}
-
-// Folders of other programs that look like one file to people.
-bool isPackage(std::string_view name)
-{
-    static constexpr std::array<std::string_view, 3> endings{".photoslibrary", ".aplibrary", ".cocatalog"};
-    return name == "Photo Booth Library"
-        || std::ranges::any_of(endings, [&](auto ending) { return name.ends_with(ending); });
-}
-
-bool isSidecar(std::string_view name)
-{
-    return name.size() >= 4 && strcasecmp(name.data() + name.size() - 4, ".xmp") == 0;
-}
+constexpr uint64_t largestSearchFile = 1 << 20;
 
 std::string_view nameOf(std::string_view path)
 {
@@ -103,8 +89,7 @@ struct FolderReader::Entry {
         return std::nullopt;
     }
 
-    // One kind of package is a picture.
-    bool isPicturePackage() const { return S_ISDIR(mode) && path.ends_with(".pxd"); }
+    bool isPicturePackage() const { return S_ISDIR(mode) && entryNames::isPicturePackage(path); }
     bool isFolder() const { return S_ISDIR(mode) && !isPicturePackage(); }
     bool isFile() const { return S_ISREG(mode) || isPicturePackage(); }
     KXFSRef ref() const { return KXFSRef::fsRefForFile(path, version.identity); }
@@ -139,7 +124,8 @@ bool FolderReader::onlyFilesChanged() const
     return !m_task.changed.empty() && std::ranges::none_of(m_task.changed, [&](const std::string &path) {
         std::error_code error;
         const auto entry = Entry::at(path, error);
-        return m_contents.folders.contains(path) || (entry && entry->isFolder());
+        return m_contents.folders.contains(path) || isSearchFile(nameOf(path))
+            || (entry && entry->isFolder());
     });
 }
 
@@ -274,7 +260,7 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
         if (!next)
             break;
         const std::string_view name = next->d_name;
-        const bool isUseless = next->d_type == DT_REG && !m_task.wantsImages;
+        const bool isUseless = next->d_type == DT_REG && !m_task.wantsImages && !isSearchFile(name);
         if (name == "." || name == ".." || isUseless)
             continue;
         std::error_code error;
@@ -286,6 +272,8 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
             m_failed.insert(path);
         else if (entry && entry->isFolder())
             takeFolder(*entry, level);
+        else if (entry && level == 0 && isSearchFile(name))
+            takeSearchFile(*entry);
         else if (entry)
             takeFile(*entry);
     }
@@ -295,6 +283,8 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
         for (const KXFSRef &subfolder : m_folders)
             sorted.emplace_back(FileNameKey(subfolder.path()), subfolder);
         std::ranges::sort(sorted, {}, &std::pair<FileNameKey, KXFSRef>::first);
+        std::ranges::sort(m_searchFiles, {}, [](const SearchFile &file) { return file.ref.path(); });
+        m_news.searchFiles = m_searchFiles;
         m_news.folders.emplace();
         for (const auto &[name, subfolder] : sorted)
             m_news.folders->append(subfolder);
@@ -337,11 +327,21 @@ void FolderReader::takeFolder(const Entry &entry, int level)
         m_waiting.emplace_back(entry.path, level + 1);
 }
 
+void FolderReader::takeSearchFile(const Entry &entry)
+{
+    if (!S_ISREG(entry.mode) || entry.version.size > largestSearchFile)
+        return;
+    try {
+        if (const auto bytes = fileContents(entry.path))
+            m_searchFiles.push_back({entry.ref(), PropertyList::read(*bytes).toMap()});
+    } catch (const fs::filesystem_error &) { // it gives no smart folders
+    }
+}
+
 void FolderReader::takeFile(const Entry &entry)
 {
     const std::string_view name = nameOf(entry.path);
-    const bool isImage =
-        entry.isFile() && !isHidden(name) && !isSidecar(name) && !name.ends_with(".savedSearch");
+    const bool isImage = entry.isFile() && !isHidden(name) && !isSidecar(name) && !isSearchFile(name);
     if (!isImage || !m_task.wantsImages)
         return;
 

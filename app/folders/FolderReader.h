@@ -12,12 +12,19 @@
 #include <system_error>
 #include <vector>
 
+// A file that defines smart folders.
+struct SearchFile {
+    KXFSRef ref;
+    QVariantMap contents;
+};
+
 // What was found out since the last news.
 struct FolderNews {
     ImageList added;
     ImageList updated; // their names or contents are others
     ImageList removed;
     std::optional<QList<KXFSRef>> folders; // the subfolders in display order
+    std::vector<SearchFile> searchFiles; // told with them
 
     bool isEmpty() const
     {
@@ -101,6 +108,7 @@ private:
     void watch(const std::string &folder);
     bool isVisited(int directory);
     void takeFolder(const Entry &entry, int level);
+    void takeSearchFile(const Entry &entry);
     void takeFile(const Entry &entry);
     void removeMissing();
     bool hasFailed(std::string path) const;
@@ -123,4 +131,5 @@ private:
     std::set<std::pair<dev_t, ino_t>> m_visited;
     std::set<std::string> m_failed; // what could not be read
     std::vector<KXFSRef> m_folders;
+    std::vector<SearchFile> m_searchFiles;
 };

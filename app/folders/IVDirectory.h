@@ -31,6 +31,8 @@ public:
     virtual QString name() const = 0;
     virtual QIcon icon() const { return {}; }
     virtual bool isOnDisk() const { return false; }
+    // Its row stands below those of the folders in its path, and not below a source.
+    virtual bool isInFolder() const { return isOnDisk(); }
 
     // The images found so far, in no order. Whoever shows them holds a scan: they are read and kept true
     // while one lives.
@@ -67,7 +69,10 @@ public:
     virtual bool isMoveAllowed() const { return false; } // its row can be dragged
     // Dragged rows come to stand below this one: before the one at an index, or last for -1.
     virtual bool takesRows(const Paths &) const { return false; }
-    virtual void insertRows(const Paths &, int, Qt::DropAction) { }
+    virtual void insertRows(const Paths &, int) { }
+    // A button at the end of its row, and what a click on it shows beside a point of the window.
+    virtual QIcon infoIcon() const { return {}; }
+    virtual void showInfo(QWidget &, const QPoint &) { }
 
 Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
@@ -112,6 +117,8 @@ struct SidebarRequest {
     IVDirectory::DirectoryList selected = {};
     // Selects a row as soon as it is known, and lets the user type its name.
     std::function<void(const std::shared_ptr<IVDirectory> &directory)> edit = {};
+    // The same for a row that is not new: its settings stay closed.
+    std::function<void(const std::shared_ptr<IVDirectory> &directory)> rename = {};
 };
 
 std::vector<std::filesystem::path> pathsOf(const QList<std::shared_ptr<IVDirectory>> &directories);

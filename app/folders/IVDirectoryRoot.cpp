@@ -20,6 +20,7 @@ namespace {
 // Readers mostly wait for disks, and some wait forever for a dead one.
 constexpr int readerCount = 16;
 constexpr int remoteReaderCount = 4;
+constexpr int walkerCount = 8;
 constexpr std::chrono::milliseconds patience{1000};
 
 constexpr std::string_view headingOrder[] = {"/Searches", "/Devices", "/Volumes", "/QuvLibraries", "/Places"};
@@ -50,6 +51,7 @@ KXFSRef folderOf(const fs::path &path)
 IVDirectoryRoot::IVDirectoryRoot()
     : m_watcher(std::make_unique<QuarvQueue>())
     , m_queue(std::make_unique<RAOperationQueue>(readerCount))
+    , m_walkers(std::make_unique<RAOperationQueue>(walkerCount, RAOperationQueue::Manners::Nice))
     , m_places(std::make_shared<IVBookmarks>(*this, "/Places", text("Places")))
     , m_volumes(std::make_shared<IVFolderHeading>(*this, "/Volumes", text("Volumes")))
     , m_headings{m_volumes, m_places}
@@ -78,6 +80,7 @@ IVDirectoryRoot::~IVDirectoryRoot()
 {
     std::vector<std::unique_ptr<RAOperationQueue>> queues;
     queues.push_back(std::move(m_queue));
+    queues.push_back(std::move(m_walkers));
     for (auto &[volume, queue] : m_remoteQueues)
         queues.push_back(std::move(queue));
     for (const auto &queue : queues)

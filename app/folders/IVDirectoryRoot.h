@@ -35,6 +35,9 @@ public:
     // until that has answered.
     std::shared_ptr<IVDirectory> directoryWithPrefixPath(const std::filesystem::path &path) const;
 
+    // Whoever knows smart folders gives the rows that a folder shows for such a file.
+    std::function<QList<std::shared_ptr<IVDirectory>>(const SearchFile &file)> directoriesOfSearchFile;
+
     // Looks at the headings and all folders that anybody wants to know of again.
     void scheduleRefresh();
 
@@ -44,6 +47,8 @@ public:
 
     // For work that waits for disks: nobody waits for its end when the program quits.
     RAOperationQueue &readers() { return *m_queue; }
+    // The same for long work that leaves the processors to others.
+    RAOperationQueue &walkers() { return *m_walkers; }
     QuarvQueue &watcher() { return *m_watcher; }
     // Asks the disk of a path on a worker, and takes the answer on the main thread: unless the context is
     // gone by then, or the result was asked to stop.
@@ -92,6 +97,7 @@ private:
 
     std::unique_ptr<QuarvQueue> m_watcher;
     std::unique_ptr<RAOperationQueue> m_queue;
+    std::unique_ptr<RAOperationQueue> m_walkers;
     std::map<std::filesystem::path, std::unique_ptr<RAOperationQueue>> m_remoteQueues; // by volume
     QHash<KXFSRef, std::shared_ptr<IVDiskDirectory>> m_directories;
     FilesByPath<IVDiskDirectory> m_directoriesByPath;

@@ -116,9 +116,9 @@ void IVDiskDirectory::refreshPaths(const QuarvQueue::Names &paths)
     if (!isWanted())
         return;
     for (const auto &directory : listedDirectories()) {
-        auto &folder = static_cast<IVDiskDirectory &>(*directory);
-        if (folder.m_colorTags && (paths.empty() || paths.contains(folder.path())))
-            folder.refreshColorTags();
+        auto *folder = dynamic_cast<IVDiskDirectory *>(directory.get());
+        if (folder && folder->m_colorTags && (paths.empty() || paths.contains(folder->path())))
+            folder->refreshColorTags();
     }
     IVFileDirectory::refreshPaths(paths);
 }

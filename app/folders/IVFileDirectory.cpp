@@ -102,8 +102,14 @@ void IVFileDirectory::read()
 
 void IVFileDirectory::take(const FolderNews &news)
 {
-    if (news.folders)
-        setDirectories(root().directoriesOf(*news.folders));
+    if (news.folders) {
+        DirectoryList directories;
+        for (const SearchFile &file : news.searchFiles) {
+            if (root().directoriesOfSearchFile)
+                directories += root().directoriesOfSearchFile(file);
+        }
+        setDirectories(directories + root().directoriesOf(*news.folders));
+    }
     changeImages(news.added, news.updated, news.removed);
 }
 

@@ -77,7 +77,7 @@ bool IVBookmarks::takesRows(const Paths &rows) const
 }
 
 // Places whose disk is not there now keep theirs too.
-void IVBookmarks::insertRows(const Paths &rows, int index, Qt::DropAction)
+void IVBookmarks::insertRows(const Paths &rows, int index)
 {
     Paths places = BrowserPrefs::sharedPrefs().userPlaces();
     std::erase_if(places, [&](const fs::path &path) { return std::ranges::find(rows, path) != rows.end(); });

@@ -39,5 +39,5 @@ public:
     using IVFolderHeading::IVFolderHeading;
 
     bool takesRows(const Paths &rows) const override;
-    void insertRows(const Paths &rows, int index, Qt::DropAction action) override;
+    void insertRows(const Paths &rows, int index) override;
 };

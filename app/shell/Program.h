@@ -7,6 +7,7 @@
 #include "GeneralPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
+#include "IVSpotlightController.h"
 #include "IVUndoManager.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
@@ -42,6 +43,7 @@ struct Program {
     IVEditingManager edits;
     ImageManager images;
     IVDirectoryRoot folders;
+    IVSpotlightController smartFolders{folders, programFolders::data() / "searches.db"};
     ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
     IVUndoManager undo;
     KXFileOperation fileTasks;

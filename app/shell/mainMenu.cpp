@@ -96,6 +96,7 @@ std::vector<Entry> mainMenu()
                     separator,
                     {"New Folder", "newFolder", {Qt::CTRL | Qt::SHIFT | Qt::Key_N}},
                     {"New Folder with Selection", "newFolderWithSelection"},
+                    {"New Smart Folder", "newSmartFolder"},
                     withViewKey("Rename...", "rename", Qt::Key_F2),
                     {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
                     separator,

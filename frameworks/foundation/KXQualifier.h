@@ -20,6 +20,12 @@ public:
         CaseInsensitiveLike
     };
 
+    using Test = std::function<bool(const QVariantMap &)>;
+    explicit KXQualifier(Test matches)
+        : m_matches(std::move(matches))
+    {
+    }
+
     static KXQualifier keyValue(const QString &key, Operator comparison, const QVariant &value);
     static KXQualifier keyComparison(const QString &leftKey, Operator comparison, const QString &rightKey);
     static KXQualifier all(const QList<KXQualifier> &qualifiers);
@@ -35,11 +41,5 @@ public:
     QList<QVariantMap> filtered(const QList<QVariantMap> &objects) const;
 
 private:
-    using Test = std::function<bool(const QVariantMap &)>;
-    explicit KXQualifier(Test matches)
-        : m_matches(std::move(matches))
-    {
-    }
-
     Test m_matches;
 };

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+#include <strings.h>
+
+// What the name of an entry of a folder says of it.
+namespace entryNames {
+
+inline constexpr std::string_view searchesFile = ".VoskSearches";
+inline constexpr std::string_view savedSearchEnding = ".savedSearch";
+
+inline bool isHidden(std::string_view name)
+{
+    return name.starts_with('.');
+}
+
+// Folders of other programs that look like one file to people.
+inline bool isPackage(std::string_view name)
+{
+    static constexpr std::array<std::string_view, 3> endings{".photoslibrary", ".aplibrary", ".cocatalog"};
+    return name == "Photo Booth Library"
+        || std::ranges::any_of(endings, [&](auto ending) { return name.ends_with(ending); });
+}
+
+// One kind of package is a picture.
+inline bool isPicturePackage(std::string_view name)
+{
+    return name.ends_with(".pxd");
+}
+
+inline bool isSidecar(std::string_view name)
+{
+    return name.size() >= 4 && strncasecmp(name.data() + name.size() - 4, ".xmp", 4) == 0;
+}
+
+// It defines smart folders.
+inline bool isSearchFile(std::string_view name)
+{
+    return name == searchesFile || (name.ends_with(savedSearchEnding) && !isHidden(name));
+}
+
+} // namespace entryNames

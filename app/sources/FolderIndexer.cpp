@@ -1,0 +1,155 @@
+#include "FolderIndexer.h"
+
+#include "FileFacts.h"
+#include "Metadata.h"
+#include "SearchQuery.h"
+#include "SearchScope.h"
+#include "entryNames.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <QHash>
+#include <QMimeDatabase>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto longestIndexing = 1s;
+// The clock of files ticks coarsely: a second change so soon after a first may leave the same time.
+constexpr auto fileClockTick = 20ms;
+constexpr quint64 unsureStamp = 1;
+
+// As the file has them. The edits that windows share may not have heard of its change yet.
+QByteArray storedFacts(const std::string &path, bool isMovie)
+{
+    const KXFSRef ref = KXFSRef::fsRefForPath(path);
+    if (!ref)
+        return {};
+    const auto edits = std::make_shared<IVEditingObject>(ref);
+    edits->setOwnValues(FileFacts(describedMetadata(path, isMovie)).own);
+    return SearchQuery::factsOf(edits->edits(), isMovie);
+}
+
+} // namespace
+
+struct FolderIndexer::Listing {
+    std::unique_ptr<DIR, int (*)(DIR *)> directory;
+    std::vector<std::string> pictures = {};
+    std::set<std::string> companions = {};
+    std::set<std::string> subfolders = {};
+
+    // 0 when there is no such file. Setting an attribute changes only the ctime; memory cards have none.
+    quint64 stampOf(const std::string &name) const
+    {
+        struct stat status = {};
+        if (fstatat(dirfd(directory.get()), name.c_str(), &status, 0))
+            return 0;
+        const auto changed = status.st_ctim.tv_sec * 1s + status.st_ctim.tv_nsec * 1ns;
+        if (std::chrono::abs(std::chrono::system_clock::now().time_since_epoch() - changed) < fileClockTick)
+            return unsureStamp;
+        return qHashMulti(0, changed.count(), status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size);
+    }
+
+    IndexedFile fileNamed(const std::string &name) const
+    {
+        IndexedFile file{name, stampOf(name), 0, {}};
+        if (companions.empty() || !file.stamp)
+            return file;
+        if (const std::string sidecar = name.substr(0, name.rfind('.')) + ".xmp";
+            companions.contains(sidecar))
+            file.sidecarStamp = stampOf(sidecar);
+        if (companions.contains("._" + name) && file.stamp != unsureStamp) {
+            const quint64 beside = stampOf("._" + name);
+            file.stamp = beside == unsureStamp ? unsureStamp : qHashMulti(0, file.stamp, beside);
+        }
+        return file;
+    }
+};
+
+std::optional<FolderIndexer::Result> FolderIndexer::read(
+    const std::string &folder, const IndexedFiles &known, const std::stop_token &stop)
+{
+    Listing listing{{opendir(folder.c_str()), closedir}};
+    if (!listing.directory)
+        return errno == ENOENT || errno == ENOTDIR || errno == EACCES ? std::optional(Result())
+                                                                      : std::nullopt;
+    if (stop.stop_requested() || !list(listing))
+        return std::nullopt;
+
+    Result result{{}, std::move(listing.subfolders)};
+    std::optional<std::chrono::steady_clock::time_point> end;
+    for (const std::string &name : listing.pictures) {
+        IndexedFile file = listing.fileNamed(name);
+        if (stop.stop_requested())
+            return std::nullopt;
+        if (!file.stamp)
+            continue;
+        const auto before = std::ranges::lower_bound(known, name, {}, &IndexedFile::name);
+        const bool isKnown = before != known.end() && before->name == name;
+        const bool isSame = isKnown && before->stamp == file.stamp
+            && before->sidecarStamp == file.sidecarStamp && file.stamp != unsureStamp
+            && file.sidecarStamp != unsureStamp;
+        if (!isSame && !end)
+            end = std::chrono::steady_clock::now() + longestIndexing;
+        else if (!isSame)
+            result.hasMore = std::chrono::steady_clock::now() > *end;
+        if (isSame || result.hasMore) {
+            if (isKnown)
+                result.files.push_back(*before);
+            continue;
+        }
+        file.facts = storedFacts(withEndSlash(folder) + name, kindOf(name) == Kind::Movie);
+        result.files.push_back(std::move(file));
+    }
+    return result;
+}
+
+bool FolderIndexer::list(Listing &listing)
+{
+    for (;;) {
+        errno = 0;
+        const dirent *entry = readdir(listing.directory.get());
+        if (!entry)
+            break;
+        const std::string_view name = entry->d_name;
+        int type = entry->d_type;
+        if (struct stat status = {}; type == DT_UNKNOWN
+            && !fstatat(dirfd(listing.directory.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW))
+            type = IFTODT(status.st_mode);
+
+        if (type == DT_DIR) {
+            if (name != "." && name != "..")
+                listing.subfolders.emplace(name);
+        } else if (name.starts_with("._") || entryNames::isSidecar(name)) {
+            listing.companions.emplace(name);
+        } else if (type == DT_REG && !entryNames::isHidden(name)) {
+            if (kindOf(name) != Kind::Other)
+                listing.pictures.emplace_back(name);
+        }
+    }
+    const bool isWhole = errno == 0;
+    std::ranges::sort(listing.pictures);
+    return isWhole;
+}
+
+FolderIndexer::Kind FolderIndexer::kindOf(std::string_view name)
+{
+    const size_t dot = name.rfind('.');
+    if (dot == std::string_view::npos)
+        return Kind::Other;
+    const auto [kind, isNew] = m_kinds.try_emplace(std::string(name.substr(dot)));
+    if (isNew) {
+        const QString file = QString::fromStdString("file" + kind->first);
+        const QString type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name();
+        kind->second = type.startsWith("image/") ? Kind::Picture
+            : type.startsWith("video/")          ? Kind::Movie
+                                                 : Kind::Other;
+    }
+    return kind->second;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "SearchIndex.h"
+
+#include <set>
+#include <stop_token>
+#include <unordered_map>
+
+// Brings what is known of one folder's pictures and movies up to date. It opens only those that have changed,
+// and follows no link.
+class FolderIndexer {
+public:
+    struct Result {
+        IndexedFiles files; // none when the folder is gone, or closed to the user
+        std::set<std::string> subfolders; // names
+        bool hasMore = false; // it was to take too long, so some files are still as they were known
+    };
+
+    // None when the disk fails, or after a stop.
+    std::optional<Result> read(
+        const std::string &folder, const IndexedFiles &known, const std::stop_token &stop);
+
+private:
+    struct Listing;
+    enum class Kind { Other, Picture, Movie };
+
+    bool list(Listing &listing);
+    Kind kindOf(std::string_view name);
+
+    std::unordered_map<std::string, Kind> m_kinds; // by extension
+};

@@ -1,0 +1,230 @@
+#include "IVSpotlightController.h"
+
+#include "../folders/FoldersTest.h"
+#include "ExtendedAttributes.h"
+#include "IVSpotlightGroup.h"
+#include "PropertyList.h"
+#include "SearchScope.h"
+#include "SearchWatches.h"
+#include "smartFolderOptions.h"
+
+#include <unistd.h>
+
+#include <QImage>
+#include <QLineEdit>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+namespace {
+
+class SmartFoldersTest : public FoldersTest {
+protected:
+    using Names = std::multiset<std::string>;
+
+    void makePicture(const std::string &name, int rating = 0) const
+    {
+        fs::create_directories((folder / name).parent_path());
+        QImage picture(8, 8, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        ASSERT_TRUE(picture.save(QString::fromStdString(folder / name)));
+        if (rating)
+            rate(name, rating);
+    }
+
+    void rate(const std::string &name, int rating) const
+    {
+        ExtendedAttributes(folder / name).setValue(AttributeNames::rating, double(rating));
+    }
+
+    QVariantMap fiveStars(const QString &name = "Best") const
+    {
+        return smartFolderOptions::withQuery({{"name", name}, {"ratingEnabled", true}, {"rating", 5},
+            {"scopeOp", 3}, {"folders", QVariantList{QString::fromStdString(folder.path())}}});
+    }
+
+    static bool comesToShow(const IVDirectory &directory, const Names &expected)
+    {
+        return waitFor([&] {
+            const auto shown = names(directory.images());
+            return directory.state() == FolderState::Complete
+                && Names(shown.begin(), shown.end()) == expected;
+        });
+    }
+
+    // Paths of all rows below one.
+    static std::vector<std::string> tree(IVDirectory &top)
+    {
+        std::vector<std::string> paths;
+        for (const auto &row : top.directories()) {
+            paths.push_back(row->path());
+            std::ranges::copy(tree(*row), std::back_inserter(paths));
+        }
+        return paths;
+    }
+
+    static int watchCount()
+    {
+        return std::stoi(output("(cat /proc/" + std::to_string(getpid())
+            + "/fdinfo/* 2>/dev/null; true) | awk '/^inotify/ {n++} END {print n+0}'"));
+    }
+
+    TempFolder data;
+    IVSpotlightController controller{root, data / "searches.db"};
+    IVSearchDirectory &searches = controller.searches();
+};
+
+} // namespace
+
+TEST_F(SmartFoldersTest, FindsAllKindsOfStarsAndLeavesOutWhatIsHidden)
+{
+    for (const char *name : {"a/1.png", ".hidden/2.png", "x.aplibrary/3.png", "a/.4.png"})
+        makePicture(name, 5);
+    for (const char *name : {"own.png", "a/b/side.png", "overruled.png", "plain.png"})
+        makePicture(name);
+    run("exiftool -q -overwrite_original -XMP:Rating=5 own.png overruled.png && "
+        "exiftool -q -XMP:Rating=5 a/b/side.xmp && ln -s a link && ln -s a/1.png link.png");
+    rate("overruled.png", 2);
+
+    const auto best = searches.add(fiveStars());
+    EXPECT_FALSE(fs::exists(data / "searches.db"));
+    const auto scan = best->scan();
+    EXPECT_TRUE(comesToShow(*best, {"1.png", "own.png", "side.png"}));
+}
+
+TEST_F(SmartFoldersTest, FollowsChangesWhileShownAndThoseMadeMeanwhile)
+{
+    makePicture("a/1.png", 5);
+    makePicture("a/b/2.png");
+    const auto best = searches.add(fiveStars());
+    root.readers().waitUntilDone();
+    const int watches = watchCount();
+    auto scan = best->scan();
+    ASSERT_TRUE(comesToShow(*best, {"1.png"}));
+
+    rate("a/b/2.png", 5);
+    EXPECT_TRUE(comesToShow(*best, {"1.png", "2.png"}));
+    rate("a/1.png", 4);
+    EXPECT_TRUE(comesToShow(*best, {"2.png"}));
+    makePicture("new/deep/3.png", 5);
+    EXPECT_TRUE(comesToShow(*best, {"2.png", "3.png"}));
+    run("mv a .gone");
+    EXPECT_TRUE(comesToShow(*best, {"3.png"}));
+
+    scan.reset();
+    EXPECT_TRUE(waitFor([&] { return watchCount() <= watches; }));
+    run("mv .gone a && rm -r new && exiftool -q -XMP:Rating=5 4.xmp");
+    makePicture("4.png");
+    scan = best->scan();
+    EXPECT_TRUE(comesToShow(*best, {"2.png", "4.png"}));
+
+    QVariantMap options = best->infoDict();
+    options["rating"] = 4;
+    best->setInfoDictFromOptions(options);
+    EXPECT_TRUE(comesToShow(*best, {"1.png"}));
+    best->moveToTrash();
+    EXPECT_TRUE(waitFor([&] { return best->images().isEmpty() && best->state() == FolderState::Gone; }));
+}
+
+TEST_F(SmartFoldersTest, SearchesWithADamagedIndex)
+{
+    makePicture("1.png", 5);
+    writeFile(data / "searches.db", std::string(8192, 'x'));
+    const auto best = searches.add(fiveStars());
+    const auto scan = best->scan();
+    EXPECT_TRUE(comesToShow(*best, {"1.png"}));
+    EXPECT_TRUE(readFile(data / "searches.db").starts_with("SQLite"));
+}
+
+TEST_F(SmartFoldersTest, WatchesGoToTheFoldersThatMatterMost)
+{
+    makeFiles({"a/1", "b/1", "c/1", "d/1"});
+    SearchWatches watches(
+        root.watcher(), [](const auto &) {}, 2);
+    watches.watch(folder / "a", SearchWatches::WithHits);
+    watches.watch(folder / "b", SearchWatches::Empty);
+    watches.watch(folder / "c", SearchWatches::WithPictures);
+    watches.watch(folder / "d", SearchWatches::WithPictures);
+    EXPECT_TRUE(watches.contains(folder / "a") && watches.contains(folder / "c"));
+    EXPECT_FALSE(watches.contains(folder / "b") || watches.contains(folder / "d"));
+}
+
+TEST_F(SmartFoldersTest, TheSystemsFoldersAreNotSearched)
+{
+    EXPECT_FALSE(SearchScope({"kMDQueryScopeAllIndexed"}).contains("/usr/share"));
+    EXPECT_TRUE(SearchScope({"file:///"}).contains("/usr/share"));
+    EXPECT_FALSE(SearchScope({"file:///"}).contains("/proc/1"));
+}
+
+TEST_F(SmartFoldersTest, KeepsGroupsNamesAndOrder)
+{
+    searches.newSmartFolder({});
+    searches.newSmartFolder({});
+    const auto group =
+        std::dynamic_pointer_cast<IVSpotlightGroup>(searches.add({{"name", "G"}, {"type", "1"}}, 0));
+    const auto inner = group->add({{"name", "Flagged"}, {"type", "1"}});
+    group->insertRows({"/Searches/Flagged"}, 0);
+    EXPECT_FALSE(inner->takesRows({"/Searches/G"}));
+    EXPECT_FALSE(group->takesRows({"/Searches/G"}));
+    EXPECT_FALSE(group->takesRows({folder.path()}));
+    searches.insertRows({"/Searches/5 Stars"}, 3);
+    searches.entryNamed("4 Stars")->duplicate();
+    searches.entryNamed("3 Stars or better")->moveToTrash();
+    group->rename("../H");
+    NextAlert alert("Ok");
+    searches.entryNamed("Smart folder 1")->rename("5 Stars");
+    EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
+
+    IVSearchDirectory restarted(root);
+    EXPECT_THAT(tree(restarted),
+        ElementsAre("/Searches/..:H", "/Searches/..:H/Flagged 1", "/Searches/..:H/Flagged",
+            "/Searches/4 Stars", "/Searches/4 Stars 1", "/Searches/5 Stars", "/Searches/Smart folder",
+            "/Searches/Smart folder 1"));
+    EXPECT_EQ(tree(searches), tree(restarted));
+    EXPECT_EQ(root.directoryAtPath("/Searches/..:H/Flagged"), inner);
+}
+
+TEST_F(SmartFoldersTest, AFolderShowsTheSearchesOfItsFiles)
+{
+    makePicture("1.png", 5);
+    const fs::path file = folder / ".VoskSearches";
+    PropertyList::save(file,
+        QVariantMap{
+            {"CompatibleVersion", "1"}, {"Searches", QVariantList{fiveStars("One"), fiveStars("../x")}}});
+    QVariantMap saved = fiveStars();
+    for (const int version : {1, 2}) {
+        saved["CompatibleVersion"] = version;
+        PropertyList::save(folder / ("v" + std::to_string(version) + ".savedSearch"), saved);
+    }
+    const auto directory = root.directoryAtPath(folder.path());
+    ASSERT_TRUE(waitFor([&] { return !directory->directories().isEmpty(); }));
+    ASSERT_THAT(tree(*directory), ElementsAre(file / "One", file / "..:x", folder / "v1.savedSearch"));
+    const IVDirectory::DirectoryList rows = directory->directories();
+    const auto scan = rows[2]->scan();
+    EXPECT_TRUE(comesToShow(*rows[2], {"1.png"}));
+
+    rows[2]->rename("Other");
+    EXPECT_TRUE(fs::exists(folder / "Other.savedSearch"));
+    rows[0]->rename("Two");
+    EXPECT_EQ(PropertyList::load(file).toMap()["Searches"].toList().size(), 2);
+    static_cast<IVSpotlightDirectory &>(*rows[1]).moveToTrash();
+    ASSERT_TRUE(waitFor([&] { return directory->directories().size() == 2; }));
+    EXPECT_THAT(tree(*directory), ElementsAre(file / "Two", folder / "Other.savedSearch"));
+}
+
+TEST_F(SmartFoldersTest, ThePopoverCommitsWhenItsWindowEndsAndKeepsANewName)
+{
+    const auto flagged = searches.entryNamed("Flagged");
+    auto window = std::make_unique<QWidget>();
+    window->show();
+    flagged->showInfo(*window, {});
+    window->findChild<QLineEdit *>("keywords")->setText("sea");
+    flagged->rename("Mine");
+    EXPECT_EQ(smartFolderOptions::queryOf(flagged->infoDict()), "kMDItemVoskFlagTag = YES");
+    window.reset();
+
+    const QVariantMap stored = browserPrefs.searchList().first().toMap();
+    EXPECT_EQ(stored["name"], "Mine");
+    EXPECT_EQ(smartFolderOptions::queryOf(stored),
+        R"(kMDItemVoskFlagTag == YES || ((kMDItemOMUserTags == "sea" || kMDItemKeywords == "sea")))");
+}
