@@ -2,6 +2,7 @@
 // 100,000 pictures among a million files. An argument gives another number of folders than 5,000.
 
 #include "ExtendedAttributes.h"
+#include "IVSpotlightDirectory.h"
 #include "ImageIOInitialize.h"
 #include "Program.h"
 #include "smartFolderOptions.h"

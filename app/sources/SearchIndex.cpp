@@ -83,7 +83,14 @@ void SearchIndex::save()
     m_unsaved.clear();
 }
 
+// A failure may pass with a new connection, and without the index every picture would be opened again.
 void SearchIndex::use(const std::function<void(SQLiteDatabase &)> &work)
+{
+    if (!attempt(work))
+        attempt(work);
+}
+
+bool SearchIndex::attempt(const std::function<void(SQLiteDatabase &)> &work)
 {
     std::error_code ignored;
     try {
@@ -95,12 +102,14 @@ void SearchIndex::use(const std::function<void(SQLiteDatabase &)> &work)
             m_database->execute("create table if not exists Folder (path varchar primary key, files blob)");
         }
         work(*m_database);
+        return true;
     } catch (const SQLiteError &error) {
-        qWarning() << "The index of the smart folders fails:" << error.what();
+        qWarning() << "The index of the smart folders fails:" << error.what() << error.code();
         m_database.reset(); // which ends a transaction
-        if (!error.isDamage())
-            return;
-        for (const char *ending : {"", "-wal", "-shm"})
-            fs::remove(m_file.native() + ending, ignored);
+        if (error.isDamage()) {
+            for (const char *ending : {"", "-wal", "-shm"})
+                fs::remove(m_file.native() + ending, ignored);
+        }
+        return false;
     }
 }

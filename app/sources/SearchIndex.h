@@ -32,6 +32,7 @@ public:
 
 private:
     void use(const std::function<void(SQLiteDatabase &)> &work);
+    bool attempt(const std::function<void(SQLiteDatabase &)> &work);
 
     const std::filesystem::path m_file;
     std::optional<SQLiteDatabase> m_database;
