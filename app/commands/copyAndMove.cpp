@@ -6,8 +6,8 @@
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
 #include "Notifier.h"
-#include "Trash.h"
 #include "failuresOf.h"
+#include "restoreFromTrash.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -20,15 +20,17 @@ namespace {
 struct PlacedItem {
     KXFSRef item;
     KXFSRef oldFolder;
+    fs::path oldName;
 };
 
 // Somebody may work with a copy already.
 void trashCopies(const std::vector<PlacedItem> &copies)
 {
     const auto nameOf = [](const PlacedItem &copy) { return copy.item.name(); };
-    const QString failures = failuresOf(copies, nameOf, [](const PlacedItem &copy) {
-        if (copy.item.isValid())
-            Trash::moveToTrash(copy.item.path());
+    FileTransfer transfer;
+    const QString failures = failuresOf(copies, nameOf, [&](const PlacedItem &copy) {
+        if (copy.item.isValid() && !Trash::contains(copy.item.path()))
+            transfer.trash(copy.item.path());
     });
     if (!failures.isEmpty())
         Notifier::warn(text("Some copies are still there."), failures);
@@ -36,12 +38,19 @@ void trashCopies(const std::vector<PlacedItem> &copies)
 
 void moveBack(const std::vector<PlacedItem> &items)
 {
-    std::map<fs::path, Paths> itemsOfFolders;
-    for (const PlacedItem &item : items)
-        itemsOfFolders[item.oldFolder.path()].push_back(item.item.path());
-    for (const auto &[folder, paths] : itemsOfFolders)
+    struct Way {
+        Paths items;
+        Paths names;
+    };
+    std::map<fs::path, Way> ways; // by the folder that they lead to
+    for (const PlacedItem &item : items) {
+        Way &way = ways[item.oldFolder.path()];
+        way.items.push_back(item.item.path());
+        way.names.push_back(item.oldName);
+    }
+    for (const auto &[folder, way] : ways)
         KXFileOperation::sharedFileOperation().addFileOperation(
-            std::make_shared<CopyTask>(Kind::Move, paths, folder));
+            std::make_shared<CopyTask>(Kind::Move, way.items, folder, way.names));
 }
 
 class PlaceStep : public QUndoCommand {
@@ -50,8 +59,11 @@ public:
         : QUndoCommand(kind == Kind::Copy ? ::text("Copy") : ::text("Move"))
         , m_kind(kind)
     {
-        for (const auto &[from, to] : placed)
-            m_items.push_back({KXFSRef::fsRefForPath(to), KXFSRef::fsRefForPath(from.parent_path())});
+        for (const auto &[from, to, replaced] : placed) {
+            m_items.push_back(
+                {KXFSRef::fsRefForPath(to), KXFSRef::fsRefForPath(from.parent_path()), from.filename()});
+            m_replaced.insert(m_replaced.end(), replaced.begin(), replaced.end());
+        }
     }
 
     void undo() override
@@ -60,12 +72,14 @@ public:
             trashCopies(m_items);
         else
             moveBack(m_items);
+        restoreFromTrash(m_replaced);
         setObsolete(true); // by the time of a redo, other files may have the names
     }
 
 private:
     const Kind m_kind;
     std::vector<PlacedItem> m_items;
+    FileTransfer::Replaced m_replaced;
 };
 
 void place(Kind kind, const Paths &files, const fs::path &folder, const std::function<void()> &ended = {})

@@ -6,23 +6,17 @@
 #include <QMimeData>
 #include <QUndoCommand>
 
+#include "FileTransfer.h"
 #include "IVUndoManager.h"
 #include "alert.h"
 #include "failureReason.h"
 #include "fileUrls.h"
-#include "files.h"
 #include "freeNames.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-void moveTo(const fs::path &from, const fs::path &to)
-{
-    files::move(from, to);
-    KXFSRef::moved(from, to);
-}
 
 // Of a file, wherever it is by then.
 class RenameStep : public QUndoCommand {
@@ -46,7 +40,7 @@ private:
         if (path.filename() == name)
             return;
         try {
-            moveTo(path, path.parent_path() / name);
+            FileTransfer().move(path, path.parent_path() / name);
         } catch (const fs::filesystem_error &error) {
             setObsolete(true);
             alert(QApplication::activeWindow(), ::text("“%1” can't get its name back.", {m_file.name()}),
@@ -108,7 +102,7 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
     const fs::path renamed = file.parent_path() / QFile::encodeName(plain).toStdString();
     try {
         const KXFSRef ref = KXFSRef::fsRefForPath(file);
-        moveTo(file, renamed);
+        FileTransfer().move(file, renamed);
         IVUndoManager::sharedUndoManager().undoManager().push(
             new RenameStep(ref, file.filename(), renamed.filename()));
         return true;

@@ -1,15 +1,20 @@
 #include "fileCommands.h"
 
+#include <algorithm>
+#include <future>
+
+#include <QEventLoop>
+#include <QGuiApplication>
+#include <QTimer>
 #include <QUndoCommand>
 
 #include "IVUndoManager.h"
 #include "Notifier.h"
 #include "Setting.h"
-#include "Trash.h"
 #include "alert.h"
 #include "failuresOf.h"
-#include "files.h"
 #include "freeNames.h"
+#include "restoreFromTrash.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -17,31 +22,31 @@ using fileCommands::Paths;
 
 namespace {
 
-struct TrashedItem {
-    fs::path place; // in the trash
-    KXFSRef folder; // where it was, wherever that is by now
-    fs::path name;
-};
+using TrashedItem = FileTransfer::Trashed;
 
 QString nameOf(const fs::path &path)
 {
     return QString::fromStdString(path.filename());
 }
 
-void restore(const TrashedItem &item)
+// Windows go on drawing. Keys and clicks wait, so that they meet the files as the work leaves them.
+void waitInBackground(const std::function<void()> &work)
 {
-    const fs::path path = checkForAvailablePath(item.folder.path() / item.name);
-    if (path.empty())
-        throw fs::filesystem_error("No free name", item.name, make_error_code(std::errc::file_exists));
-    Trash::restore(item.place, path);
-}
-
-void restoreAll(const std::vector<TrashedItem> &items)
-{
-    const QString failures = failuresOf(
-        items, [](const TrashedItem &item) { return nameOf(item.name); }, restore);
-    if (!failures.isEmpty())
-        Notifier::warn(text("Some files are still in the Trash."), failures);
+    using namespace std::chrono_literals;
+    std::future<void> end = std::async(std::launch::async, work);
+    if (end.wait_for(100ms) != std::future_status::ready) {
+        QEventLoop loop;
+        QTimer look;
+        QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+            if (end.wait_for(0ms) == std::future_status::ready)
+                loop.quit();
+        });
+        look.start(20ms);
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
+        QGuiApplication::restoreOverrideCursor();
+    }
+    end.get();
 }
 
 class TrashStep : public QUndoCommand {
@@ -54,7 +59,7 @@ public:
 
     void undo() override
     {
-        restoreAll(m_items);
+        restoreFromTrash(m_items);
         setObsolete(true); // by the time of a redo, other files may have the names
     }
 
@@ -77,19 +82,27 @@ bool mayMoveToTrash(QWidget *window)
     return button == 0;
 }
 
+bool hasLeft(const fs::path &file)
+{
+    return Trash::contains(file) || !isTaken(file);
+}
+
 // Answers what the trash refused.
 Paths trash(const Paths &files)
 {
     std::vector<TrashedItem> trashed;
     Paths refused;
-    for (const fs::path &file : files) {
-        const KXFSRef folder = KXFSRef::fsRefForPath(file.parent_path());
-        try {
-            trashed.push_back({Trash::moveToTrash(file), folder, file.filename()});
-        } catch (const fs::filesystem_error &) {
-            refused.push_back(file);
+    waitInBackground([&] {
+        FileTransfer transfer;
+        for (const fs::path &file : files) {
+            try {
+                if (!hasLeft(file))
+                    trashed.push_back(transfer.trash(file));
+            } catch (const fs::filesystem_error &) {
+                refused.push_back(file);
+            }
         }
-    }
+    });
     if (!trashed.empty())
         IVUndoManager::sharedUndoManager().undoManager().push(new TrashStep(std::move(trashed)));
     return refused;
@@ -110,9 +123,10 @@ bool mayDelete(const Paths &files, QWidget *window)
 
 void deleteForGood(const Paths &files, QWidget *window)
 {
-    const QString failures = failuresOf(files, nameOf, [](const fs::path &file) {
-        files::remove(file);
-        KXFSRef::removed(file);
+    QString failures;
+    waitInBackground([&] {
+        FileTransfer transfer;
+        failures = failuresOf(files, nameOf, [&](const fs::path &file) { transfer.remove(file); });
     });
     if (!failures.isEmpty())
         alert(window, text("Some files can't be deleted."), failures);
@@ -122,7 +136,7 @@ void deleteForGood(const Paths &files, QWidget *window)
 
 bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
 {
-    if (files.empty() || !mayMoveToTrash(window))
+    if (std::ranges::all_of(files, Trash::contains) || !mayMoveToTrash(window))
         return false;
     const Paths refused = trash(files);
     if (!refused.empty() && mayDelete(refused, window))

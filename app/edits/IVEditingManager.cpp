@@ -6,6 +6,7 @@
 #include "ImageNews.h"
 #include "failureReason.h"
 #include "freeNames.h"
+#include "isInside.h"
 #include "onMainThread.h"
 
 namespace fs = std::filesystem;
@@ -99,6 +100,15 @@ void IVEditingManager::registerModifiedEditingObject(const ObjectPtr &object)
 {
     std::lock_guard lock(m_mutex);
     m_modified.insert(object);
+}
+
+std::vector<IVEditingManager::ObjectPtr> IVEditingManager::modifiedInside(const fs::path &item) const
+{
+    std::unique_lock lock(m_mutex);
+    std::vector objects(m_modified.begin(), m_modified.end());
+    lock.unlock();
+    std::erase_if(objects, [&](const ObjectPtr &object) { return !isInside(object->fsRef().path(), item); });
+    return objects;
 }
 
 bool IVEditingManager::hasChanges() const

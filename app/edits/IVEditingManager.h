@@ -8,6 +8,7 @@
 #include <atomic>
 #include <map>
 #include <set>
+#include <vector>
 
 #include <QObject>
 #include <QTimer>
@@ -39,6 +40,7 @@ public:
 
 private:
     friend class IVEditingObject;
+    friend class SaveHold;
     using ObjectPtr = std::shared_ptr<IVEditingObject>;
     using Failures = std::map<ObjectPtr, QString>; // and why
 
@@ -46,9 +48,11 @@ private:
     void registerModifiedEditingObject(const ObjectPtr &object);
     void refresh(const KXFSRef &ref);
     ObjectPtr find(const KXFSRef &ref) const;
+    std::vector<ObjectPtr> modifiedInside(const std::filesystem::path &item) const;
 
     mutable std::mutex m_mutex; // taken before those of the objects
     WeakMap<KXFSRef, IVEditingObject> m_objects;
+    std::multiset<std::filesystem::path> m_held; // by a SaveHold
     std::set<ObjectPtr> m_modified; // until all is written
     Failures m_failures; // of the last save
 

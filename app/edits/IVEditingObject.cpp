@@ -3,6 +3,7 @@
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "ImageNews.h"
+#include "SaveHold.h"
 #include "StoredEdits.h"
 #include "fileError.h"
 #include "keywords.h"
@@ -169,6 +170,8 @@ void IVEditingObject::save()
     refresh(); // so that nothing is written over that came from elsewhere
     std::lock_guard fileLock(m_fileMutex);
     const fs::path path = m_ref.path();
+    if (SaveHold::holds(path) || path != m_ref.path()) // or it was, a moment ago
+        return;
     if (!FileIdentity::ofTarget(path))
         throwFileError("The file is gone", path);
     std::unique_lock lock(m_mutex);

@@ -36,6 +36,7 @@ public:
 
 private:
     friend class IVEditingManager;
+    friend class SaveHold;
     using Snapshot = std::shared_ptr<const Edits>;
 
     Snapshot snapshot() const;

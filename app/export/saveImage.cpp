@@ -1,13 +1,11 @@
 #include "saveImage.h"
 
-#include "AppleDouble.h"
 #include "ExtendedAttributes.h"
 #include "FileReplacement.h"
+#include "FileTransfer.h"
 #include "IVEditingManager.h"
 #include "Metadata.h"
 #include "StoredEdits.h"
-#include "Trash.h"
-#include "freeNames.h"
 #include "keywords.h"
 
 namespace fs = std::filesystem;
@@ -85,32 +83,24 @@ void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &
     manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
 }
 
-void placeNew(FileReplacement &replacement, const fs::path &file, bool replaces)
-{
-    const fs::path trashed = replaces && isTaken(file) ? Trash::moveToTrash(file) : fs::path();
-    try {
-        replacement.placeNew();
-    } catch (const fs::filesystem_error &) {
-        if (!trashed.empty())
-            Trash::restore(trashed, file);
-        throw;
-    }
-    fs::remove(AppleDouble::pathFor(file)); // of a namesake that is long gone
-}
-
 } // namespace
 
 void saveImage(IVImage &image, const fs::path &file, const SaveSettings &settings, const SaveOptions &options)
 {
     const SavedPicture picture(image, settings, options.stop);
-    const bool isOwn = options.replaces && isOwnFile(image, file);
-    FileReplacement replacement(file);
-    picture.writeInto(replacement.path(), options.progress);
-
     const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
-    if (isOwn)
+    if (options.replaces && isOwnFile(image, file)) {
+        FileReplacement replacement(file);
+        picture.writeInto(replacement.path(), options.progress);
         return replaceOwn(image, replacement, preset, picture.orientation());
-    placeNew(replacement, file, options.replaces);
+    }
+
+    const UnfinishedItem made(file);
+    picture.writeInto(made.path(), options.progress);
+    FileTransfer transfer;
+    transfer.place(
+        made, file, options.replaces ? FileTransfer::Existing::Trash : FileTransfer::Existing::Keep);
+    transfer.flush();
     Edits edits;
     edits.tags = mergedTags(preset, {});
     overruleSidecar(edits, file, picture.orientation());

@@ -4,6 +4,7 @@
 #include "ImageCorrectionInspectorWindowController.h"
 #include "ImageNews.h"
 #include "PreferenceWindowController.h"
+#include "RenameJournal.h"
 #include "UnfinishedItem.h"
 #include "alert.h"
 #include "mainMenu.h"
@@ -37,7 +38,10 @@ void noteSettingsVersion()
 Program::Program()
 {
     noteSettingsVersion();
-    folders.readers().addOperation([](std::stop_token) { UnfinishedItem::removeLeftovers(); });
+    folders.readers().addOperation([](std::stop_token) {
+        RenameJournal::finishLeftovers(); // first: it may give copies their names
+        UnfinishedItem::removeLeftovers();
+    });
     addCommands();
     addUndo();
     sorting.addCommands(actions);

@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "IVEditingManager.h"
-#include "files.h"
-#include "freeNames.h"
+#include <QScopeGuard>
+
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -33,14 +32,6 @@ const char *const copyQuestion =
 const char *const moveQuestion = "An item named “%1” already exists in this location. Do you want to "
                                  "automatically rename the one you’re moving?";
 
-fs::path freePath(const fs::path &path)
-{
-    const fs::path free = checkForAvailablePath(path);
-    if (free.empty())
-        throw fs::filesystem_error("No free name", path, make_error_code(std::errc::file_exists));
-    return free;
-}
-
 // A slash at the end would leave no name.
 fs::path withName(const fs::path &path)
 {
@@ -55,10 +46,11 @@ std::vector<fs::path> withNames(std::vector<fs::path> paths)
 
 } // namespace
 
-CopyTask::CopyTask(Kind kind, const std::vector<fs::path> &items, const fs::path &folder)
+CopyTask::CopyTask(Kind kind, const Paths &items, const fs::path &folder, const Paths &names)
     : FileTask(kind == Kind::Copy ? copying : moving, items.size(), QString::fromStdString(withName(folder)))
     , m_kind(kind)
     , m_items(withNames(items))
+    , m_names(names)
     , m_folder(withName(folder))
     , m_clashes(kind == Kind::Copy ? copyQuestion : moveQuestion, kind == Kind::Copy, items.size() > 1)
 {
@@ -81,48 +73,41 @@ QString CopyTask::statusOf(size_t item) const
 CopyTask::Outcome CopyTask::process(size_t item, const std::stop_token &stop)
 {
     const fs::path &from = m_items[item];
-    fs::path to = m_folder / from.filename();
-    Answer answer = Answer::Replace;
-    if (fs::equivalent(from.parent_path(), m_folder)) {
-        if (m_kind == Kind::Move)
-            return Outcome::Skipped; // it is there
-        answer = Answer::Rename;
-    } else if (isTaken(to)) {
-        answer = m_clashes.ask(nameOf(item), stop);
-    }
-    if (answer == Answer::Skip)
+    const bool isCopy = m_kind == Kind::Copy;
+    fs::path to = m_folder / (m_names.empty() ? from.filename() : m_names[item]);
+    FileTransfer::Options options{
+        .stop = stop, .progress = [=, this](double part) { setProgress(item, part); }};
+    if (m_companions.contains(from))
         return Outcome::Skipped;
-    if (answer == Answer::Stop)
-        return Outcome::Stopped;
-    if (answer == Answer::Rename)
-        to = freePath(to);
-    if (files::areNested(from, to))
-        throw std::runtime_error(text("One of the two folders is in the other.").toStdString());
-    place(item, to, stop);
-    m_placed.push_back({from, to});
+
+    if (to.filename() == from.filename() && fs::equivalent(from.parent_path(), m_folder)) {
+        if (!isCopy)
+            return Outcome::Skipped; // it is there
+        to = m_transfer->freePath(to, from);
+    } else if (const auto clash = m_transfer->clashAt(to, from)) {
+        const bool hasTrash = isCopy && m_transfer->hasTrash(m_folder);
+        switch (m_clashes.ask(*clash, hasTrash, stop)) {
+        case Answer::Skip:
+            return Outcome::Skipped;
+        case Answer::Stop:
+            return Outcome::Stopped;
+        case Answer::Rename:
+            to = m_transfer->freePath(to, from);
+            break;
+        case Answer::Replace:
+            options.existing = hasTrash ? FileTransfer::Existing::Trash : FileTransfer::Existing::Delete;
+        }
+    }
+    const FileGroup group = m_transfer->groupOf(from);
+    const auto replaced = isCopy ? m_transfer->copy(from, to, options) : m_transfer->move(from, to, options);
+    m_placed.push_back({from, to, replaced});
+    for (const FileGroup::Sidecar &sidecar : group.sidecars)
+        m_companions.insert(sidecar.path);
     return Outcome::Done;
 }
 
-void CopyTask::place(size_t item, const fs::path &to, const std::stop_token &stop)
+void CopyTask::finish(const std::stop_token &)
 {
-    const fs::path &from = m_items[item];
-    const KXFSRef old = KXFSRef::fsRefForPath(to);
-    const files::Options options{old ? files::Existing::Replace : files::Existing::Keep, stop,
-        [=, this](double part) { setProgress(item, part); }};
-    // Edits that still wait would miss the copy, or reach the file that takes the place of theirs.
-    IVEditingManager &edits = IVEditingManager::defaultEditingManager();
-    edits.saveChanges();
-    if (m_kind == Kind::Move) {
-        files::move(from, to, options);
-        KXFSRef::moved(from, to);
-        return;
-    }
-    files::copy(from, to, options);
-    // Other pictures are no new versions of the old ones, and have edits of their own.
-    if (fs::is_directory(to)) {
-        KXFSRef::removed(to);
-    } else if (old) {
-        edits.discardEdits(old);
-        KXFSRef::replaced(to);
-    }
+    const auto end = qScopeGuard([this] { m_transfer.reset(); });
+    m_transfer->flush();
 }

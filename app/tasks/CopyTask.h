@@ -1,21 +1,22 @@
 #pragma once
 
 #include "FileTask.h"
+#include "FileTransfer.h"
 #include "NameClashes.h"
-
-#include <filesystem>
-#include <vector>
 
 // Copies or moves files and folders into a folder.
 class CopyTask : public FileTask {
 public:
     enum class Kind { Copy, Move };
+    using Paths = std::vector<std::filesystem::path>;
 
-    CopyTask(Kind kind, const std::vector<std::filesystem::path> &items, const std::filesystem::path &folder);
+    // Without names, the items keep theirs.
+    CopyTask(Kind kind, const Paths &items, const std::filesystem::path &folder, const Paths &names = {});
 
     struct Placed {
         std::filesystem::path from;
         std::filesystem::path to;
+        FileTransfer::Replaced replaced;
     };
     // What was copied or moved, once the task has ended.
     const std::vector<Placed> &placed() const { return m_placed; }
@@ -24,11 +25,14 @@ private:
     QString nameOf(size_t item) const override;
     QString statusOf(size_t item) const override;
     Outcome process(size_t item, const std::stop_token &stop) override;
-    void place(size_t item, const std::filesystem::path &to, const std::stop_token &stop);
+    void finish(const std::stop_token &stop) override;
 
     const Kind m_kind;
-    const std::vector<std::filesystem::path> m_items;
+    const Paths m_items;
+    const Paths m_names;
     const std::filesystem::path m_folder;
     NameClashes m_clashes;
+    std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
+    std::set<std::filesystem::path> m_companions; // that have gone along
     std::vector<Placed> m_placed;
 };

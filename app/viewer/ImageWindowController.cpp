@@ -10,6 +10,7 @@
 #include "ImageManager.h"
 #include "ImageSorting.h"
 #include "SoftProofing.h"
+#include "Trash.h"
 #include "ViewerFullScreen.h"
 #include "ViewerInput.h"
 #include "ViewerSizing.h"
@@ -141,7 +142,7 @@ void ImageWindowController::addCommands()
     addCommand("startAnimation", toggleAnimation, [=] { return animatesAs(false); });
     addCommand("stopAnimation", toggleAnimation, [=] { return animatesAs(true); });
     addCommand(
-        "moveToTrash", [this] { deleteFiles(); }, [this] { return image() != nullptr; });
+        "moveToTrash", [this] { deleteFiles(); }, [this] { return !commandImages().isEmpty(); });
     addCommand("viewImageEvent", [this] { showInBrowser(); });
     addCommand("performEsc", [this] { performEsc(); });
     addCommand("closeWindow", [this] { close(); });
@@ -221,7 +222,8 @@ void ImageWindowController::updateWindowTitle()
 
 ImageList ImageWindowController::commandImages() const
 {
-    return image() ? ImageList{image()} : ImageList();
+    // One that has gone stays on the screen until the next is loaded.
+    return image() && !Trash::contains(image()->path()) ? ImageList{image()} : ImageList();
 }
 
 // ---- Commands

@@ -15,6 +15,15 @@ namespace {
 
 ActionRouter *living = nullptr;
 
+// Only steps go on while their key is held. A switch would flicker, and the trash take picture after picture.
+bool repeats(const QString &command)
+{
+    const char *const steps[] = {
+        "undo", "redo", "zoomIn", "zoomOut", "increase", "decrease", "next", "prev", "goBack", "goForward"};
+    return std::ranges::any_of(
+        steps, [&](const char *step) { return command.startsWith(QLatin1String(step)); });
+}
+
 // A text without changes of its own leaves undoing to its window, but not to one behind a dialog.
 bool leavesToWindow(const QWidget *widget, const QString &name)
 {
@@ -76,6 +85,7 @@ QAction *ActionRouter::action(const QString &command)
     if (action)
         return action;
     action = new QAction(this);
+    action->setAutoRepeat(repeats(command));
     connect(action, &QAction::triggered, this, [this, command] { run(command); });
     m_windows.removeAll(nullptr);
     for (QWidget *window : m_windows)

@@ -1,12 +1,14 @@
 #include "AppleDouble.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include <QtEndian>
 
 #include "FileReplacement.h"
 #include "fileContents.h"
+#include "freeNames.h"
 
 namespace fs = std::filesystem;
 
@@ -23,6 +25,8 @@ constexpr quint32 finderInfoSize = 32;
 constexpr quint32 attributesOffset = finderInfoSize + 2;
 constexpr quint32 attributesHeaderSize = 36;
 
+constexpr size_t largestAppleDouble = 17 << 20; // a resource fork has 16 MiB at most
+
 struct MalformedAppleDouble { };
 
 // All numbers have their highest byte first.
@@ -38,6 +42,15 @@ QByteArray part(const QByteArray &bytes, quint64 at, quint64 size)
     if (at + size > quint64(bytes.size()))
         throw MalformedAppleDouble{};
     return bytes.mid(at, size);
+}
+
+// Parts that overlap would together be many times the file.
+QByteArray ownPart(const QByteArray &bytes, quint64 at, quint64 size, quint64 &sum)
+{
+    sum += size;
+    if (sum > quint64(bytes.size()))
+        throw MalformedAppleDouble{};
+    return part(bytes, at, size);
 }
 
 template <typename T> void append(QByteArray &bytes, T number)
@@ -59,16 +72,26 @@ fs::path AppleDouble::pathFor(const fs::path &file)
     return file.parent_path() / ("._" + file.filename().string());
 }
 
+void AppleDouble::removeOrphan(const fs::path &file)
+{
+    if (const fs::path path = pathFor(file); isTaken(path) && !isTaken(file))
+        unlink(path.c_str());
+}
+
 AppleDouble::AppleDouble(const fs::path &file)
 {
     const fs::path path = pathFor(file);
+    if (!isTaken(path))
+        return;
     try {
-        const auto bytes = fileContents(path);
+        const auto bytes = regularFileContents(path, largestAppleDouble);
+        if (!bytes && isTaken(path))
+            throw MalformedAppleDouble{};
         if (bytes && !bytes->isEmpty())
             read(*bytes);
     } catch (const MalformedAppleDouble &) {
-        throw fs::filesystem_error(
-            "Can't understand the attributes", path, std::make_error_code(std::errc::bad_message));
+        *this = {};
+        m_senseless = path;
     }
 }
 
@@ -76,18 +99,20 @@ void AppleDouble::read(const QByteArray &bytes)
 {
     if (number<quint32>(bytes, 0) != magic)
         throw MalformedAppleDouble{};
+    bool hasAttributes = false;
     const int count = number<quint16>(bytes, 24);
+    quint64 sum = 0;
     for (int i = 0; i < count; ++i) {
         const quint64 at = 26 + 12 * i;
         const auto id = number<quint32>(bytes, at);
         const auto start = number<quint32>(bytes, at + 4);
-        const QByteArray content = part(bytes, start, number<quint32>(bytes, at + 8));
+        const QByteArray content = ownPart(bytes, start, number<quint32>(bytes, at + 8), sum);
         if (id != FinderInfo) {
             m_entries[id] = content;
             continue;
         }
         m_finderInfo = content.left(finderInfoSize).leftJustified(finderInfoSize, '\0');
-        if (content.size() >= attributesOffset + attributesHeaderSize)
+        if (content.size() >= attributesOffset + attributesHeaderSize && !std::exchange(hasAttributes, true))
             readAttributes(bytes, start + attributesOffset);
     }
 }
@@ -97,12 +122,13 @@ void AppleDouble::readAttributes(const QByteArray &bytes, quint64 at)
     if (number<quint32>(bytes, at) != attributesMagic)
         return;
     at += attributesHeaderSize;
+    quint64 sum = 0;
     for (int left = number<quint16>(bytes, at - 2); left > 0; --left) {
         const auto start = number<quint32>(bytes, at);
         const auto size = number<quint32>(bytes, at + 4);
         const auto nameSize = number<quint8>(bytes, at + 10); // with its closing zero
         const QByteArray name = part(bytes, at + 11, nameSize);
-        attributes[name.left(name.indexOf('\0'))] = part(bytes, start, size);
+        attributes[name.left(name.indexOf('\0'))] = ownPart(bytes, start, size, sum);
         at += recordSize(nameSize);
     }
 }
@@ -174,8 +200,12 @@ QByteArray AppleDouble::attributeBytes(quint32 at) const
 void AppleDouble::save(const fs::path &file) const
 {
     const fs::path path = pathFor(file);
+    if (path == m_senseless)
+        throw fs::filesystem_error(
+            "Can't understand the attributes", path, make_error_code(std::errc::bad_message));
     if (isEmpty()) {
-        fs::remove(path);
+        if (isTaken(path))
+            fs::remove(path);
         return;
     }
     FileReplacement replacement(path);

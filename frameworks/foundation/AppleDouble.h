@@ -11,15 +11,18 @@
 class AppleDouble {
 public:
     static std::filesystem::path pathFor(const std::filesystem::path &file);
+    // Removes the one that was left where the file is no more.
+    static void removeOrphan(const std::filesystem::path &file);
 
     AppleDouble() = default;
-    // Reads the one beside a file; empty when there is none. Throws std::filesystem::filesystem_error, also
-    // when what is there makes no sense.
+    // Reads the one beside a file; empty when there is none, or what is there makes no sense or is no regular
+    // file. Throws std::filesystem::filesystem_error.
     explicit AppleDouble(const std::filesystem::path &file);
 
     std::map<QByteArray, QByteArray> attributes;
 
-    // Writes it beside a file, or removes it when nothing is left. Throws std::filesystem::filesystem_error.
+    // Writes it beside a file, or removes it when nothing is left. Throws std::filesystem::filesystem_error,
+    // also where something was found that made no sense: it may to others.
     void save(const std::filesystem::path &file) const;
 
 private:
@@ -29,6 +32,7 @@ private:
     QByteArray bytes() const;
     QByteArray attributeBytes(quint32 at) const;
 
+    std::filesystem::path m_senseless; // where that was found
     QByteArray m_finderInfo = QByteArray(32, '\0');
     std::map<quint32, QByteArray> m_entries;
 };

@@ -12,17 +12,11 @@ namespace fs = std::filesystem;
 
 FileReplacement::FileReplacement(const fs::path &file)
     : m_file(fs::is_symlink(file) ? fs::weakly_canonical(file) : file)
-    , m_path(hiddenSibling(m_file))
-    , m_descriptor(open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666))
+    , m_version(m_file)
+    , m_descriptor(open(path().c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666))
 {
     if (!m_descriptor.isOpen())
         throwFileError("Can't write", m_file);
-}
-
-FileReplacement::~FileReplacement()
-{
-    if (!m_path.empty())
-        unlink(m_path.c_str());
 }
 
 void FileReplacement::write(const QByteArray &bytes)
@@ -34,16 +28,14 @@ void FileReplacement::replace(const QByteArrayList &dropped)
 {
     inherit(dropped);
     flush();
-    if (rename(m_path.c_str(), m_file.c_str()))
+    if (rename(path().c_str(), m_file.c_str()))
         throwFileError("Can't replace", m_file);
-    m_path.clear();
 }
 
 void FileReplacement::placeNew()
 {
     flush();
-    renameToFree(m_path, m_file);
-    m_path.clear();
+    renameToFree(path(), m_file);
 }
 
 void FileReplacement::inherit(const QByteArrayList &dropped)
@@ -53,18 +45,18 @@ void FileReplacement::inherit(const QByteArrayList &dropped)
         return;
     // First, since a file that nobody may write takes no attributes.
     for (const auto &[name, value] : SystemAttributes::readAll(m_file)) {
-        if (!dropped.contains(name) && !SystemAttributes::read(m_path, name))
-            SystemAttributes::write(m_path, name, value);
+        if (!dropped.contains(name) && !SystemAttributes::read(path(), name))
+            SystemAttributes::write(path(), name, value);
     }
     // Only the administrator can keep another owner, and some file systems know no permissions.
-    (void)!chown(m_path.c_str(), old.st_uid, old.st_gid);
-    (void)!chmod(m_path.c_str(), old.st_mode & 07777);
+    (void)!chown(path().c_str(), old.st_uid, old.st_gid);
+    (void)!chmod(path().c_str(), old.st_mode & 07777);
 }
 
 void FileReplacement::flush()
 {
     // Who wrote by path may have put another file there.
-    m_descriptor = FileDescriptor(open(m_path.c_str(), O_RDONLY | O_CLOEXEC));
+    m_descriptor = FileDescriptor(open(path().c_str(), O_RDONLY | O_CLOEXEC));
     if (fsync(m_descriptor))
         throwFileError("Can't write", m_file);
 }

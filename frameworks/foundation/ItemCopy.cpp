@@ -4,6 +4,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <memory>
+#include <optional>
 #include <sys/stat.h>
 
 #include "AppleDouble.h"
@@ -12,6 +13,7 @@
 #include "SystemAttributes.h"
 #include "fileContents.h"
 #include "fileError.h"
+#include "flushToDevice.h"
 #include "freeNames.h"
 
 namespace fs = std::filesystem;
@@ -42,7 +44,7 @@ uintmax_t sizeOf(const fs::path &path)
 
 FileDescriptor opened(const fs::path &path, int flags, mode_t mode = 0)
 {
-    FileDescriptor descriptor(open(path.c_str(), flags | O_CLOEXEC, mode));
+    FileDescriptor descriptor(open(path.c_str(), flags | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, mode));
     if (!descriptor.isOpen())
         throwFileError(flags & O_CREAT ? "Can't write" : "Can't read", path);
     return descriptor;
@@ -89,7 +91,7 @@ void keepPermissionsAndTimes(const struct stat &status, const fs::path &path)
 bool belongsToAnother(const fs::path &path)
 {
     const std::string name = path.filename();
-    return name.starts_with("._") && isTaken(path.parent_path() / name.substr(2));
+    return name.starts_with("._") && isRegularFile(path) && isTaken(path.parent_path() / name.substr(2));
 }
 
 // Fills the block unless the file ends.
@@ -109,36 +111,68 @@ size_t readBlock(int descriptor, char *block, const fs::path &path)
 
 } // namespace
 
-ItemCopy::ItemCopy(const fs::path &to, const files::Options &options)
-    : m_options(options)
-    , m_item(to)
+ItemCopy::ItemCopy(const std::stop_token &stop, const Progress &progress)
+    : m_stop(stop)
+    , m_progress(progress)
 {
 }
 
-void ItemCopy::make(const fs::path &from)
+void ItemCopy::make(const fs::path &from, const fs::path &to)
 {
-    m_size = sizeOf(from);
-    copyItem(from, path());
+    m_size += m_progress ? sizeOf(from) : 0;
+    copyItem(from, to);
 }
 
-void ItemCopy::makeSure(const fs::path &from)
+void ItemCopy::makeSure(const fs::path &from, const fs::path &to)
 {
-    m_size = 2 * sizeOf(from);
-    copyItem(from, path());
-    flush();
+    m_size += 2 * sizeOf(from);
+    m_files.clear();
+    copyItem(from, to);
+    flushToDevice({to, AppleDouble::pathFor(to)});
     for (const auto &[original, copy] : m_files)
         compare(original, copy);
 }
 
+bool ItemCopy::Original::hasChanged(bool afterRemovals) const
+{
+    struct stat now;
+    if (lstat(path.c_str(), &now) || now.st_ino != status.st_ino)
+        return true;
+    if (S_ISDIR(now.st_mode))
+        return false; // it can't be removed while something new is in it
+    const auto differ = [](const timespec &a, const timespec &b) {
+        return a.tv_sec != b.tv_sec || a.tv_nsec != b.tv_nsec;
+    };
+    // Losing another of its names counts as a change of a file's attributes.
+    const bool mayHaveLostAName = afterRemovals && status.st_nlink > 1;
+    return now.st_size != status.st_size || differ(now.st_mtim, status.st_mtim)
+        || (!mayHaveLostAName && differ(now.st_ctim, status.st_ctim))
+        || (!hadAttributesBeside && S_ISREG(now.st_mode) && isRegularFile(AppleDouble::pathFor(path)));
+}
+
+bool ItemCopy::hasAnOriginalChanged() const
+{
+    return std::ranges::any_of(
+        m_originals, [](const Original &original) { return original.hasChanged(false); });
+}
+
 void ItemCopy::removeOriginals() const
 {
-    for (const fs::path &original : m_originals)
-        fs::remove(original);
+    for (auto original = m_originals.begin(); original != m_originals.end();) {
+        const auto end = original + (original->hadAttributesBeside ? 2 : 1);
+        if (std::none_of(original, end, [](const Original &file) { return file.hasChanged(true); }))
+            std::for_each(original, end, [](const Original &file) { fs::remove(file.path); });
+        original = end;
+    }
 }
 
 void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
 {
     const struct stat original = statusOf(from);
+    const fs::path beside = AppleDouble::pathFor(from);
+    std::optional<Original> attributes;
+    if (!S_ISLNK(original.st_mode) && isRegularFile(beside))
+        attributes = {beside, statusOf(beside)};
     if (S_ISLNK(original.st_mode)) {
         fs::copy_symlink(from, to);
     } else {
@@ -151,7 +185,9 @@ void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
         copyAttributes(from, to);
     }
     keepPermissionsAndTimes(original, to);
-    m_originals.push_back(from);
+    m_originals.push_back({from, original, attributes.has_value()});
+    if (attributes)
+        m_originals.push_back(*attributes);
 }
 
 void ItemCopy::copyFolder(const fs::path &from, const fs::path &to)
@@ -166,8 +202,11 @@ void ItemCopy::copyFolder(const fs::path &from, const fs::path &to)
 void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
 {
     const FileDescriptor source = opened(from, O_RDONLY);
+    struct stat status;
+    if (fstat(source, &status) || !S_ISREG(status.st_mode))
+        throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
     // Attributes can only be written to what may be written.
-    const NewFile target(to, (statusOf(from).st_mode & 0777) | S_IWUSR);
+    const NewFile target(to, (status.st_mode & 0777) | S_IWUSR);
     // Some file systems share the blocks of both files, or copy them on the server.
     while (const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0)) {
         if (count < 0)
@@ -175,7 +214,7 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
         advance(count);
     }
     // Others can't, or stop early.
-    const auto block = std::make_unique<char[]>(blockSize);
+    const auto block = std::make_unique_for_overwrite<char[]>(blockSize);
     while (const size_t size = readBlock(source, block.get(), from)) {
         writeBytes(target, block.get(), size, to);
         advance(size);
@@ -212,18 +251,9 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
             }
         }
         all.save(to);
-    } else if (isTaken(beside)) {
+    } else if (isRegularFile(beside)) {
         copyFile(beside, AppleDouble::pathFor(to));
     }
-    if (isTaken(beside))
-        m_originals.push_back(beside);
-}
-
-void ItemCopy::flush() const
-{
-    const FileDescriptor folder = opened(path().parent_path(), O_RDONLY | O_DIRECTORY);
-    if (syncfs(folder))
-        throwFileError("Can't write", path().parent_path());
 }
 
 void ItemCopy::compare(const fs::path &from, const fs::path &to)
@@ -232,8 +262,8 @@ void ItemCopy::compare(const fs::path &from, const fs::path &to)
     const FileDescriptor copy = opened(to, O_RDONLY);
     // Read from the device, not from memory.
     posix_fadvise(copy, 0, 0, POSIX_FADV_DONTNEED);
-    const auto expected = std::make_unique<char[]>(blockSize);
-    const auto found = std::make_unique<char[]>(blockSize);
+    const auto expected = std::make_unique_for_overwrite<char[]>(blockSize);
+    const auto found = std::make_unique_for_overwrite<char[]>(blockSize);
     for (;;) {
         const size_t size = readBlock(original, expected.get(), from);
         if (readBlock(copy, found.get(), to) != size || memcmp(expected.get(), found.get(), size))
@@ -246,9 +276,9 @@ void ItemCopy::compare(const fs::path &from, const fs::path &to)
 
 void ItemCopy::advance(uintmax_t bytes)
 {
-    if (m_options.stop.stop_requested())
-        throw fs::filesystem_error("Stopped", path(), make_error_code(std::errc::operation_canceled));
+    if (m_stop.stop_requested())
+        throw fs::filesystem_error("Stopped", make_error_code(std::errc::operation_canceled));
     m_done += bytes;
-    if (m_options.progress)
-        m_options.progress(std::min(1.0, double(m_done) / std::max<uintmax_t>(m_size, 1)));
+    if (m_progress)
+        m_progress(std::min(1.0, double(m_done) / std::max<uintmax_t>(m_size, 1)));
 }

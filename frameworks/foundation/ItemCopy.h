@@ -1,27 +1,43 @@
 #pragma once
 
+#include <filesystem>
+#include <functional>
+#include <stop_token>
 #include <vector>
 
-#include "UnfinishedItem.h"
-#include "files.h"
+#include <sys/stat.h>
 
-// A copy of a file or folder in the making, under a hidden name beside its later place. It vanishes with the
-// object unless it was placed.
+// Copies a file, link or folder with its attributes, "._name" and times. Where it fails, what it has made so
+// far stays: copy into an UnfinishedItem. Throws std::filesystem::filesystem_error, after a stop with
+// std::errc::operation_canceled.
 class ItemCopy {
 public:
-    ItemCopy(const std::filesystem::path &to, const files::Options &options);
+    using Progress = std::function<void(double)>; // from 0 to 1, on the caller's thread
 
-    const std::filesystem::path &path() const { return m_item.path(); }
+    explicit ItemCopy(const std::stop_token &stop = {}, const Progress &progress = {});
 
-    void make(const std::filesystem::path &from);
-    // Waits until the device has everything.
-    void flush() const;
-    // All of it, and then compares every byte with the original.
-    void makeSure(const std::filesystem::path &from);
-    // Removes what was copied, and nothing that has come since.
+    void make(const std::filesystem::path &from, const std::filesystem::path &to);
+    // The same; then waits until the device has it, and compares every byte with the original.
+    void makeSure(const std::filesystem::path &from, const std::filesystem::path &to);
+
+    // Whether any of the files, or their attributes, changed after it was read.
+    bool hasAnOriginalChanged() const;
+    // Removes the originals, but none that has changed or come since.
     void removeOriginals() const;
 
 private:
+    struct Original {
+        std::filesystem::path path;
+        struct stat status;
+        bool hadAttributesBeside = false;
+
+        bool hasChanged(bool afterRemovals) const;
+    };
+    struct Pair {
+        std::filesystem::path from;
+        std::filesystem::path to;
+    };
+
     void copyItem(const std::filesystem::path &from, const std::filesystem::path &to);
     void copyFolder(const std::filesystem::path &from, const std::filesystem::path &to);
     void copyFile(const std::filesystem::path &from, const std::filesystem::path &to);
@@ -29,15 +45,10 @@ private:
     void compare(const std::filesystem::path &from, const std::filesystem::path &to);
     void advance(uintmax_t bytes);
 
-    struct Pair {
-        std::filesystem::path from;
-        std::filesystem::path to;
-    };
-
-    const files::Options &m_options;
-    const UnfinishedItem m_item;
+    std::stop_token m_stop;
+    Progress m_progress;
     std::vector<Pair> m_files;
-    std::vector<std::filesystem::path> m_originals; // what a folder holds comes before it
+    std::vector<Original> m_originals; // what a folder holds before it, "._name" right after its file
     uintmax_t m_size = 0;
     uintmax_t m_done = 0;
 };

@@ -1,9 +1,12 @@
 #include "freeNames.h"
 
+#include <algorithm>
+#include <climits>
 #include <cstdio>
 #include <fcntl.h>
 #include <random>
 #include <stdexcept>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "fileError.h"
@@ -32,7 +35,12 @@ void renameToFree(const fs::path &from, const fs::path &to)
 
 bool isTaken(const fs::path &path)
 {
-    return fs::exists(fs::symlink_status(path));
+    struct stat status;
+    if (!lstat(path.c_str(), &status))
+        return true;
+    if (errno != ENOENT && errno != ENOTDIR && errno != ENAMETOOLONG)
+        throwFileError("Can't read", path);
+    return false;
 }
 
 fs::path hiddenSibling(const fs::path &file)
@@ -45,14 +53,22 @@ fs::path hiddenSibling(const fs::path &file)
     }
 }
 
-fs::path checkForAvailablePath(const fs::path &path)
+std::string shortened(const std::string &name, size_t size)
+{
+    while (size > 0 && size < name.size() && (name[size] & 0xC0) == 0x80)
+        --size;
+    return name.substr(0, size);
+}
+
+fs::path checkForAvailablePath(const fs::path &path, const std::function<bool(const fs::path &)> &isUsed)
 {
     fs::path free = path;
-    for (int number = 1; isTaken(free); ++number) {
+    for (int number = 1; isUsed(free); ++number) {
         if (number > 99)
             return {};
-        free = path.parent_path() / (path.stem().string() + ' ' + std::to_string(number));
-        free += path.extension();
+        const std::string end = ' ' + std::to_string(number) + path.extension().string();
+        const size_t room = NAME_MAX - std::min<size_t>(end.size(), NAME_MAX);
+        free = path.parent_path() / (shortened(path.stem(), room) + end);
     }
     return free;
 }

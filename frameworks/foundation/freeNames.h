@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
+#include <string>
 
 // Renames a file or folder, but never over something that stands there: the error is std::errc::file_exists
 // then. Throws std::filesystem::filesystem_error.
@@ -14,7 +16,11 @@ std::filesystem::path hiddenSibling(const std::filesystem::path &file);
 
 // The path itself, or the first free one of "name 1.jpg", "name 2.jpg" … "name 99.jpg"; empty when all are
 // taken. Nothing keeps the name, so whoever uses it must still not overwrite.
-std::filesystem::path checkForAvailablePath(const std::filesystem::path &path);
+std::filesystem::path checkForAvailablePath(const std::filesystem::path &path,
+    const std::function<bool(const std::filesystem::path &)> &isUsed = isTaken);
+
+// A name, or part of one, cut between two letters to at most so many bytes.
+std::string shortened(const std::string &name, size_t size);
 
 // A free name made from a template such as "name######.jpg": in its last part, the run "######" becomes 1, 2,
 // 3 … Nothing keeps the name, so whoever uses it must still not overwrite.

@@ -6,13 +6,14 @@
 #include <unistd.h>
 
 #include <QDateTime>
+#include <QScopeGuard>
 #include <QStandardPaths>
 
+#include "AppleDouble.h"
 #include "FileDescriptor.h"
 #include "KXFSRef.h"
 #include "fileContents.h"
 #include "fileError.h"
-#include "files.h"
 #include "freeNames.h"
 
 namespace fs = std::filesystem;
@@ -44,29 +45,23 @@ bool isSafeForAll(const fs::path &folder)
     return !lstat(folder.c_str(), &status) && S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX);
 }
 
-// For nobody else's eyes.
-void makeFolder(const fs::path &folder)
+// For nobody else's eyes. On a shared disk, somebody may have prepared a link or a folder of that name.
+void makeOwnFolder(const fs::path &folder)
 {
-    if (mkdir(folder.c_str(), 0700) && errno != EEXIST)
+    struct stat status;
+    const bool isNew = !mkdir(folder.c_str(), 0700);
+    if ((!isNew && errno != EEXIST) || lstat(folder.c_str(), &status))
         throwFileError("Can't make", folder);
-}
-
-fs::path homeTrash()
-{
-    const fs::path data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation).toStdString();
-    fs::create_directories(data);
-    return data / "Trash";
-}
-
-// Each volume has its own, so that nothing is copied.
-fs::path trashFor(const fs::path &file)
-{
-    const fs::path home = homeTrash();
-    if (deviceOf(home.parent_path()) == deviceOf(file.parent_path()))
-        return home;
-    const fs::path top = topOfVolume(file.parent_path());
-    const std::string user = std::to_string(getuid());
-    return isSafeForAll(top / ".Trash") ? top / ".Trash" / user : top / (".Trash-" + user);
+    if (S_ISDIR(status.st_mode) && (isNew || status.st_uid == geteuid()))
+        return;
+    // Where a file system knows no owners, all has the same one, whoever made it.
+    const fs::path probe = hiddenSibling(folder);
+    struct stat own;
+    const bool isOwn = S_ISDIR(status.st_mode) && !mkdir(probe.c_str(), 0700) && !lstat(probe.c_str(), &own)
+        && own.st_uid == status.st_uid;
+    rmdir(probe.c_str());
+    if (!isOwn)
+        throw fs::filesystem_error("Not our own", folder, make_error_code(std::errc::permission_denied));
 }
 
 fs::path infoOf(const fs::path &trashed)
@@ -75,8 +70,37 @@ fs::path infoOf(const fs::path &trashed)
     return info += ".trashinfo";
 }
 
+// Each name that a group may have there, the item last.
+std::vector<fs::path> namesInTrash(const FileGroup &group)
+{
+    std::vector<fs::path> paths;
+    for (const FileGroup::Sidecar &sidecar : group.sidecars)
+        paths.insert(paths.end(), {AppleDouble::pathFor(sidecar.path), sidecar.path});
+    paths.insert(paths.end(), {AppleDouble::pathFor(group.item), group.item});
+    return paths;
+}
+
+} // namespace
+
+Trash::Trash(const fs::path &folder)
+    : m_folder(fs::canonical(folder))
+{
+    const fs::path data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation).toStdString();
+    fs::create_directories(data);
+    if (deviceOf(data) == deviceOf(m_folder)) {
+        m_trash = fs::weakly_canonical(data / "Trash"); // a link here is the user's own doing
+    } else {
+        const fs::path top = topOfVolume(m_folder);
+        const std::string user = std::to_string(getuid());
+        m_trash = isSafeForAll(top / ".Trash") ? top / ".Trash" / user : top / (".Trash-" + user);
+        m_folder = m_folder.lexically_relative(top); // it may be mounted elsewhere next time
+    }
+    for (const fs::path &own : {m_trash, m_trash / "files", m_trash / "info"})
+        makeOwnFolder(own);
+}
+
 // False when there is one for another item of that name.
-bool writeInfo(const fs::path &trashed, const fs::path &file)
+bool Trash::writeInfo(const fs::path &trashed, const fs::path &name) const
 {
     const fs::path info = infoOf(trashed);
     const FileDescriptor descriptor(open(info.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
@@ -85,76 +109,49 @@ bool writeInfo(const fs::path &trashed, const fs::path &file)
             return false;
         throwFileError("Can't write", info);
     }
-    // At the top of a volume, paths begin there, since it may be mounted elsewhere next time.
-    const fs::path trash = info.parent_path().parent_path();
-    const bool isAtHome = trash == homeTrash();
-    const fs::path path = isAtHome ? file : file.lexically_relative(topOfVolume(file.parent_path()));
-    const QByteArray text =
-        "[Trash Info]\nPath=" + QByteArray::fromStdString(path.native()).toPercentEncoding("/")
+    const QByteArray text = "[Trash Info]\nPath="
+        + QByteArray::fromStdString((m_folder / name).lexically_normal()).toPercentEncoding("/")
         + "\nDeletionDate=" + QDateTime::currentDateTime().toString(Qt::ISODate).toLatin1() + '\n';
+    auto unlessWritten = qScopeGuard([&] { unlink(info.c_str()); });
     writeBytes(descriptor, text.data(), text.size(), info);
+    unlessWritten.dismiss();
     return true;
 }
 
-// Where the item can go, with all that belongs to it; its info is there already.
-fs::path reservePlace(const fs::path &trash, const fs::path &file)
+fs::path Trash::reservePlace(const FileGroup &group) const
 {
-    // Room for a number and ".trashinfo" in a name of 255 bytes.
-    constexpr size_t longest = 235;
-    const std::string extension = file.extension().string().substr(0, longest);
-    const std::string stem = file.stem().string().substr(0, longest - extension.size());
-    std::string name = stem + extension;
-    for (int number = 2;; ++number) {
-        const fs::path trashed = trash / "files" / name;
-        if (!isTaken(trashed) && std::ranges::none_of(files::companions(trashed), isTaken)
-            && writeInfo(trashed, file))
-            return trashed;
-        name = stem + '.' + std::to_string(number) + extension;
-    }
-}
-
-} // namespace
-
-fs::path Trash::moveToTrash(const fs::path &path)
-{
-    const fs::path file = fs::canonical(fs::absolute(path).parent_path()) / path.filename();
-    const fs::path trash = trashFor(file);
-    for (const fs::path &folder : {trash, trash / "files", trash / "info"})
-        makeFolder(folder);
-
-    const fs::path trashed = reservePlace(trash, file);
-    try {
-        files::move(file, trashed);
-    } catch (const fs::filesystem_error &) {
-        // Where only a companion stayed behind, the item is in the trash all the same.
-        if (!isTaken(trashed)) {
-            fs::remove(infoOf(trashed));
-            throw;
+    // Room for "._", a number, ".xmp" and ".trashinfo" in a name of 255 bytes.
+    constexpr size_t longest = 228;
+    const std::string extension = shortened(group.item.extension(), longest / 2);
+    const std::string stem = shortened(group.item.stem(), longest - extension.size());
+    const auto isUsed = [](const fs::path &path) { return isTaken(path) || isTaken(infoOf(path)); };
+    for (int number = 1;; ++number) {
+        const std::string name = stem + (number > 1 ? '.' + std::to_string(number) : "") + extension;
+        const FileGroup trashed = group.at(m_trash / "files" / name);
+        const std::vector<fs::path> places = namesInTrash(trashed);
+        if (std::ranges::any_of(places, isUsed) || !writeInfo(trashed.item, group.item.filename()))
+            continue;
+        auto unlessWritten = qScopeGuard([&] { forget(trashed); });
+        const std::vector<fs::path> files = namesInTrash(group);
+        for (size_t i = 0; i + 1 < files.size(); ++i) {
+            if (isRegularFile(files[i]))
+                writeInfo(places[i], files[i].filename());
         }
+        unlessWritten.dismiss();
+        return trashed.item;
     }
-    const auto before = files::companions(file);
-    const auto now = files::companions(trashed);
-    for (size_t i = 0; i < now.size(); ++i) {
-        if (now[i] != trashed && isTaken(now[i]))
-            writeInfo(now[i], before[i]);
-    }
-    KXFSRef::moved(path, trashed);
-    return trashed;
 }
 
-void Trash::restore(const fs::path &trashed, const fs::path &path)
+void Trash::forget(const FileGroup &trashed)
 {
-    files::move(trashed, path);
-    fs::remove(infoOf(trashed));
-    for (const fs::path &companion : files::companions(trashed)) {
-        if (!isTaken(companion))
-            fs::remove(infoOf(companion));
+    for (const fs::path &path : namesInTrash(trashed)) {
+        if (!FileIdentity::of(path))
+            unlink(infoOf(path).c_str());
     }
-    KXFSRef::moved(trashed, path);
 }
 
 bool Trash::contains(const fs::path &path)
 {
     std::error_code error;
-    return fs::exists(infoOf(path), error);
+    return path.parent_path().filename() == "files" && fs::exists(infoOf(path), error);
 }

@@ -1,16 +1,25 @@
 #pragma once
 
-#include <filesystem>
+#include "FileGroup.h"
 
-// The desktop's trash. References to what moves there and back follow it, and "._name" and "name.xmp" go
-// along. Moving throws std::filesystem::filesystem_error.
-namespace Trash {
+// The books of the desktop's trash: where things go, and where they came from. FileTransfer moves them. Paths
+// are absolute, and failures are std::filesystem::filesystem_error.
+class Trash {
+public:
+    // That of the folder's volume, so that nothing is copied. Not every volume has one.
+    explicit Trash(const std::filesystem::path &folder);
 
-// Answers where the file or folder is now. Not every volume has a trash.
-std::filesystem::path moveToTrash(const std::filesystem::path &path);
-// Never over something that stands there.
-void restore(const std::filesystem::path &trashed, const std::filesystem::path &path);
-// Whether that is where something was put into a trash.
-bool contains(const std::filesystem::path &path);
+    // Where an item of the folder can go with its companions. From now on they are in the books.
+    std::filesystem::path reservePlace(const FileGroup &group) const;
+    // Strikes out those of a group in the trash that aren't there, or no longer.
+    static void forget(const FileGroup &trashed);
 
-} // namespace Trash
+    // Whether that is where something was put into a trash.
+    static bool contains(const std::filesystem::path &path);
+
+private:
+    bool writeInfo(const std::filesystem::path &trashed, const std::filesystem::path &name) const;
+
+    std::filesystem::path m_trash;
+    std::filesystem::path m_folder; // as the books name it
+};

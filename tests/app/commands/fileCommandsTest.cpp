@@ -1,5 +1,6 @@
 #include "fileCommands.h"
 
+#include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
@@ -141,4 +142,136 @@ TEST_F(FileCommandsTest, TakesBackANewNameWhereverTheFileIs)
     EXPECT_EQ(readFile(folder / "elsewhere/a.jpg"), "a.jpg");
     undo.undoManager().redo();
     EXPECT_EQ(readFile(folder / "elsewhere/c.jpg"), "a.jpg");
+}
+
+namespace {
+
+// Names, content and attributes of all in a folder, as other programs see them.
+std::string inventory(const fs::path &folder)
+{
+    return output("cd " + quoted(folder) + " && for name in $(LC_ALL=C ls -A); do readlink $name; "
+        + "sha256sum $name; getfattr -d -e hex $name; done");
+}
+
+struct Company {
+    const char *name;
+    // Commands that make the picture $n.jpg: as it is at first, what stays when it leaves, and what becomes
+    // of it when it is copied and when it is moved.
+    std::string before;
+    std::string left = "true";
+    std::string copied = before;
+    std::string moved = before;
+};
+
+const std::string rated = "echo picture > $n.jpg; setfattr -n user.rating -v 3 $n.jpg; ";
+const std::string raw = "echo raw > a.cr2; echo sidecar > a.xmp; ";
+const Company companies[] = {
+    {"none", rated},
+    {"attributes beside", rated + "echo edits > ._$n.jpg"},
+    {"stem", rated + "echo sidecar > $n.xmp; echo its own > ._$n.xmp"},
+    {"whole name", rated + "echo sidecar > $n.jpg.xmp"},
+    {"capitals", rated + "echo one > $n.XMP; echo two > $n.jpg.Xmp"},
+    {"shared", rated + raw, raw, rated + "echo sidecar > $n.xmp", rated + "echo sidecar > $n.xmp"},
+    {"link", "ln -s $target $n.jpg; echo sidecar > $n.xmp", "true", rated + "echo sidecar > $n.xmp"},
+};
+
+} // namespace
+
+TEST_F(FileCommandsTest, KeepsAPictureWithItsCompanions)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    const auto make = [&](const fs::path &place, const std::string &name, const std::string &commands) {
+        output("cd " + quoted(place) + "; n=" + name + "; target=" + quoted(folder / "real.jpg") + "; "
+            + commands);
+    };
+    make(folder.path(), "real", rated);
+    const auto expected = [&](const std::string &name, const std::string &commands) {
+        const TempFolder model;
+        make(model.path(), name, commands);
+        return inventory(model.path());
+    };
+    for (const Company &company : companies) {
+        SCOPED_TRACE(company.name);
+        const TempFolder from, near, far("/dev/shm");
+        make(from.path(), "a", company.before);
+        const std::string before = inventory(from.path());
+        const auto judgeAndUndo = [&](const char *operation, const std::string &here, const fs::path &to,
+                                      const std::string &there) {
+            SCOPED_TRACE(operation);
+            finish();
+            EXPECT_EQ(inventory(from.path()), here);
+            EXPECT_EQ(inventory(to), there);
+            undo.undoManager().undo();
+            finish();
+            EXPECT_EQ(inventory(from.path()), before);
+            EXPECT_TRUE(fs::is_empty(to));
+        };
+        const std::string left = expected("a", company.left);
+        fileCommands::copyInto({from / "a.jpg"}, near.path());
+        judgeAndUndo("copy", before, near.path(), expected("a", company.copied));
+        for (const fs::path &to : {near.path(), far.path()}) {
+            fileCommands::moveInto({from / "a.jpg"}, to);
+            judgeAndUndo("move", left, to, expected("a", company.moved));
+        }
+        fileCommands::rename(from / "a.jpg", "b.jpg", nullptr);
+        judgeAndUndo("rename", expected("b", company.left + "\n" + company.moved), near.path(), "");
+        fileCommands::moveToTrash({from / "a.jpg"}, nullptr);
+        judgeAndUndo("trash", left, near.path(), "");
+    }
+}
+
+TEST_F(FileCommandsTest, BringsBackWhatWasReplaced)
+{
+    const TempFolder to;
+    fs::create_directory(folder / "trip");
+    output("cd " + quoted(to.path()) + "; n=a; " + rated + "echo 1 > ._a.jpg; echo 2 > a.xmp");
+    const std::string before = inventory(to.path());
+    fs::create_directory(to / "trip");
+    writeFile(to / "trip/1.jpg", "one");
+
+    const NextAlert aboutAll("Replace", true);
+    fileCommands::copyInto({folder / "a.jpg", folder / "trip"}, to.path());
+    // The second question may be open before a wait for the first has ended.
+    std::optional<NextAlert> aboutFolder;
+    QTimer next;
+    next.callOnTimeout([&] {
+        if (aboutAll.wasShown() && !aboutFolder)
+            aboutFolder.emplace("Replace");
+    });
+    next.start(1);
+    finish();
+    ASSERT_TRUE(aboutFolder);
+    EXPECT_THAT(aboutFolder->text().toStdString(), testing::HasSubstr("It is a folder"));
+    EXPECT_EQ(output("cd " + quoted(to.path()) + "; find . | sort | xargs"), ". ./a.jpg ./trip\n");
+    EXPECT_EQ(readFile(to / "a.jpg"), "a.jpg");
+
+    undo.undoManager().undo();
+    EXPECT_EQ(readFile(to / "trip/1.jpg"), "one");
+    fs::remove_all(to / "trip");
+    EXPECT_EQ(inventory(to.path()), before);
+}
+
+TEST_F(FileCommandsTest, MovesBackUnderTheOldName)
+{
+    const TempFolder to;
+    writeFile(to / "a.jpg", "another");
+    const NextAlert question("Rename");
+    fileCommands::moveInto({folder / "a.jpg"}, to.path());
+    finish();
+    EXPECT_EQ(readFile(to / "a 1.jpg"), "a.jpg");
+    undo.undoManager().undo();
+    finish();
+    EXPECT_EQ(readFile(folder / "a.jpg"), "a.jpg");
+}
+
+TEST_F(FileCommandsTest, TrashesWithTheEditsThatStillWait)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    ExtendedAttributes(folder / "a.jpg")
+        .setValue(AttributeNames::iptc, QVariantMap{{"text", QString(70'000, 'x')}});
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    image->editingObject().change([](Edits &edits) { edits.frames[0].angle = 5; });
+    fileCommands::moveToTrash({folder / "a.jpg"}, nullptr);
+    EXPECT_FALSE(image->editingObject().hasChanges());
+    EXPECT_EQ(output("ls -A " + quoted(folder.path())), "b.jpg\n");
 }

@@ -1,8 +1,8 @@
 #include "CopyTask.h"
 #include "ExtendedAttributes.h"
+#include "FileTransfer.h"
 #include "FoldersTest.h"
 #include "KXFileOperation.h"
-#include "Trash.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -246,10 +246,10 @@ TEST_F(IVDirectoryTest, placesComeAndGoWithTheirFolders)
     EXPECT_TRUE(waitFor([&] { return browserPrefs.userPlaces().back() == folder / "b"; }));
     EXPECT_TRUE(waitFor([&] { return isPlace(folder / "b"); }));
 
-    const fs::path trashed = Trash::moveToTrash(folder / "b");
-    EXPECT_TRUE(waitFor([&] { return !isPlace(trashed); }));
+    const auto trashed = FileTransfer().trash(folder / "b");
+    EXPECT_TRUE(waitFor([&] { return !isPlace(trashed.group.item); }));
     EXPECT_EQ(browserPrefs.userPlaces().back(), folder / "b");
-    Trash::restore(trashed, folder / "b");
+    FileTransfer().restore(trashed);
     EXPECT_TRUE(waitFor([&] { return isPlace(folder / "b"); }));
 }
 

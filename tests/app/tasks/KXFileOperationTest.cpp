@@ -163,5 +163,5 @@ TEST_F(KXFileOperationTest, KeepsTheOldFileOnAFullDisk)
     EXPECT_TRUE(failure.text().startsWith("Copy failed\na.jpg: "));
     EXPECT_EQ(readFile(card / "a.jpg"), "old");
     EXPECT_EQ(ExtendedAttributes(card / "a.jpg").value(AttributeNames::rating), 3.0);
-    EXPECT_EQ(std::distance(fs::directory_iterator(card / ""), {}), 2); // with its attributes beside it
+    EXPECT_EQ(output("cd " + quoted(card / "") + "; find . -type f | LC_ALL=C sort"), "./._a.jpg\n./a.jpg\n");
 }

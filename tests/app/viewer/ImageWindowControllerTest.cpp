@@ -3,6 +3,7 @@
 #include "ActionRouter.h"
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
+#include "FileTransfer.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
 #include "IVDirectoryRoot.h"
@@ -196,6 +197,18 @@ TEST_F(ImageWindowControllerTest, TrashesTheImageOnScreen)
     EXPECT_TRUE(shows("c.png"));
     undo.undoManager().undo();
     EXPECT_TRUE(fs::exists(folder / "b.png"));
+}
+
+TEST_F(ImageWindowControllerTest, TrashesNothingTwiceOrUnseen)
+{
+    settings.set("MoveToTrashAlertSuppress", true);
+    open("b.png");
+    const auto shown = viewer->imageController()->currentImage();
+    FileTransfer().trash(folder / "b.png");
+    const fs::path trashed = shown->path();
+    EXPECT_FALSE(actions.run("moveToTrash"));
+    EXPECT_TRUE(fs::exists(trashed));
+    EXPECT_FALSE(actions.action("moveToTrash")->autoRepeat());
 }
 
 TEST_F(ImageWindowControllerTest, MovesOnOnlyWhenTheImageHasGoneToTheTrash)

@@ -6,6 +6,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <thread>
 
 namespace fs = std::filesystem;
@@ -107,12 +108,38 @@ TEST(ExtendedAttributes, KeepWhatOtherSystemsPutBesideTheFile)
     EXPECT_THAT(now, testing::HasSubstr("JPEGGKON" + std::string(24, '\1')));
     EXPECT_THAT(now, testing::HasSubstr("forkhey"));
 
-    // Cut short anywhere it is refused, never half read.
+    // Cut short anywhere it is passed over, never half read or written over.
     for (size_t size = 1; size < 300; ++size) {
         writeFile(folder / "._a.jpg", now.substr(0, size));
-        EXPECT_THROW(attributes.value(AttributeNames::iptc), fs::filesystem_error) << size;
+        EXPECT_THAT(attributes.all(), testing::IsEmpty()) << size;
     }
     EXPECT_THROW(attributes.setValue(AttributeNames::iptc, tooMuch), fs::filesystem_error);
+}
+
+TEST(ExtendedAttributes, AloneCountWhereWhatIsBesideIsATrap)
+{
+    using namespace std::string_literals;
+    // Each entry claims the first 512 KiB, under a number of its own.
+    std::string overlapping = "\0\5\x16\7\0\2\0\0"s + std::string(16, '\0') + "\xff\xff";
+    for (int entry = 0; entry < 0xFFFF; ++entry)
+        overlapping += "\0\1"s + char(entry >> 8) + char(entry) + "\0\0\0\0\0\x08\0\0"s;
+    const TempFolder folder;
+    const fs::path beside = folder / "._a.jpg";
+    const std::function<void()> traps[] = {[&] { mkfifo(beside.c_str(), 0600); },
+        [&] { fs::create_symlink("/dev/zero", beside); }, [&] { fs::create_symlink("empty", beside); },
+        [&] { writeFile(beside, "junk"); }, [&] { writeFile(beside, overlapping); }};
+    writeFile(folder / "empty", "");
+    writeFile(folder / "a.jpg", "");
+    ExtendedAttributes attributes(folder / "a.jpg");
+    double rating = 0;
+    for (const auto &set : traps) {
+        set();
+        attributes.setValue(AttributeNames::rating, ++rating);
+        EXPECT_THROW(attributes.setValue(AttributeNames::iptc, tooMuch), fs::filesystem_error) << rating;
+        EXPECT_EQ(attributes.value(AttributeNames::rating), rating);
+        fs::remove(beside);
+    }
+    EXPECT_EQ(readFile(folder / "empty"), "");
 }
 
 TEST(ExtendedAttributes, LoseNothingWhenSeveralThreadsWrite)

@@ -1,0 +1,50 @@
+#include "SaveHold.h"
+
+#include <algorithm>
+
+#include "IVEditingManager.h"
+#include "isInside.h"
+
+namespace fs = std::filesystem;
+
+SaveHold::SaveHold(const fs::path &item)
+    : m_item(item)
+{
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    saveWhatWaits(item);
+    {
+        std::lock_guard lock(manager.m_mutex);
+        manager.m_held.insert(item);
+    }
+    for (const auto &object : manager.modifiedInside(item))
+        std::lock_guard endOfRunningSave(object->m_fileMutex);
+}
+
+SaveHold::~SaveHold()
+{
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    {
+        std::lock_guard lock(manager.m_mutex);
+        manager.m_held.erase(manager.m_held.find(m_item));
+    }
+    if (manager.hasChanges())
+        manager.saveSoon();
+}
+
+void SaveHold::saveWhatWaits(const fs::path &item)
+{
+    for (const auto &object : IVEditingManager::defaultEditingManager().modifiedInside(item)) {
+        try {
+            object->save();
+        } catch (const fs::filesystem_error &) {
+            // The edits stay in memory and follow the file. The manager tries again, and tells.
+        }
+    }
+}
+
+bool SaveHold::holds(const fs::path &file)
+{
+    const IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    std::lock_guard lock(manager.m_mutex);
+    return std::ranges::any_of(manager.m_held, [&](const fs::path &item) { return isInside(file, item); });
+}

@@ -1,0 +1,504 @@
+#include "FileTransfer.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <QScopeGuard>
+
+#include "AppleDouble.h"
+#include "SaveHold.h"
+#include "fileContents.h"
+#include "fileError.h"
+#include "flushToDevice.h"
+#include "freeNames.h"
+#include "text.h"
+
+namespace fs = std::filesystem;
+using Steps = RenameJournal::Steps;
+
+namespace {
+
+// For what the system has no words of its own.
+enum Refusal { SameFile = 1, Nested, Changed, LeftTrash };
+
+class Refusals : public std::error_category {
+    const char *name() const noexcept override { return "FileTransfer"; }
+    std::string message(int refusal) const override
+    {
+        constexpr const char *reasons[] = {"Both are the same file.",
+            "One of the two folders is in the other.", "It was changed while it was being moved.",
+            "It is no longer in the Trash."};
+        return text(reasons[refusal - SameFile]).toStdString();
+    }
+};
+const Refusals refusals;
+
+[[noreturn]] void refuse(Refusal refusal, const fs::path &path)
+{
+    throw fs::filesystem_error("Refused", path, std::error_code(refusal, refusals));
+}
+
+[[noreturn]] void refuseTaken(const fs::path &path)
+{
+    throw fs::filesystem_error("The name is taken", path, make_error_code(std::errc::file_exists));
+}
+
+bool isRealFolder(const fs::path &path)
+{
+    return isTaken(path) && fs::is_directory(fs::symlink_status(path));
+}
+
+// A folder can't go into itself, and replacing the folder that an item comes from would take the item along.
+void checkApart(const fs::path &from, const fs::path &to)
+{
+    std::error_code missing;
+    if (fs::equivalent(from, to, missing))
+        refuse(SameFile, to);
+    if (!isRealFolder(from) && !isRealFolder(to))
+        return;
+    const fs::path a = fs::canonical(from.parent_path()) / from.filename();
+    const fs::path b = fs::canonical(to.parent_path()) / to.filename();
+    const auto [endOfA, endOfB] = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
+    if (endOfA == a.end() || endOfB == b.end())
+        refuse(Nested, to);
+}
+
+bool areSameSidecars(const fs::path &a, const fs::path &b)
+{
+    constexpr size_t largest = 64 << 20;
+    const auto bytes = regularFileContents(a, largest);
+    return bytes && bytes == regularFileContents(b, largest);
+}
+
+bool mayBeOneFile(const fs::path &a, const fs::path &b)
+{
+    const auto nameOf = [](const fs::path &path) { return QString::fromStdString(path.filename()); };
+    return !nameOf(a).compare(nameOf(b), Qt::CaseInsensitive)
+        && fs::equivalent(a.parent_path(), b.parent_path());
+}
+
+// No rename leads from one mount to another, even on one device.
+bool areOnOneMount(const fs::path &folder, const fs::path &other)
+{
+    const auto mountOf = [](const fs::path &path) {
+        struct statx status;
+        if (statx(AT_FDCWD, path.c_str(), 0, STATX_MNT_ID, &status))
+            throwFileError("Can't read", path);
+        return std::tuple(status.stx_dev_major, status.stx_dev_minor, status.stx_mnt_id);
+    };
+    return mountOf(folder) == mountOf(other);
+}
+
+// A file with its "._name".
+void addRename(Steps &steps, const fs::path &from, const fs::path &to)
+{
+    if (const fs::path attributes = AppleDouble::pathFor(from); isRegularFile(attributes))
+        steps.push_back({attributes, AppleDouble::pathFor(to)});
+    steps.push_back({from, to});
+}
+
+// The item first: the others are worth nothing without it.
+void addRemoval(Steps &steps, const FileGroup &group)
+{
+    const std::vector<fs::path> files = group.files();
+    for (auto file = files.rbegin(); file != files.rend(); ++file)
+        steps.push_back({*file, {}});
+}
+
+} // namespace
+
+struct FileTransfer::Plan {
+    FileGroup source;
+    Path to;
+    FileGroup carried = {}; // the source without sidecars whose like stands there already
+    std::vector<Path> spare = {}; // those of them that a move needn't leave behind
+    std::vector<FileGroup> inTheWay = {};
+    std::optional<Clash> clash = {};
+};
+
+class FileTransfer::Stage {
+public:
+    Stage(FileTransfer &transfer, const Path &to)
+        : m_names(transfer.m_unfinished)
+        , m_to(to)
+    {
+        if (!m_names.empty() && m_names.front().path().parent_path() != to.parent_path())
+            m_names.clear();
+    }
+    ~Stage()
+    {
+        if (std::uncaught_exceptions())
+            m_names.clear();
+    }
+
+    const Path &nextName()
+    {
+        if (m_used == m_names.size())
+            m_names.emplace_back(m_to);
+        return m_names[m_used++].path();
+    }
+
+private:
+    std::deque<UnfinishedItem> &m_names;
+    const Path m_to;
+    size_t m_used = 0;
+};
+
+// ---- What is in the way
+
+FileTransfer::Plan FileTransfer::planFor(const FileGroup &source, const Path &to, bool isMove)
+{
+    Plan plan{.source = source, .to = to, .carried = {source.item}};
+    const auto isOwn = [&](const Path &path) {
+        return std::ranges::find(source.sidecars, path, &FileGroup::Sidecar::path) != source.sidecars.end();
+    };
+    const auto isOfAnother = [&](const Path &sidecar) {
+        return std::ranges::any_of(m_groups.ownersOf(sidecar), [&](const Path &name) {
+            return name != to.filename() && !(isMove && to.parent_path() / name == source.item);
+        });
+    };
+
+    // Sidecars there that the newcomer would take for its own. Pictures of one name share theirs by custom.
+    FileGroup old = isRealFolder(source.item) && !isTaken(to) ? FileGroup{to} : m_groups.groupOf(to);
+    std::erase_if(old.sidecars,
+        [&](const FileGroup::Sidecar &sidecar) { return isOwn(sidecar.path) || isOfAnother(sidecar.path); });
+
+    std::optional<Path> unreplaceable;
+    for (const FileGroup::Sidecar &sidecar : source.sidecars) {
+        const Path target = source.pathBeside(to, sidecar);
+        const auto oldOne = std::ranges::find(old.sidecars, target, &FileGroup::Sidecar::path);
+        const bool goesWithOld = oldOne != old.sidecars.end() && isTaken(to);
+        if (target == sidecar.path)
+            continue;
+        if (!goesWithOld && isTaken(target) && areSameSidecars(sidecar.path, target)) {
+            if (oldOne != old.sidecars.end())
+                old.sidecars.erase(oldOne);
+            if (!sidecar.isShared && !mayBeOneFile(sidecar.path, target))
+                plan.spare.push_back(sidecar.path);
+            continue;
+        }
+        plan.carried.sidecars.push_back(sidecar);
+        if (oldOne == old.sidecars.end() && isTaken(target)
+            && (!isRegularFile(target) || isOfAnother(target)))
+            unreplaceable = target;
+    }
+
+    if (isTaken(to)) {
+        plan.inTheWay.push_back(old);
+    } else {
+        for (const FileGroup::Sidecar &orphan : old.sidecars)
+            plan.inTheWay.push_back({orphan.path});
+    }
+    if (unreplaceable)
+        plan.clash = {.path = *unreplaceable, .isReplaceable = false};
+    else if (!plan.inTheWay.empty())
+        plan.clash = {.path = plan.inTheWay.front().item, .isFolder = isRealFolder(to)};
+    return plan;
+}
+
+FileTransfer::Plan FileTransfer::checkedPlan(
+    const FileGroup &source, const Path &to, bool isMove, Existing existing)
+{
+    const Plan plan = planFor(source, to, isMove);
+    if (plan.clash && (existing == Existing::Keep || !plan.clash->isReplaceable))
+        refuseTaken(plan.clash->path);
+    checkApart(source.item, to);
+    return plan;
+}
+
+// The sidecars that a link is shown with are those beside it.
+FileGroup FileTransfer::groupToCopy(const Path &from)
+{
+    if (from.empty())
+        return {};
+    const FileGroup group = m_groups.groupOf(from);
+    return group.sidecars.empty() && fs::is_symlink(from) && fs::exists(from)
+        ? m_groups.groupOf(fs::canonical(from))
+        : group;
+}
+
+std::optional<FileTransfer::Clash> FileTransfer::clashAt(const Path &to, const Path &from)
+{
+    return planFor(groupToCopy(from), to, false).clash;
+}
+
+fs::path FileTransfer::freePath(const Path &to, const Path &from)
+{
+    return freePath(to, groupToCopy(from));
+}
+
+fs::path FileTransfer::freePath(const Path &to, const FileGroup &source)
+{
+    const Path free = checkForAvailablePath(
+        to, [&](const Path &path) { return isTaken(path) || planFor(source, path, false).clash; });
+    if (free.empty())
+        refuseTaken(to);
+    return free;
+}
+
+// ---- Copying and moving
+
+// Clears the way and takes the steps. When they fail, what was in the way is back.
+FileTransfer::Replaced FileTransfer::arrive(const Plan &plan, Steps steps, Existing existing)
+{
+    Replaced replaced;
+    Steps aside;
+    try {
+        for (const FileGroup &old : plan.inTheWay) {
+            if (existing == Existing::Trash) {
+                replaced.push_back(trashGroup(old));
+                continue;
+            }
+            for (const Path &file : old.files())
+                aside.push_back({file, hiddenSibling(file)});
+        }
+        // Attributes that were left without their file are nobody's.
+        const FileGroup arrived = plan.carried.at(plan.to);
+        for (const FileGroup::Sidecar &sidecar : arrived.sidecars)
+            AppleDouble::removeOrphan(sidecar.path);
+        AppleDouble::removeOrphan(plan.to);
+
+        steps.insert(steps.begin(), aside.begin(), aside.end());
+        for (const RenameJournal::Step &step : aside)
+            steps.push_back({step.to, {}, step.file});
+        if (!aside.empty())
+            KXFSRef::removed(plan.to); // the newcomer is no new version of it
+        m_journal.run(steps);
+    } catch (const fs::filesystem_error &) {
+        for (const Trashed &old : replaced)
+            FileTransfer().restore(old); // our own stage is in use
+        throw;
+    }
+    for (const RenameJournal::Step &step : steps) {
+        if (!step.to.empty() && !isRealFolder(step.to))
+            m_groups.add(step.to);
+    }
+    return replaced;
+}
+
+FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, const Options &options)
+{
+    const Path original = fs::is_symlink(from) ? fs::canonical(from) : from;
+    SaveHold::saveWhatWaits(from);
+    if (original != from) {
+        checkApart(original, to);
+        SaveHold::saveWhatWaits(original);
+    }
+    const Plan plan = checkedPlan(groupToCopy(from), to, false, options.existing);
+
+    Stage stage(*this, to);
+    Steps steps;
+    const auto add = [&](const Path &file, const Path &target, const ItemCopy::Progress &progress) {
+        const Path &name = stage.nextName();
+        ItemCopy(options.stop, progress).make(file, name);
+        addRename(steps, name, target);
+    };
+    for (const FileGroup::Sidecar &sidecar : plan.carried.sidecars)
+        add(sidecar.path, plan.source.pathBeside(to, sidecar), {});
+    add(original, to, options.progress);
+
+    std::vector<Path> made;
+    for (const RenameJournal::Step &step : steps) {
+        made.push_back(step.from);
+        m_unflushed.push_back(step.to);
+    }
+    if (plan.clash)
+        flushToDevice(made);
+    return arrive(plan, steps, options.existing);
+}
+
+FileTransfer::Replaced FileTransfer::place(const UnfinishedItem &made, const Path &to, Existing existing)
+{
+    const Plan plan = checkedPlan({made.path()}, to, false, existing);
+    if (plan.clash)
+        flushToDevice(FileGroup{made.path()}.files());
+    Steps steps;
+    addRename(steps, made.path(), to);
+    for (const RenameJournal::Step &step : steps)
+        m_unflushed.push_back(step.to);
+    return arrive(plan, steps, existing);
+}
+
+void FileTransfer::flush()
+{
+    flushToDevice(std::exchange(m_unflushed, {}));
+}
+
+FileTransfer::Replaced FileTransfer::move(const Path &from, const Path &to, const Options &options)
+{
+    if (from == to)
+        return {};
+    return moveGroup(m_groups.groupOf(from), to, options);
+}
+
+FileTransfer::Replaced FileTransfer::moveGroup(
+    const FileGroup &source, const Path &to, const Options &options)
+{
+    const SaveHold hold(source.item);
+    if (FileGroups::isOtherSpelling(source.item, to)) {
+        respell(source, to);
+        return {};
+    }
+    const Plan plan = checkedPlan(source, to, true, options.existing);
+    if (!areOnOneMount(source.item.parent_path(), to.parent_path()))
+        return moveAcross(plan, options);
+
+    Stage stage(*this, to);
+    Steps steps;
+    for (const FileGroup::Sidecar &sidecar : plan.carried.sidecars) {
+        const Path &file = sidecar.isShared ? stage.nextName() : sidecar.path;
+        if (sidecar.isShared)
+            ItemCopy().makeSure(sidecar.path, file);
+        addRename(steps, file, source.pathBeside(to, sidecar));
+    }
+    addRename(steps, source.item, to);
+    for (const Path &sidecar : plan.spare)
+        addRemoval(steps, {sidecar});
+    const Replaced replaced = arrive(plan, steps, options.existing);
+    KXFSRef::moved(source.item, to);
+    return replaced;
+}
+
+FileTransfer::Replaced FileTransfer::moveAcross(const Plan &plan, const Options &options)
+{
+    const Path &from = plan.source.item;
+    if (faccessat(AT_FDCWD, from.parent_path().c_str(), W_OK, AT_EACCESS))
+        throwFileError("Can't move", from);
+
+    Stage stage(*this, plan.to);
+    Steps steps;
+    ItemCopy sidecars;
+    FileGroup leaving = plan.carried.withoutShared();
+    for (const FileGroup::Sidecar &sidecar : plan.carried.sidecars) {
+        const Path &name = stage.nextName();
+        sidecars.makeSure(sidecar.path, name);
+        addRename(steps, name, plan.source.pathBeside(plan.to, sidecar));
+    }
+    ItemCopy item(options.stop, options.progress);
+    const Path &name = stage.nextName();
+    item.makeSure(from, name);
+    addRename(steps, name, plan.to);
+    const auto checkUnchanged = [&] {
+        if (item.hasAnOriginalChanged() || sidecars.hasAnOriginalChanged())
+            refuse(Changed, from);
+    };
+    checkUnchanged();
+    const Replaced replaced = arrive(plan, steps, options.existing);
+
+    const bool isFolder = isRealFolder(from);
+    try {
+        flushToDevice({plan.to});
+        checkUnchanged();
+        if (!isFolder) {
+            for (const Path &sidecar : plan.spare)
+                leaving.sidecars.push_back({sidecar});
+            Steps removal;
+            addRemoval(removal, leaving);
+            m_journal.run(removal);
+        }
+    } catch (const fs::filesystem_error &) {
+        // The item goes first, so all is still there if it is.
+        if (!isTaken(from)) {
+            KXFSRef::moved(from, plan.to);
+            throw;
+        }
+        for (const RenameJournal::Step &step : steps)
+            fs::remove_all(step.to);
+        for (const Trashed &old : replaced)
+            FileTransfer().restore(old); // our own stage is in use
+        throw;
+    }
+    if (isFolder)
+        item.removeOriginals();
+    KXFSRef::moved(from, plan.to);
+    return replaced;
+}
+
+// By way of other names: to such a file system, the new ones are no change.
+void FileTransfer::respell(const FileGroup &source, const Path &to)
+{
+    Steps direct;
+    for (const FileGroup::Sidecar &sidecar : source.withoutShared().sidecars)
+        addRename(direct, sidecar.path, source.pathBeside(to, sidecar));
+    addRename(direct, source.item, to);
+    Steps steps;
+    for (const auto &[old, now, file] : direct) {
+        const Path between = hiddenSibling(old);
+        steps.insert(steps.end(), {{old, between, file}, {between, now, file}});
+    }
+    m_journal.run(steps);
+    m_groups = {};
+    KXFSRef::moved(source.item, to);
+}
+
+// ---- The trash
+
+const Trash &FileTransfer::trashOf(const Path &folder)
+{
+    return m_trashes.try_emplace(folder, folder).first->second;
+}
+
+bool FileTransfer::hasTrash(const Path &folder)
+{
+    try {
+        trashOf(folder);
+        return true;
+    } catch (const fs::filesystem_error &) {
+        return false;
+    }
+}
+
+FileTransfer::Trashed FileTransfer::trash(const Path &item)
+{
+    return trashGroup(m_groups.groupOf(item).withoutShared());
+}
+
+FileTransfer::Trashed FileTransfer::trashGroup(const FileGroup &group)
+{
+    const Path &item = group.item;
+    const SaveHold hold(item); // which may make "._name"
+    const FileGroup trashed = group.at(trashOf(item.parent_path()).reservePlace(group));
+    auto unlessMoved = qScopeGuard([&] { Trash::forget(trashed); });
+    checkApart(item, trashed.item);
+    const Plan plan{.source = group, .to = trashed.item, .carried = group};
+    if (areOnOneMount(item.parent_path(), trashed.item.parent_path())) {
+        Steps steps;
+        for (const FileGroup::Sidecar &sidecar : group.sidecars)
+            addRename(steps, sidecar.path, group.pathBeside(trashed.item, sidecar));
+        addRename(steps, item, trashed.item);
+        m_journal.run(steps);
+        KXFSRef::moved(item, trashed.item);
+    } else {
+        FileTransfer().moveAcross(plan, {}); // our own stage may be in use
+    }
+    unlessMoved.dismiss();
+    return {trashed, FileMark::of(trashed.item), KXFSRef::fsRefForPath(item.parent_path()), item.filename()};
+}
+
+fs::path FileTransfer::restore(const Trashed &trashed)
+{
+    if (!trashed.mark.isAt(trashed.group.item))
+        refuse(LeftTrash, trashed.name);
+    FileGroup group = trashed.group;
+    std::erase_if(
+        group.sidecars, [](const FileGroup::Sidecar &sidecar) { return !isRegularFile(sidecar.path); });
+    const Path path = freePath(trashed.folder.path() / trashed.name, group);
+    moveGroup(group, path, {});
+    Trash::forget(trashed.group);
+    return path;
+}
+
+void FileTransfer::remove(const Path &item)
+{
+    const SaveHold hold(item);
+    if (isRealFolder(item) && !fs::is_empty(item))
+        throw fs::filesystem_error("Can't delete", item, make_error_code(std::errc::directory_not_empty));
+    if (!isTaken(item))
+        throw fs::filesystem_error(
+            "Can't delete", item, make_error_code(std::errc::no_such_file_or_directory));
+    Steps steps;
+    addRemoval(steps, m_groups.groupOf(item).withoutShared());
+    m_journal.run(steps);
+    KXFSRef::removed(item);
+}

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "FileGroup.h"
+#include "ItemCopy.h"
+#include "KXFSRef.h"
+#include "RenameJournal.h"
+#include "Trash.h"
+#include "UnfinishedItem.h"
+
+#include <deque>
+#include <optional>
+
+// Copies, moves, renames and trashes a file or folder together with its companions (FileGroup): all of them
+// or none, also when the disk is full or the program is killed. Edits that wait are saved first, references
+// follow, and nothing is removed before what takes its place stands. A shared sidecar is only ever copied.
+//
+// One object serves one task, on one thread at a time: it lists each folder once. Paths are absolute, without
+// a closing slash. Failures are std::filesystem::filesystem_error, whose code says what to tell the user:
+// std::errc::file_exists for a clash, operation_canceled after a stop. Its path may be a temporary one.
+class FileTransfer {
+public:
+    using Path = std::filesystem::path;
+
+    // What is in the way at a new path.
+    struct Clash {
+        Path path; // of the namesake, else of a sidecar that isn't the same as the newcomer's
+        bool isFolder = false;
+        bool isReplaceable = true; // not a sidecar of another picture
+    };
+    enum class Existing { Keep, Trash, Delete };
+    struct Options {
+        Existing existing = Existing::Keep; // what becomes of what is in the way
+        std::stop_token stop = {};
+        ItemCopy::Progress progress = {};
+    };
+    // What Undo needs.
+    struct Trashed {
+        FileGroup group; // in the trash
+        FileMark mark;
+        KXFSRef folder; // where it was, wherever that is by now
+        Path name;
+    };
+    using Replaced = std::vector<Trashed>;
+
+    // Without `from`: for a new file, which has no sidecars.
+    std::optional<Clash> clashAt(const Path &to, const Path &from = {});
+    // The path itself, or the first of "name 1.jpg" … "name 99.jpg" without a clash.
+    Path freePath(const Path &to, const Path &from = {});
+    bool hasTrash(const Path &folder);
+
+    // A link is copied as what it leads to; links in a folder stay links.
+    Replaced copy(const Path &from, const Path &to, const Options &options);
+    // Also renames. To another volume it copies, compares every byte, and only then removes.
+    void move(const Path &from, const Path &to) { move(from, to, Options()); }
+    Replaced move(const Path &from, const Path &to, const Options &options);
+    // Gives its name to a new file that was written beside it: an export, an import.
+    Replaced place(const UnfinishedItem &made, const Path &to, Existing existing);
+    // Waits until the devices have all that was copied and placed. A task does so before it reports.
+    void flush();
+
+    Trashed trash(const Path &item);
+    // Answers where it is now: under a numbered name if its own is taken.
+    Path restore(const Trashed &trashed);
+    // Deletes a file or an empty folder for good.
+    void remove(const Path &item);
+
+    FileGroup groupOf(const Path &item) { return m_groups.groupOf(item); }
+
+private:
+    struct Plan;
+
+    FileGroup groupToCopy(const Path &from);
+    Plan planFor(const FileGroup &source, const Path &to, bool isMove);
+    Plan checkedPlan(const FileGroup &source, const Path &to, bool isMove, Existing existing);
+    Path freePath(const Path &to, const FileGroup &source);
+    Replaced moveGroup(const FileGroup &source, const Path &to, const Options &options);
+    Replaced moveAcross(const Plan &plan, const Options &options);
+    void respell(const FileGroup &source, const Path &to);
+    Replaced arrive(const Plan &plan, RenameJournal::Steps steps, Existing existing);
+    Trashed trashGroup(const FileGroup &group);
+    const Trash &trashOf(const Path &folder);
+
+    // Hidden names for copies in the making. They are used again for each group.
+    class Stage;
+    std::deque<UnfinishedItem> m_unfinished;
+
+    FileGroups m_groups;
+    RenameJournal m_journal;
+    std::map<Path, Trash> m_trashes; // by the folder that they serve
+    std::vector<Path> m_unflushed;
+};

@@ -1,0 +1,160 @@
+#include "FileGroup.h"
+
+#include <algorithm>
+
+#include <QString>
+
+#include "AppleDouble.h"
+#include "fileContents.h"
+#include "freeNames.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string inSmallLetters(const fs::path &name)
+{
+    return QString::fromStdString(name).toCaseFolded().toStdString();
+}
+
+bool hasSidecarName(const fs::path &path)
+{
+    return inSmallLetters(path.extension()) == ".xmp";
+}
+
+} // namespace
+
+fs::path FileGroup::pathBeside(const fs::path &newItem, const Sidecar &sidecar) const
+{
+    const bool hasWholeName = inSmallLetters(sidecar.path.stem()) == inSmallLetters(item.filename());
+    fs::path path = newItem.parent_path() / (hasWholeName ? newItem.filename() : newItem.stem());
+    return path += sidecar.path.extension();
+}
+
+FileGroup FileGroup::at(const fs::path &newItem) const
+{
+    FileGroup group{newItem};
+    for (const Sidecar &sidecar : sidecars)
+        group.sidecars.push_back({pathBeside(newItem, sidecar)});
+    return group;
+}
+
+FileGroup FileGroup::withoutShared() const
+{
+    FileGroup group = *this;
+    std::erase_if(group.sidecars, [](const Sidecar &sidecar) { return sidecar.isShared; });
+    return group;
+}
+
+std::vector<fs::path> FileGroup::files() const
+{
+    std::vector<fs::path> files;
+    const auto add = [&](const fs::path &file) {
+        if (!isTaken(file))
+            return;
+        if (const fs::path attributes = AppleDouble::pathFor(file); isRegularFile(attributes))
+            files.push_back(attributes);
+        files.push_back(file);
+    };
+    for (const Sidecar &sidecar : sidecars)
+        add(sidecar.path);
+    add(item);
+    return files;
+}
+
+FileGroups::Listing &FileGroups::listingOf(const fs::path &folder)
+{
+    if (const auto known = m_listings.find(folder); known != m_listings.end())
+        return known->second;
+    Listing listing;
+    for (const fs::directory_entry &entry :
+        fs::directory_iterator(folder, fs::directory_options::skip_permission_denied)) {
+        std::error_code ignored;
+        if (entry.is_symlink(ignored) || !entry.is_directory(ignored))
+            listing[inSmallLetters(entry.path().stem())].push_back(entry.path().filename());
+    }
+    return m_listings[folder] = std::move(listing);
+}
+
+void FileGroups::add(const fs::path &file)
+{
+    const auto known = m_listings.find(file.parent_path());
+    if (known == m_listings.end())
+        return;
+    Names &names = known->second[inSmallLetters(file.stem())];
+    if (std::ranges::find(names, file.filename()) == names.end())
+        names.push_back(file.filename());
+}
+
+// Those that are still there.
+FileGroups::Names FileGroups::withStem(const fs::path &folder, const fs::path &stem)
+{
+    Listing &listing = listingOf(folder);
+    const auto found = listing.find(inSmallLetters(stem));
+    if (found == listing.end())
+        return {};
+    std::erase_if(found->second, [&](const fs::path &name) { return !isTaken(folder / name); });
+    return found->second;
+}
+
+FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar)
+{
+    return ownersOf(sidecar, {});
+}
+
+FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar, const fs::path &newcomer)
+{
+    const fs::path stem = sidecar.stem();
+    Names candidates = withStem(sidecar.parent_path(), stem);
+    if (stem.has_extension()) {
+        const Names more = withStem(sidecar.parent_path(), stem.stem());
+        candidates.insert(candidates.end(), more.begin(), more.end());
+    }
+    std::erase_if(candidates, [&](const fs::path &name) { return name == newcomer || hasSidecarName(name); });
+    if (!newcomer.empty())
+        candidates.push_back(newcomer);
+
+    const auto claim = [&](const fs::path &name) {
+        const bool claims[] = {name == stem, name.stem() == stem,
+            inSmallLetters(name) == inSmallLetters(stem),
+            inSmallLetters(name.stem()) == inSmallLetters(stem)}; // the strongest first
+        return size_t(std::end(claims) - std::ranges::find(claims, true));
+    };
+    size_t strongest = 1;
+    for (const fs::path &name : candidates)
+        strongest = std::max(strongest, claim(name));
+    std::erase_if(candidates, [&](const fs::path &name) { return claim(name) < strongest; });
+    return candidates;
+}
+
+FileGroup FileGroups::groupOf(const fs::path &item)
+{
+    FileGroup group{item};
+    std::error_code missing;
+    if (hasSidecarName(item) || fs::is_directory(item, missing))
+        return group;
+    const fs::path folder = item.parent_path();
+    const fs::path name = item.filename();
+    for (const fs::path &stem : name.has_extension() ? Names{name.stem(), name} : Names{name}) {
+        for (const fs::path &found : withStem(folder, stem)) {
+            if (!hasSidecarName(found) || !isRegularFile(folder / found))
+                continue;
+            const Names owners = ownersOf(folder / found, name);
+            if (std::ranges::find(owners, name) != owners.end())
+                group.sidecars.push_back({folder / found, owners.size() > 1});
+        }
+    }
+    return group;
+}
+
+bool FileGroups::isOtherSpelling(const fs::path &from, const fs::path &to)
+{
+    if (from == to || from.parent_path() != to.parent_path()
+        || inSmallLetters(from.filename()) != inSmallLetters(to.filename()) || !isTaken(to))
+        return false;
+    // Only the listing tells: some file systems give each spelling an inode of its own.
+    const fs::directory_iterator entries(to.parent_path());
+    return std::count_if(begin(entries), end(entries), [&](const fs::path &path) {
+        return path.filename() == from.filename() || path.filename() == to.filename();
+    }) < 2;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+// A file or folder and what travels with it: its sidecars, and "._name" beside each of them. Companions are
+// regular files; a link or a pipe of such a name is none.
+struct FileGroup {
+    struct Sidecar {
+        std::filesystem::path path;
+        bool isShared = false; // another picture needs it too
+    };
+
+    std::filesystem::path item;
+    std::vector<Sidecar> sidecars = {};
+
+    // What a sidecar is called once the item has another path.
+    std::filesystem::path pathBeside(const std::filesystem::path &newItem, const Sidecar &sidecar) const;
+    // The group as it will stand there.
+    FileGroup at(const std::filesystem::path &newItem) const;
+    FileGroup withoutShared() const;
+    // The files of it that are there now, the item last.
+    std::vector<std::filesystem::path> files() const;
+};
+
+// Knows whose a sidecar is. "X.xmp", in any letter case, belongs to the file "X" if there is one, else to all
+// files "X.*". A folder is listed once, so an object should serve one task and be told what that changes.
+// Throws std::filesystem::filesystem_error.
+class FileGroups {
+public:
+    // Where there is no such file: what would belong to one that came there.
+    FileGroup groupOf(const std::filesystem::path &item);
+    // The names of the files that a sidecar belongs to now.
+    std::vector<std::filesystem::path> ownersOf(const std::filesystem::path &sidecar);
+    // Where letter case doesn't count, a file seems to stand in the way of its own new name.
+    static bool isOtherSpelling(const std::filesystem::path &from, const std::filesystem::path &to);
+
+    void add(const std::filesystem::path &file);
+
+private:
+    using Names = std::vector<std::filesystem::path>;
+    using Listing = std::unordered_map<std::string, Names>; // by stem, in small letters
+
+    Listing &listingOf(const std::filesystem::path &folder);
+    Names withStem(const std::filesystem::path &folder, const std::filesystem::path &stem);
+    Names ownersOf(const std::filesystem::path &sidecar, const std::filesystem::path &newcomer);
+
+    std::map<std::filesystem::path, Listing> m_listings;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+
+// Tells a file from a namesake, also after it was renamed or its volume was mounted anew. FileIdentity can't:
+// memory cards number their files as they go.
+struct FileMark {
+    uint64_t inode = 0;
+    int64_t birthTime = 0; // 0 where the file system doesn't know
+    uint64_t size = 0;
+    int64_t modificationTime = 0;
+
+    // Throws std::filesystem::filesystem_error. A symbolic link stands for itself.
+    static FileMark of(const std::filesystem::path &path);
+    bool isAt(const std::filesystem::path &path) const;
+
+private:
+    static std::optional<FileMark> read(const std::filesystem::path &path);
+};

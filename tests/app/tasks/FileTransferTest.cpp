@@ -1,0 +1,327 @@
+#include "FileTransfer.h"
+
+#include "ExtendedAttributes.h"
+#include "IVEditingManager.h"
+#include "support.h"
+
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+using Existing = FileTransfer::Existing;
+using testing::ElementsAre;
+
+namespace {
+
+const QByteArray tooMuch(70'000, 'x');
+const std::string large(9 << 20, 'a');
+
+// A picture with everything that can belong to it: a value inside, one beside, a sidecar, a date.
+void makePicture(const fs::path &file, const std::string &content, bool beside)
+{
+    writeFile(file, content);
+    ExtendedAttributes(file).setValue(AttributeNames::rating, double(content.size()));
+    if (beside)
+        ExtendedAttributes(file).setValue(AttributeNames::iptc, tooMuch);
+    writeFile(fs::path(file).replace_extension(".xmp"), "xmp of " + content.substr(0, 9));
+    fs::last_write_time(file, fs::file_time_type() - std::chrono::hours(5000));
+}
+
+void expectPicture(const fs::path &file, const std::string &content, bool beside)
+{
+    EXPECT_TRUE(readFile(file) == content);
+    EXPECT_EQ(ExtendedAttributes(file).value(AttributeNames::rating), double(content.size()));
+    EXPECT_EQ(ExtendedAttributes(file).value(AttributeNames::iptc).isValid(), beside);
+    EXPECT_EQ(readFile(fs::path(file).replace_extension(".xmp")), "xmp of " + content.substr(0, 9));
+    EXPECT_EQ(fs::last_write_time(file), fs::file_time_type() - std::chrono::hours(5000));
+}
+
+std::vector<std::string> names(const fs::path &folder)
+{
+    std::vector<std::string> result;
+    for (const auto &entry : fs::directory_iterator(folder))
+        result.push_back(entry.path().filename());
+    std::sort(result.begin(), result.end());
+    return result;
+}
+
+std::error_code errorOf(auto work)
+{
+    try {
+        work();
+    } catch (const fs::filesystem_error &error) {
+        return error.code();
+    }
+    return {};
+}
+
+// Each as a task of its own.
+void copyItem(const fs::path &from, const fs::path &to, const FileTransfer::Options &options = {})
+{
+    FileTransfer().copy(from, to, options);
+}
+
+void moveItem(const fs::path &from, const fs::path &to, const FileTransfer::Options &options = {})
+{
+    FileTransfer().move(from, to, options);
+}
+
+using Transfer = decltype(&copyItem);
+
+class Transfers : public testing::Test {
+    IVEditingManager m_edits;
+};
+
+// Once within a device, once between two.
+class Files : public Transfers, public testing::WithParamInterface<fs::path> {
+protected:
+    TempFolder m_here;
+    TempFolder m_there{GetParam()};
+};
+
+} // namespace
+
+TEST_P(Files, TakeAlongWhatBelongsToThem)
+{
+    for (bool beside : {false, true}) {
+        makePicture(m_here / "a.jpg", large, beside);
+        copyItem(m_here / "a.jpg", m_there / "copy.jpg");
+        expectPicture(m_here / "a.jpg", large, beside);
+        expectPicture(m_there / "copy.jpg", large, beside);
+
+        makePicture(m_there / "moved.jpg", "old", !beside);
+        moveItem(m_here / "a.jpg", m_there / "moved.jpg", {Existing::Delete, {}, {}});
+        expectPicture(m_there / "moved.jpg", large, beside);
+        EXPECT_THAT(names(m_here.path()), testing::IsEmpty());
+        EXPECT_EQ(names(m_there.path()).size(), beside ? 6 : 4);
+        fs::remove_all(m_there.path());
+        fs::create_directory(m_there.path());
+    }
+}
+
+TEST_P(Files, MoveFoldersWhole)
+{
+    fs::create_directories(m_here / "a/b");
+    makePicture(m_here / "a/b/1.jpg", "one", true);
+    makePicture(m_here / "a/2.jpg", "two", false);
+    fs::create_symlink("nowhere", m_here / "a/link");
+    fs::create_directory(m_there / "a");
+    writeFile(m_there / "a/old", "");
+
+    copyItem(m_here / "a", m_there / "copy");
+    moveItem(m_here / "a", m_there / "a", {Existing::Delete, {}, {}});
+    EXPECT_THAT(names(m_here.path()), testing::IsEmpty());
+    EXPECT_THAT(names(m_there.path()), testing::ElementsAre("a", "copy"));
+    for (const fs::path &folder : {m_there / "a", m_there / "copy"}) {
+        EXPECT_THAT(names(folder), testing::ElementsAre("2.jpg", "2.xmp", "b", "link"));
+        expectPicture(folder / "b/1.jpg", "one", true);
+        expectPicture(folder / "2.jpg", "two", false);
+        EXPECT_EQ(fs::read_symlink(folder / "link"), "nowhere");
+    }
+}
+
+TEST_P(Files, LoseNothingWhenStoppedOrRefused)
+{
+    makePicture(m_here / "a.jpg", large, true);
+    makePicture(m_there / "b.jpg", "b", true);
+    for (Transfer transfer : {copyItem, moveItem}) {
+        EXPECT_EQ(
+            errorOf([&] { transfer(m_here / "a.jpg", m_there / "b.jpg", {}); }), std::errc::file_exists);
+        EXPECT_EQ(errorOf([&] { transfer(m_here / "missing", m_there / "c.jpg", {}); }),
+            std::errc::no_such_file_or_directory);
+    }
+    std::stop_source stop;
+    double reached = 0;
+    const auto progress = [&](double part) {
+        reached = part;
+        stop.request_stop();
+    };
+    EXPECT_EQ(errorOf([&] {
+        copyItem(m_here / "a.jpg", m_there / "b.jpg", {Existing::Delete, stop.get_token(), progress});
+    }),
+        std::errc::operation_canceled);
+    EXPECT_GT(reached, 0);
+    EXPECT_LT(reached, 1);
+    expectPicture(m_here / "a.jpg", large, true);
+    expectPicture(m_there / "b.jpg", "b", true);
+    EXPECT_THAT(names(m_there.path()), testing::ElementsAre("._b.jpg", "b.jpg", "b.xmp"));
+}
+
+INSTANTIATE_TEST_SUITE_P(Devices, Files, testing::Values("/tmp", "/dev/shm"));
+
+TEST_F(Transfers, KeepEditsOnAMemoryCard)
+{
+    MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    TempFolder folder;
+    makePicture(folder / "a.jpg", "a", false);
+    moveItem(folder / "a.jpg", card / "a.jpg");
+    writeFile(card / "taken.jpg", "taken");
+    EXPECT_EQ(errorOf([&] { moveItem(card / "a.jpg", card / "taken.jpg"); }), std::errc::file_exists);
+    moveItem(card / "a.jpg", card / "b.jpg");
+    copyItem(card / "b.jpg", folder / "b.jpg");
+    EXPECT_EQ(readFile(folder / "b.jpg"), "a");
+    EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").value(AttributeNames::rating), 1.0);
+    EXPECT_EQ(readFile(folder / "b.xmp"), "xmp of a");
+    EXPECT_THAT(names(card / ""), testing::UnorderedElementsAre("._b.jpg", "b.jpg", "b.xmp", "taken.jpg"));
+}
+
+TEST_F(Transfers, NeverGoIntoOrOverThemselves)
+{
+    TempFolder folder;
+    fs::create_directories(folder / "a/a");
+    writeFile(folder / "a/a/1", "one");
+    fs::create_symlink("a/a/1", folder / "link");
+    for (Transfer transfer : {copyItem, moveItem}) {
+        for (const auto &[from, to] :
+            {std::pair("a", "a/a/b"), std::pair("a/a", "a"), std::pair("a/a/1", "a")}) {
+            EXPECT_EQ(errorOf([&] { transfer(folder / from, folder / to, {Existing::Delete}); }).message(),
+                "One of the two folders is in the other.");
+        }
+        errorOf([&] { transfer(folder / "a/a/1", folder / "a/a/1", {Existing::Delete}); });
+        EXPECT_EQ(errorOf([&] { transfer(folder / "link", folder / "a/a/1", {Existing::Delete}); }).message(),
+            "Both are the same file.");
+        EXPECT_EQ(readFile(folder / "a/a/1"), "one");
+    }
+}
+
+TEST_F(Transfers, ShareASidecarUntilTheLastLeaves)
+{
+    TempFolder folder;
+    fs::create_directory(folder / "b");
+    for (const char *name : {"1.jpg", "1.raw", "1.xmp"})
+        writeFile(folder / name, name);
+    moveItem(folder / "1.jpg", folder / "b/1.jpg");
+    EXPECT_THAT(names(folder.path()), testing::ElementsAre("1.raw", "1.xmp", "b"));
+    moveItem(folder / "1.raw", folder / "b/1.raw", {Existing::Delete, {}, {}});
+    EXPECT_THAT(names(folder.path()), testing::ElementsAre("b"));
+    EXPECT_THAT(names(folder / "b"), testing::ElementsAre("1.jpg", "1.raw", "1.xmp"));
+}
+
+TEST_F(Transfers, TakeNoSidecarFromAnotherPicture)
+{
+    struct Case {
+        std::vector<std::string> there;
+        const char *clash;
+        bool isReplaceable;
+    };
+    const Case cases[] = {
+        {{"b.cr2.xmp"}, "b.cr2.xmp", true},
+        {{"b.cr2.jpg.XMP"}, "b.cr2.jpg.XMP", true},
+        {{"b.cr2.jpg", "b.cr2.xmp"}, "b.cr2.jpg", true},
+        {{"b.cr2", "b.cr2.xmp"}, "b.cr2.xmp", false},
+        {{"b.cr2.jpg", "b.cr2.png", "b.cr2.xmp"}, "b.cr2.xmp", false},
+    };
+    for (const auto &[there, name, isReplaceable] : cases) {
+        const TempFolder from, to;
+        makePicture(from / "b.cr2.jpg", "new", false);
+        for (const std::string &file : there)
+            writeFile(to / file, "old");
+        const auto clash = FileTransfer().clashAt(to / "b.cr2.jpg", from / "b.cr2.jpg");
+        ASSERT_TRUE(clash) << name;
+        EXPECT_EQ(clash->path, to / name);
+        EXPECT_EQ(clash->isReplaceable, isReplaceable);
+        EXPECT_EQ(bool(errorOf([&] { copyItem(from / "b.cr2.jpg", to / "b.cr2.jpg", {Existing::Trash}); })),
+            !isReplaceable);
+        EXPECT_EQ(
+            names(to.path()), (isReplaceable ? std::vector<std::string>{"b.cr2.jpg", "b.cr2.xmp"} : there));
+        EXPECT_EQ(readFile(to / "b.cr2.xmp"), isReplaceable ? "xmp of new" : "old");
+    }
+
+    const TempFolder folder;
+    for (const char *name : {"b.cr2", "b.cr2.jpg", "b.cr2.xmp"})
+        writeFile(folder / name, name);
+    FileTransfer().trash(folder / "b.cr2.jpg");
+    EXPECT_THAT(names(folder.path()), ElementsAre("b.cr2", "b.cr2.xmp"));
+}
+
+TEST_F(Transfers, LeaveAllWhereItWasWithoutRoomForTheSidecar)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", std::string(5 << 20, 'a'));
+    writeFile(folder / "a.xmp", std::string(5 << 20, 'x'));
+    EXPECT_TRUE(errorOf([&] { moveItem(folder / "a.jpg", card / "a.jpg"); }));
+    EXPECT_THAT(names(folder.path()), ElementsAre("a.jpg", "a.xmp"));
+    EXPECT_THAT(names(card / ""), testing::IsEmpty());
+}
+
+TEST_F(Transfers, LoseNoChangeMadeDuringAMove)
+{
+    const TempFolder here, there("/dev/shm");
+    writeFile(here / "a.jpg", large);
+    const auto object = IVEditingManager::defaultEditingManager().editingObjectForFSRef(
+        KXFSRef::fsRefForPath(here / "a.jpg"));
+    const auto rate = [&](double part) {
+        if (part < 1)
+            return;
+        object->change([](Edits &edits) { edits.rating = 4; });
+        IVEditingManager::defaultEditingManager().saveChanges();
+    };
+    moveItem(here / "a.jpg", there / "a.jpg", {.progress = rate});
+    IVEditingManager::defaultEditingManager().saveChanges();
+    EXPECT_EQ(ExtendedAttributes(there / "a.jpg").value(AttributeNames::rating), 4.0);
+
+    writeFile(here / "b.jpg", large);
+    const auto rateOutside = [&](double part) {
+        if (part == 1)
+            output("setfattr -n user.note -v late " + quoted(here / "b.jpg"));
+    };
+    EXPECT_TRUE(errorOf([&] { moveItem(here / "b.jpg", there / "b.jpg", {.progress = rateOutside}); }));
+    EXPECT_THAT(names(here.path()), ElementsAre("b.jpg"));
+    EXPECT_THAT(names(there.path()), ElementsAre("a.jpg"));
+}
+
+TEST_P(Files, MayHaveTheLongestNames)
+{
+    const std::string name = std::string(251, 'n') + ".jpg";
+    writeFile(m_here / name, "a");
+    FileTransfer transfer;
+    transfer.copy(m_here / name, transfer.freePath(m_here / name), {});
+    transfer.restore(transfer.trash(m_here / name));
+    transfer.move(m_here / name, m_there / name);
+    EXPECT_THAT(names(m_here.path()), ElementsAre(std::string(249, 'n') + " 1.jpg"));
+    EXPECT_THAT(names(m_there.path()), ElementsAre(name));
+}
+
+TEST_F(Transfers, ChangeTheCaseOfLettersOnAMemoryCard)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    const TempFolder folder;
+    makePicture(folder / "holiday.jpg", "a", true);
+    moveItem(folder / "holiday.jpg", card / "holiday.jpg");
+    moveItem(card / "holiday.jpg", card / "Holiday.jpg");
+    EXPECT_THAT(names(card / ""), ElementsAre("._Holiday.jpg", "Holiday.jpg", "Holiday.xmp"));
+    EXPECT_EQ(ExtendedAttributes(card / "Holiday.jpg").value(AttributeNames::rating), 1.0);
+}
+
+TEST_P(Files, TakeNothingAlongThatALinkLeadsTo)
+{
+    writeFile(m_here / "private", "secret");
+    writeFile(m_here / "a.jpg", "a");
+    fs::create_symlink("private", m_here / "._a.jpg");
+    fs::create_symlink("private", m_here / "a.xmp");
+    mkfifo((m_here / "a.jpg.xmp").c_str(), 0600);
+    copyItem(m_here / "a.jpg", m_there / "a.jpg");
+    moveItem(m_here / "a.jpg", m_there / "b.jpg");
+    EXPECT_THAT(names(m_there.path()), ElementsAre("a.jpg", "b.jpg"));
+}
+
+TEST_F(Transfers, PutANewFileInThePlaceOfAPicture)
+{
+    const TempFolder folder;
+    makePicture(folder / "a.jpg", "old", true);
+    const UnfinishedItem made(folder / "a.jpg");
+    writeFile(made.path(), "new");
+    FileTransfer transfer;
+    EXPECT_EQ(
+        errorOf([&] { transfer.place(made, folder / "a.jpg", Existing::Keep); }), std::errc::file_exists);
+    const auto replaced = transfer.place(made, folder / "a.jpg", Existing::Trash);
+    EXPECT_THAT(names(folder.path()), ElementsAre("a.jpg"));
+    EXPECT_EQ(readFile(folder / "a.jpg"), "new");
+    expectPicture(transfer.restore(replaced.at(0)), "old", true);
+}

@@ -1,0 +1,116 @@
+#include "Trash.h"
+
+#include "AppleDouble.h"
+#include "FileTransfer.h"
+#include "IVEditingManager.h"
+#include "support.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+fs::path homeTrash()
+{
+    return fs::path(getenv("XDG_DATA_HOME")) / "Trash";
+}
+
+size_t countIn(const fs::path &folder)
+{
+    return size_t(std::distance(fs::directory_iterator(folder), {}));
+}
+
+class TrashTest : public testing::Test {
+protected:
+    IVEditingManager edits;
+    std::vector<FileTransfer::Trashed> items;
+};
+
+} // namespace
+
+TEST_F(TrashTest, KeepsWhatBelongsToAFileAndWhereItWas)
+{
+    const TempFolder folder;
+    fs::remove_all(homeTrash());
+    const fs::path file = folder / "süß 1%.jpg";
+    for (const char *content : {"one", "two"}) {
+        writeFile(file, content);
+        writeFile(AppleDouble::pathFor(file), content);
+        writeFile(folder / "süß 1%.xmp", content);
+        const KXFSRef ref = KXFSRef::fsRefForPath(file);
+        const fs::path trashed = items.emplace_back(FileTransfer().trash(file)).group.item;
+        EXPECT_EQ(ref.path(), trashed);
+        EXPECT_EQ(readFile(trashed), content);
+        EXPECT_EQ(readFile(AppleDouble::pathFor(trashed)), content);
+        EXPECT_TRUE(fs::is_empty(folder.path()));
+    }
+    EXPECT_THAT(readFile(homeTrash() / "info/süß 1%.jpg.trashinfo"),
+        testing::MatchesRegex("\\[Trash Info\\]\nPath=" + folder.path().string()
+            + "/s%C3%BC%C3%9F%201%25\\.jpg\nDeletionDate=....-..-..T..:..:..\n"));
+    EXPECT_EQ(countIn(homeTrash() / "info"), 6U);
+
+    // The second one first, so that the first needs another name.
+    FileTransfer().restore(items[1]);
+    EXPECT_EQ(readFile(file), "two");
+    EXPECT_EQ(readFile(folder / "süß 1%.xmp"), "two");
+    EXPECT_EQ(countIn(homeTrash() / "info"), 3U);
+    FileTransfer().restore(items[0]);
+    EXPECT_EQ(readFile(AppleDouble::pathFor(folder / "süß 1% 1.jpg")), "one");
+    EXPECT_EQ(countIn(homeTrash() / "info"), 0U);
+}
+
+TEST_F(TrashTest, StaysOnItsVolume)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    fs::create_directory(card / "DCIM");
+    writeFile(card / "DCIM/a.jpg", "a");
+    const fs::path trashed = items.emplace_back(FileTransfer().trash(card / "DCIM/a.jpg")).group.item;
+    const fs::path trash = card / (".Trash-" + std::to_string(getuid()));
+    EXPECT_EQ(trashed, trash / "files/a.jpg");
+    EXPECT_THAT(readFile(trash / "info/a.jpg.trashinfo"), testing::HasSubstr("Path=DCIM/a.jpg\n"));
+    FileTransfer().restore(items[0]);
+    EXPECT_EQ(readFile(card / "DCIM/a.jpg"), "a");
+}
+
+TEST_F(TrashTest, BringsBackNoStranger)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "mine");
+    const auto trashed = FileTransfer().trash(folder / "a.jpg");
+    fs::remove(trashed.group.item);
+    writeFile(trashed.group.item, "a stranger");
+    EXPECT_THROW(FileTransfer().restore(trashed), fs::filesystem_error);
+    EXPECT_TRUE(fs::is_empty(folder.path()));
+}
+
+TEST_F(TrashTest, IsNothingThatAnotherUserHasPrepared)
+{
+    // Each run has a user of its own, since all runs share the volume.
+    if (getuid() != AsUser::root)
+        GTEST_SKIP() << "Only root can be two users.";
+    const uid_t victim = 100'000 + getpid();
+    const fs::path trash = "/dev/shm/.Trash-" + std::to_string(victim);
+    const TempFolder folder("/dev/shm");
+    fs::permissions(folder.path(), fs::perms::all);
+    const auto isRefused = [&] {
+        const pid_t child = fork();
+        if (child == 0) {
+            setenv("XDG_DATA_HOME", "/tmp", 1);
+            _exit(!setuid(victim) && !FileTransfer().hasTrash(folder.path()));
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        fs::remove_all(trash);
+        return WEXITSTATUS(status) == 1;
+    };
+    EXPECT_FALSE(isRefused());
+    fs::create_symlink(folder.path(), trash);
+    EXPECT_TRUE(isRefused());
+    fs::create_directory(trash);
+    fs::permissions(trash, fs::perms::all);
+    EXPECT_TRUE(isRefused());
+}
