@@ -9,6 +9,7 @@
 #include "failuresOf.h"
 #include "restoreFromTrash.h"
 #include "text.h"
+#include "waitInBackground.h"
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;
@@ -27,10 +28,13 @@ struct PlacedItem {
 void trashCopies(const std::vector<PlacedItem> &copies)
 {
     const auto nameOf = [](const PlacedItem &copy) { return copy.item.name(); };
-    FileTransfer transfer;
-    const QString failures = failuresOf(copies, nameOf, [&](const PlacedItem &copy) {
-        if (copy.item.isValid() && !Trash::contains(copy.item.path()))
-            transfer.trash(copy.item.path());
+    QString failures;
+    waitInBackground([&] {
+        FileTransfer transfer;
+        failures = failuresOf(copies, nameOf, [&](const PlacedItem &copy) {
+            if (copy.item.isValid() && !Trash::contains(copy.item.path()))
+                transfer.trash(copy.item.path());
+        });
     });
     if (!failures.isEmpty())
         Notifier::warn(text("Some copies are still there."), failures);

@@ -1,21 +1,17 @@
 #include "fileCommands.h"
 
 #include <algorithm>
-#include <future>
 
-#include <QEventLoop>
-#include <QGuiApplication>
-#include <QTimer>
 #include <QUndoCommand>
 
 #include "IVUndoManager.h"
-#include "Notifier.h"
 #include "Setting.h"
 #include "alert.h"
 #include "failuresOf.h"
 #include "freeNames.h"
 #include "restoreFromTrash.h"
 #include "text.h"
+#include "waitInBackground.h"
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;
@@ -27,26 +23,6 @@ using TrashedItem = FileTransfer::Trashed;
 QString nameOf(const fs::path &path)
 {
     return QString::fromStdString(path.filename());
-}
-
-// Windows go on drawing. Keys and clicks wait, so that they meet the files as the work leaves them.
-void waitInBackground(const std::function<void()> &work)
-{
-    using namespace std::chrono_literals;
-    std::future<void> end = std::async(std::launch::async, work);
-    if (end.wait_for(100ms) != std::future_status::ready) {
-        QEventLoop loop;
-        QTimer look;
-        QObject::connect(&look, &QTimer::timeout, &loop, [&] {
-            if (end.wait_for(0ms) == std::future_status::ready)
-                loop.quit();
-        });
-        look.start(20ms);
-        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-        loop.exec(QEventLoop::ExcludeUserInputEvents);
-        QGuiApplication::restoreOverrideCursor();
-    }
-    end.get();
 }
 
 class TrashStep : public QUndoCommand {
