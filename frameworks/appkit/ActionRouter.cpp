@@ -1,6 +1,7 @@
 #include "ActionRouter.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QAction>
 #include <QApplication>
@@ -23,6 +24,34 @@ bool repeats(const QString &command)
     return std::ranges::any_of(
         steps, [&](const char *step) { return command.startsWith(QLatin1String(step)); });
 }
+
+// X11 repeats a key as a release and a press of the same moment. Qt sees that only if both have arrived when
+// it reads the first, and on a busy machine takes many repeats for new strokes.
+class MissedRepeatFilter : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const auto stroke = [event] {
+            const auto &key = *static_cast<QKeyEvent *>(event);
+            return Stroke(key.nativeScanCode(), key.timestamp());
+        };
+        if (event->type() == QEvent::KeyRelease)
+            m_released = stroke();
+        else if (event->type() == QEvent::ShortcutOverride)
+            m_isRepeat = m_released.first && stroke() == m_released;
+        if (event->type() != QEvent::Shortcut || !m_isRepeat)
+            return false;
+        const auto *action = qobject_cast<QAction *>(watched);
+        return action && !action->autoRepeat();
+    }
+
+private:
+    using Stroke = std::pair<quint32, quint64>;
+    Stroke m_released;
+    bool m_isRepeat = false;
+};
 
 // A text without changes of its own leaves undoing to its window, but not to one behind a dialog.
 bool leavesToWindow(const QWidget *widget, const QString &name)
@@ -67,6 +96,7 @@ ActionRouter::ActionRouter()
     connect(&m_change, &QTimer::timeout, this, &ActionRouter::changed);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { focusChanged(now); });
     qApp->installEventFilter(this);
+    qApp->installEventFilter(new MissedRepeatFilter(this));
 }
 
 ActionRouter::~ActionRouter()

@@ -6,6 +6,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QPushButton>
@@ -191,4 +192,24 @@ TEST_F(Commands, TellOnceATurnThatTheyMayHaveChanged)
     router.update();
     QCoreApplication::processEvents();
     EXPECT_EQ(changes, 1);
+}
+
+TEST_F(Commands, OnlyStepsGoOnWhileAKeyIsHeld)
+{
+    const auto send = [&](QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_Delete, {}, 119, 0, 0); // not marked as a repeat
+        event.setTimestamp(time);
+        QApplication::sendEvent(&window, &event);
+    };
+    const auto strikeAgain = [&](const char *command, quint64 pause) {
+        send(QEvent::KeyRelease, 1000);
+        send(QEvent::ShortcutOverride, 1000 + pause);
+        QShortcutEvent shortcut(router.action(command)->shortcut(), 1);
+        QApplication::sendEvent(router.action(command), &shortcut);
+    };
+    window.setFocus();
+    strikeAgain("moveToTrash", 0);
+    strikeAgain("zoomIn", 0);
+    strikeAgain("moveToTrash", 30);
+    EXPECT_THAT(ran, ElementsAre("left", "moveToTrash"));
 }
