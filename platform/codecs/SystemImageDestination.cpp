@@ -70,7 +70,7 @@ void SystemImageDestination::write(
     const OutputPicture &picture, const EncoderOptions &options, const std::filesystem::path &path) const
 {
     checkFrames(picture, largestSide);
-    const FileDescriptor descriptor(open(path.c_str(), O_RDWR | O_CLOEXEC));
+    const FileDescriptor descriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
     QFile file;
     if (!descriptor.isOpen() || !file.open(descriptor, QIODevice::ReadWrite | QIODevice::Unbuffered))
         throwFileError("Can't write", path);

@@ -165,7 +165,10 @@ TEST(Edits, staySafeWhenTheyCanNotBeWritten)
             EXPECT_THAT(files, testing::ElementsAre(object->fsRef()));
             reasons += reason + ".";
         });
-    object->change([](Edits &edits) { edits.rating = 5; });
+    object->change([](Edits &edits) {
+        edits.rating = 5;
+        edits.keywords = {QString(70'000, 'x')}; // too much for the file itself
+    });
     EXPECT_FALSE(session.manager.saveChanges());
     EXPECT_FALSE(session.manager.saveChanges());
     EXPECT_TRUE(waitFor([&] { return !reasons.isEmpty(); }));

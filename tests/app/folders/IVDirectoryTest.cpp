@@ -77,10 +77,12 @@ TEST_F(IVDirectoryTest, forgetsAPictureThatTheUserReplaced)
     const NextAlert question("Replace");
     operations.addFileOperation(
         std::make_shared<CopyTask>(CopyTask::Kind::Copy, std::vector{folder / "new/a.jpg"}, folder.path()));
-    EXPECT_TRUE(waitFor([&] { return old->edits().rating == 2; }));
     EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0 && !edits.hasChanges(); }));
     EXPECT_TRUE(becomesTrue(*directory));
-    EXPECT_EQ(old->edits().rating, 2);
+    EXPECT_TRUE(waitFor(
+        [&] { return directory->images().size() == 1 && directory->images().first()->edits().rating == 2; }));
+    EXPECT_TRUE(Trash::contains(old->path()));
+    EXPECT_EQ(old->edits().rating, 5);
 }
 
 TEST_F(IVDirectoryTest, keepsAnImageThroughRenamesAndSeesNewContents)
