@@ -150,3 +150,10 @@ SaverPages::SaverPages(std::vector<IVImageSaver> savers)
     , m_savers(std::move(savers))
 {
 }
+
+void SaverPages::chooseExtension(const QString &extension)
+{
+    const auto found = std::ranges::find(m_savers, extension.toLower(), &IVImageSaver::extension);
+    if (found != m_savers.end())
+        setValue(int(found - m_savers.begin()));
+}

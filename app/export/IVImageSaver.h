@@ -42,6 +42,7 @@ public:
     explicit SaverPages(bool isTransparent = false);
 
     const IVImageSaver &currentSaver() const { return m_savers.at(size_t(value())); }
+    void chooseExtension(const QString &extension); // if a saver has it
 
 private:
     explicit SaverPages(std::vector<IVImageSaver> savers);

@@ -14,6 +14,7 @@
 #include "KXFileOperation.h"
 #include "MapsPrefs.h"
 #include "PreferredTheme.h"
+#include "Printing.h"
 #include "SlideshowPrefs.h"
 #include "ThumbnailManager.h"
 #include "VolumeTable.h"
@@ -47,6 +48,7 @@ struct Program {
     ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
     IVUndoManager undo;
     KXFileOperation fileTasks;
+    Printing printing;
 
 private:
     void addCommands();

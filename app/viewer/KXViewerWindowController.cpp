@@ -3,6 +3,8 @@
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "IVObjectsController.h"
+#include "IVSavePanel.h"
+#include "Printing.h"
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
@@ -60,6 +62,9 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
             name, [=, this] { runInChosenFolder(task, fileCommands::pathsOf(commandImages()), this); },
             [this] { return !commandImages().isEmpty(); });
     };
+    const auto hasImages = [this] { return !commandImages().isEmpty(); };
+    addCommand("saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(imageToSave(), this); }, hasImages);
+    addCommand("print", [this] { Printing::shared().print(commandImages(), this); }, hasImages);
     addFolderTask("copyFiles", fileCommands::copyInto);
     addFolderTask(
         "moveFiles", [](const auto &files, const auto &folder) { fileCommands::moveInto(files, folder); });
@@ -68,6 +73,13 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
 ImageList KXViewerWindowController::commandImages() const
 {
     return imageController()->selectedImages();
+}
+
+std::shared_ptr<IVImage> KXViewerWindowController::imageToSave() const
+{
+    const ImageList images = commandImages();
+    const auto leading = imageController()->selectedImage();
+    return images.contains(leading) ? leading : images.front();
 }
 
 void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const

@@ -28,6 +28,7 @@ protected:
     virtual void swipe(QPointF) { }
 
 private:
+    std::shared_ptr<IVImage> imageToSave() const;
     void gesture(const QNativeGestureEvent &event);
     void rotate(double degrees);
 

@@ -203,7 +203,7 @@ TEST_F(SaveImageTest, FitsIntoTheBox)
         bool turnsBox;
         const char *size;
     } cases[] = {{{0, 0}, false, "400x300"}, {{900, 900}, false, "400x300"}, {{100, 200}, false, "100x75"},
-        {{100, 200}, true, "133x100"}, {{0, 30}, true, "40x30"}, {{7, 7}, false, "7x5"}};
+        {{100, 200}, true, "133x100"}, {{0, 30}, true, "40x30"}, {{7, 5}, false, "7x5"}};
     run("convert -size 400x300 gradient:red-blue a.jpg");
     for (const auto &[box, turnsBox, size] : cases) {
         const SavedPicture picture(

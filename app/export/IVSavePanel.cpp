@@ -1,0 +1,173 @@
+#include "IVSavePanel.h"
+
+#include "GeneralPrefs.h"
+#include "IPTCSavePresetsViewController.h"
+#include "IVImageSaver.h"
+#include "IVSLGroup.h"
+#include "IVSLSizeControl.h"
+#include "IVSimpleLayout.h"
+#include "ImageManager.h"
+#include "KXFileOperation.h"
+#include "SaveTask.h"
+#include "alert.h"
+#include "freeNames.h"
+#include "text.h"
+#include "theme.h"
+
+#include <utility>
+
+#include <QAbstractItemView>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QLineEdit>
+#include <QProgressDialog>
+#include <QSignalBlocker>
+#include <QTabWidget>
+
+namespace {
+
+constexpr int largestSavedSide = 200000;
+
+void refuseToSave(const IVImage &image, QWidget *window)
+{
+    if (image.kind() == IVImage::Kind::Picture)
+        alert(window, text("Problem saving image"), text("Vosk is unable to save this image. Unsupported image type."));
+    else
+        alert(window, text("Problem saving movie"), text("Vosk is unable to save this movie. Unsupported format."));
+}
+
+void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window)
+{
+    const auto picture = image->picture();
+    if (!picture || !picture->isComplete() || !picture->kxImage())
+        return refuseToSave(*image, window);
+    auto *panel = new IVSavePanel(image, picture, window);
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->open();
+}
+
+bool isTransparent(const Picture &picture)
+{
+    for (int frame = 0; frame < picture.numberOfFrames(); ++frame) {
+        if (picture.pixels(frame, {1, 1})->hasAlpha())
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+void IVSavePanel::runSavePanelForImage(const std::shared_ptr<IVImage> &image, QWidget *window)
+{
+    const bool isPoster = image->kind() == IVImage::Kind::Movie || image->kind() == IVImage::Kind::PDF;
+    if (isPoster || image->state() == IVImage::State::Loaded)
+        return openSavePanel(image, window);
+
+    // It shows itself only when the wait is long.
+    auto *sheet = new QProgressDialog(text("Loading %1 image...", {"1"}), text("Cancel"), 0, 0, window);
+    sheet->setWindowModality(Qt::WindowModal);
+    sheet->setMinimumDuration(400);
+    sheet->setValue(0);
+    connect(sheet, &QProgressDialog::canceled, sheet, &QObject::deleteLater);
+
+    ImageManager &manager = ImageManager::shared();
+    const auto end = [=, request = manager.loadImage(image)](const std::shared_ptr<IVImage> &ended) {
+        if (ended != image || sheet->wasCanceled())
+            return;
+        sheet->cancel();
+        openSavePanel(image, window);
+        sheet->deleteLater();
+    };
+    connect(&manager, &ImageManager::loaded, sheet, end);
+    connect(&manager, &ImageManager::failed, sheet, end);
+    if (image->state() == IVImage::State::Loaded) // just now
+        end(image);
+}
+
+IVSavePanel::IVSavePanel(std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window)
+    : QFileDialog(window, text("Save As"))
+    , m_image(std::move(image))
+    , m_picture(std::move(picture))
+    , m_size(new IVSLSizeControl(text("Fit within:"), text("px"), 0, largestSavedSide, m_image->size()))
+    , m_formats(new SaverPages(isTransparent(*m_picture)))
+    , m_presets(new IPTCSavePresetsViewController)
+{
+    setOption(DontUseNativeDialog); // the desktop's own has no room for options
+    setAcceptMode(AcceptSave);
+    setDirectory(QFile::decodeName(m_image->path().parent_path().c_str()));
+    arrange();
+
+    setName(m_image->name());
+    updateExtension();
+    connect(m_formats, &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
+    connect(m_name, &QLineEdit::textEdited, this, &IVSavePanel::followTypedExtension);
+    connect(this, &QFileDialog::fileSelected, this, &IVSavePanel::save);
+}
+
+// The options stand between the name and the buttons, in place of the menu of file types.
+void IVSavePanel::arrange()
+{
+    for (const char *name : {"fileTypeLabel", "fileTypeCombo"})
+        findChild<QWidget *>(name)->hide();
+    m_name = findChild<QLineEdit *>("fileNameEdit");
+    auto *buttons = findChild<QDialogButtonBox *>();
+    buttons->setOrientation(Qt::Horizontal);
+    auto *grid = static_cast<QGridLayout *>(layout());
+    const int nameRow = grid->rowCount() - 2;
+    grid->removeWidget(m_name);
+    grid->removeWidget(buttons);
+    grid->addWidget(m_name, nameRow, 1, 1, -1);
+    grid->addWidget(accessoryView(), nameRow + 2, 0, 1, -1);
+    grid->addWidget(buttons, nameRow + 3, 0, 1, -1);
+    resize(720, 620);
+}
+
+QWidget *IVSavePanel::accessoryView()
+{
+    auto *tabs = new QTabWidget;
+    tabs->addTab(new IVSimpleLayout(new IVSLGroup({m_size, m_formats}, look::spacing)), text("Common"));
+    m_presets->setContentsMargins(look::spacing, look::spacing, look::spacing, look::spacing);
+    tabs->addTab(m_presets, text("Metadata"));
+    tabs->setFixedHeight(9 * look::rowHeight);
+    return tabs;
+}
+
+void IVSavePanel::updateExtension()
+{
+    const QString extension = m_formats->currentSaver().extension();
+    setDefaultSuffix(extension);
+    QString name = m_name->text();
+    if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1)
+        name.truncate(dot);
+    setName(name.isEmpty() ? name : name + '.' + extension);
+    m_name->setSelection(0, int(name.size()));
+}
+
+// A file that is selected in the list would count, whatever the field says.
+void IVSavePanel::setName(const QString &name)
+{
+    findChild<QAbstractItemView *>("listView")->clearSelection();
+    m_name->setText(name);
+}
+
+// Nobody who types "a.png" wants another format in it.
+void IVSavePanel::followTypedExtension()
+{
+    const QSignalBlocker quiet(m_formats);
+    m_formats->chooseExtension(QFileInfo(m_name->text()).suffix());
+    setDefaultSuffix(m_formats->currentSaver().extension());
+}
+
+void IVSavePanel::save(const QString &file)
+{
+    const IVImageSaver &saver = m_formats->currentSaver();
+    GeneralPrefs::sharedPrefs().defaultSaver.set(saver.format());
+    SaveSettings settings = saver.settings();
+    settings.box = m_size->size();
+    settings.preset = {m_presets->properties(), m_presets->isReplacing()};
+    const std::filesystem::path path = QFile::encodeName(file).toStdString();
+    // Of what stands there now, the user has been asked.
+    KXFileOperation::sharedFileOperation().addFileOperation(
+        std::make_shared<SaveTask>(m_image, path, settings, isTaken(path)));
+}

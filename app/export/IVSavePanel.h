@@ -1,0 +1,36 @@
+#pragma once
+
+#include "IVImage.h"
+
+#include <QFileDialog>
+
+class IPTCSavePresetsViewController;
+class IVSLSizeControl;
+class QLineEdit;
+class SaverPages;
+
+// Save As: asks for name, format, size and metadata, and leaves the saving to a task.
+class IVSavePanel : public QFileDialog {
+    Q_OBJECT
+public:
+    // Loads the picture first; the user may give that up.
+    static void runSavePanelForImage(const std::shared_ptr<IVImage> &image, QWidget *window);
+
+    // For an image that is loaded.
+    IVSavePanel(std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window);
+
+private:
+    void arrange();
+    QWidget *accessoryView();
+    void setName(const QString &name);
+    void updateExtension();
+    void followTypedExtension();
+    void save(const QString &file);
+
+    const std::shared_ptr<IVImage> m_image;
+    const std::shared_ptr<const Picture> m_picture;
+    IVSLSizeControl *const m_size;
+    SaverPages *const m_formats;
+    IPTCSavePresetsViewController *const m_presets;
+    QLineEdit *m_name = nullptr;
+};

@@ -1,0 +1,61 @@
+#include "PrintLayout.h"
+
+#include <algorithm>
+
+namespace {
+
+struct PageGrid {
+    int mostImages;
+    int columns;
+    int rows;
+};
+
+constexpr PageGrid pageGrids[] = {{1, 1, 1}, {2, 1, 2}, {3, 1, 3}, {4, 2, 2}, {6, 2, 3}, {9, 3, 3}, {12, 3, 4},
+    {16, 4, 4}, {20, 4, 5}, {PrintLayout::mostImagesPerPage, 5, 5}};
+
+int cellsOfPage(const PrintLayout &layout)
+{
+    return std::clamp(layout.imagesPerPage, 1, PrintLayout::mostImagesPerPage);
+}
+
+} // namespace
+
+int PrintLayout::numberOfPages(int numberOfImages) const
+{
+    const int count = cellsOfPage(*this);
+    return sameImagePerPage ? numberOfImages : (numberOfImages + count - 1) / count;
+}
+
+std::vector<PrintLayout::Cell> PrintLayout::cells(int page, int numberOfImages, const QRectF &area) const
+{
+    const int count = cellsOfPage(*this);
+    const PageGrid &grid = *std::ranges::lower_bound(pageGrids, count, {}, &PageGrid::mostImages);
+    const QSizeF size(area.width() / grid.columns, area.height() / grid.rows);
+    std::vector<Cell> cells;
+    for (int i = 0; i < count; ++i) {
+        const int image = sameImagePerPage ? page : page * count + i;
+        const QPointF corner(i % grid.columns * size.width(), i / grid.columns * size.height());
+        if (image < numberOfImages)
+            cells.push_back({image, QRectF(area.topLeft() + corner, size)});
+    }
+    return cells;
+}
+
+QTransform PrintLayout::placement(QSizeF picture, const QRectF &cell) const
+{
+    const bool turns = autoOrientation && (picture.width() - picture.height()) * (cell.width() - cell.height()) < 0;
+    const QSizeF room = turns ? cell.size().transposed() : cell.size();
+    const double scale = std::min(room.width() / picture.width(), room.height() / picture.height());
+    return QTransform::fromTranslate(cell.center().x(), cell.center().y())
+        .rotate(turns ? -90 : 0)
+        .scale(scale, scale)
+        .translate(-picture.width() / 2, -picture.height() / 2);
+}
+
+QRectF PrintLayout::printableArea(const QPageLayout &page)
+{
+    const QMarginsF margins = page.margins(QPageLayout::Point);
+    const double horizontal = std::max({0.0, margins.left(), margins.right()});
+    const double vertical = std::max({0.0, margins.top(), margins.bottom()});
+    return page.fullRect(QPageLayout::Point).adjusted(horizontal, vertical, -horizontal, -vertical);
+}

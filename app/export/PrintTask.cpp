@@ -1,0 +1,120 @@
+#include "PrintTask.h"
+
+#include "FileReplacement.h"
+#include "text.h"
+
+#include <algorithm>
+#include <optional>
+#include <stdexcept>
+#include <utility>
+
+#include <QFile>
+#include <QFileInfo>
+#include <QPainter>
+#include <QPrintEngine>
+#include <QPrinter>
+
+namespace {
+
+// Dots an inch. Printers have more, but need them for mixing their inks.
+constexpr int finestPrint = 600;
+
+void checkPrinting(bool success)
+{
+    if (!success)
+        throw std::runtime_error(text("The pages can't be written").toStdString());
+}
+
+// The printer doesn't tell of a disk that is full.
+bool isWholePDF(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.seek(file.size() - 8) && file.readAll().contains("%%EOF");
+}
+
+// The dialog leaves a list of pages to the print server, which needs all of them then.
+bool isRangeLeftToServer(const QPrinter &printer)
+{
+    const auto serverOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
+    return printer.outputFormat() == QPrinter::NativeFormat
+        && printer.printEngine()->property(serverOptions).toStringList().contains("page-ranges");
+}
+
+} // namespace
+
+PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
+    : FileTask({.waiting = "Waiting to print...", .status = "Printing...", .completed = {}, .failed = "Printing failed", .one = {}, .several = {}}, 1)
+    , m_view(std::move(view))
+    , m_printer(std::move(printer))
+    , m_name(m_printer->outputFileName().isEmpty() ? m_printer->printerName()
+                                                   : QFileInfo(m_printer->outputFileName()).fileName())
+{
+}
+
+FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
+{
+    std::optional<FileReplacement> file;
+    if (!m_printer->outputFileName().isEmpty()) {
+        file.emplace(QFile::encodeName(m_printer->outputFileName()).toStdString());
+        m_printer->setOutputFileName(QFile::decodeName(file->path().c_str()));
+    }
+    const QStringList missing = print(stop);
+    if (stop.stop_requested())
+        return Outcome::Stopped;
+    if (file) {
+        checkPrinting(isWholePDF(m_printer->outputFileName()));
+        file->replace();
+    }
+    if (!missing.isEmpty())
+        throw std::runtime_error(text("Left out what can't be read: %1", {missing.join(", ")}).toStdString());
+    return Outcome::Done;
+}
+
+QStringList PrintTask::print(const std::stop_token &stop)
+{
+    std::shared_ptr<const Picture> last; // the next page may be of the same document
+    const auto load = [&](IVImage &image) {
+        if (last != image.picture())
+            last.reset();
+        return last = image.load({}, stop);
+    };
+    const std::vector<int> pages = pagesToPrint(m_view.numberOfPages(load));
+    if (pages.empty())
+        throw std::runtime_error(text("There are no such pages to print").toStdString());
+
+    m_printer->setResolution(std::min(m_printer->resolution(), finestPrint));
+    const double dotsPerPoint = m_printer->resolution() / 72.0;
+    const QRectF area =
+        QTransform::fromScale(dotsPerPoint, dotsPerPoint).mapRect(PrintLayout::printableArea(m_printer->pageLayout()));
+    m_printer->setFullPage(true);
+    QPainter painter;
+    checkPrinting(painter.begin(m_printer.get()));
+    QStringList missing;
+    for (size_t i = 0; i < pages.size() && !stop.stop_requested(); ++i) {
+        setStatus(text("Printing page %1 of %2...", {QString::number(i + 1), QString::number(pages.size())}));
+        setProgress(0, double(i) / double(pages.size()));
+        checkPrinting(i == 0 || m_printer->newPage());
+        for (const auto &image : m_view.drawPage(painter, pages[i], area, load, stop))
+            missing.append(image->name());
+    }
+    checkPrinting(painter.end());
+    missing.removeDuplicates();
+    return missing;
+}
+
+std::vector<int> PrintTask::pagesToPrint(int numberOfPages) const
+{
+    const bool takesAll = m_printer->pageRanges().isEmpty() || isRangeLeftToServer(*m_printer);
+    std::vector<int> pages;
+    for (int copies = m_printer->supportsMultipleCopies() ? 1 : m_printer->copyCount(); copies > 0; --copies) {
+        for (int page = 0; page < numberOfPages; ++page) {
+            if (takesAll || m_printer->pageRanges().contains(page + 1))
+                pages.push_back(page);
+        }
+    }
+    if (!m_printer->collateCopies())
+        std::ranges::sort(pages);
+    if (m_printer->pageOrder() == QPrinter::LastPageFirst)
+        std::ranges::reverse(pages);
+    return pages;
+}

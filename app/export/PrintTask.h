@@ -1,0 +1,26 @@
+#pragma once
+
+#include "FileTask.h"
+#include "PrintView.h"
+
+#include <vector>
+
+class QPrinter;
+
+// Prints one job page by page, with one picture in memory at a time.
+class PrintTask : public FileTask {
+public:
+    // Nobody else uses the printer from now on.
+    PrintTask(PrintView view, std::shared_ptr<QPrinter> printer);
+
+private:
+    Outcome process(size_t item, const std::stop_token &stop) override;
+    QString nameOf(size_t) const override { return m_name; }
+
+    QStringList print(const std::stop_token &stop); // answers the pictures that are missing
+    std::vector<int> pagesToPrint(int numberOfPages) const;
+
+    const PrintView m_view;
+    const std::shared_ptr<QPrinter> m_printer;
+    const QString m_name; // of the printer or the file
+};

@@ -1,0 +1,66 @@
+#include "PrintView.h"
+
+#include "CpuRenderer.h"
+#include "DecoderThreads.h"
+#include "IVColorSpace.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <QPainter>
+
+namespace {
+
+QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const PrintLayout &layout,
+    const QRectF &cell, const std::stop_token &stop)
+{
+    const QSize size =
+        pictureGeometry(picture.frameSize(frame), picture.frameOrientation(frame), edits.frame(frame)).displayedSize();
+    if (size.isEmpty())
+        return {};
+    const double scale = std::sqrt(std::abs(layout.placement(size, cell).determinant()));
+    const RenderImage recipe = picture.renderImage(frame, edits, std::min(scale, picture.largestScale()));
+    if (!recipe.source)
+        return {};
+    const KXImageIO::DecoderThreads threads;
+    return CpuRenderer(threads.count())
+        .render(recipe, QRect(QPoint(), recipe.size()), *IVColorSpace::sRGB(),
+            recipe.source->hasAlpha() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32, stop);
+}
+
+} // namespace
+
+int PrintView::numberOfPages(const Loader &load) const
+{
+    if (!isDocument())
+        return layout.numberOfPages(int(images.size()));
+    const auto document = load(*images.front());
+    return document ? document->numberOfFrames() : 0;
+}
+
+ImageList PrintView::drawPage(
+    QPainter &painter, int page, const QRectF &area, const Loader &load, const std::stop_token &stop) const
+{
+    const bool isPaged = isDocument();
+    const PrintLayout used = isPaged ? PrintLayout{.autoOrientation = true} : layout;
+    ImageList failed;
+    QImage pixels;
+    int drawnImage = -1;
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    for (const auto &[index, cell] : used.cells(isPaged ? 0 : page, int(images.size()), area)) {
+        if (stop.stop_requested())
+            break;
+        if (const auto &image = images[index]; index != drawnImage) {
+            const auto picture = load(*image);
+            pixels = picture ? drawnForCell(*picture, isPaged ? page : 0, image->edits(), used, cell, stop) : QImage();
+            drawnImage = index;
+            if (pixels.isNull())
+                failed.append(image);
+        }
+        if (!pixels.isNull()) {
+            painter.setTransform(used.placement(pixels.size(), cell));
+            painter.drawImage(0, 0, pixels);
+        }
+    }
+    return failed;
+}

@@ -1,0 +1,99 @@
+#include "IVSavePanel.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVEditingManager.h"
+#include "IVImageSaver.h"
+#include "ImageManager.h"
+#include "KXFileOperation.h"
+#include "NumberField.h"
+#include "support.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QTest>
+
+namespace {
+
+class IVSavePanelTest : public testing::Test {
+protected:
+    void run(const std::string &command) const { output("cd " + quoted(folder.path()) + " && " + command); }
+
+    IVSavePanel *open(const std::string &name)
+    {
+        IVSavePanel::runSavePanelForImage(IVImage::imageWithPath(folder / name), &window);
+        EXPECT_TRUE(waitFor([&] { return window.findChild<IVSavePanel *>(); }));
+        return window.findChild<IVSavePanel *>();
+    }
+
+    static QLineEdit *nameField(IVSavePanel *panel) { return panel->findChild<QLineEdit *>("fileNameEdit"); }
+    static SaverPages *formats(IVSavePanel *panel) { return static_cast<SaverPages *>(panel->findChild<IVSLPages *>()); }
+
+    void save(IVSavePanel *panel)
+    {
+        static_cast<QDialog *>(panel)->accept();
+        EXPECT_TRUE(waitFor([&] { return !window.findChild<IVSavePanel *>() && tasks.numberOfTasks() == 0; }));
+    }
+
+    TempFolder folder;
+    Settings settings;
+    GeneralPrefs general;
+    DisplayPrefs display;
+    FontsAndColorsPrefs colors;
+    IVEditingManager editing;
+    ImageManager images;
+    KXFileOperation tasks;
+    QWidget window;
+};
+
+TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
+{
+    run("convert -size 300x200 xc:red a.b.jpg");
+    const std::string old = readFile(folder / "a.b.jpg");
+    IVSavePanel *panel = open("a.b.jpg");
+    formats(panel)->chooseExtension("jpg");
+    formats(panel)->chooseExtension("png");
+    EXPECT_EQ(nameField(panel)->text(), "a.b.png");
+    EXPECT_EQ(nameField(panel)->selectedText(), "a.b");
+    panel->findChild<NumberField *>()->setValue(101);
+    save(panel);
+    EXPECT_EQ(output("identify -format '%m %wx%h' " + quoted(folder / "a.b.png")), "PNG 101x67");
+    EXPECT_EQ(readFile(folder / "a.b.jpg"), old);
+
+    panel = open("a.b.jpg");
+    EXPECT_EQ(formats(panel)->currentSaver().format(), "PNG");
+    nameField(panel)->clear();
+    QTest::keyClicks(nameField(panel), "c.tiff");
+    save(panel);
+    EXPECT_EQ(output("identify -format '%m %wx%h' " + quoted(folder / "c.tiff")), "TIFF 300x200");
+}
+
+TEST_F(IVSavePanelTest, TellsWhatCantBeSaved)
+{
+    for (const auto &[name, message] : {std::pair("a.mov", "Problem saving movie"), {"a.jpg", "Problem saving image"}}) {
+        writeFile(folder / name, "nothing");
+        const NextAlert alert("Ok");
+        IVSavePanel::runSavePanelForImage(IVImage::imageWithPath(folder / name), &window);
+        EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
+        EXPECT_TRUE(alert.text().startsWith(message)) << name;
+        EXPECT_FALSE(window.findChild<IVSavePanel *>());
+    }
+}
+
+TEST_F(IVSavePanelTest, OffersWhatEachFormatCan)
+{
+    const auto switches = [](bool isTransparent, const QString &extension) {
+        SaverPages pages(isTransparent);
+        pages.chooseExtension(extension);
+        QStringList titles;
+        for (const QCheckBox *box : pages.currentSaver().control()->findChildren<QCheckBox *>())
+            titles.append(box->text());
+        return titles.join(", ").toStdString();
+    };
+    EXPECT_EQ(switches(true, "png"), "Interlaced, Save alpha channel, Include Metadata, Exif Orientation");
+    EXPECT_EQ(switches(true, "jpg"), "Include Metadata, Exif Orientation");
+    EXPECT_EQ(switches(true, "psd"), "Save alpha channel, Include Metadata");
+    EXPECT_EQ(switches(false, "tga"), "Include Metadata");
+}
+
+} // namespace

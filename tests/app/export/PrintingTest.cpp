@@ -1,0 +1,105 @@
+#include "Printing.h"
+#include "DisplayPrefs.h"
+#include "IVEditingManager.h"
+#include "ImageManager.h"
+#include "PrintTask.h"
+#include "support.h"
+
+#include <QPrinter>
+
+namespace {
+
+class PrintingTest : public testing::Test {
+protected:
+    std::string run(const std::string &command) const { return output("cd " + quoted(folder.path()) + " && " + command); }
+
+    ImageList makeImages(std::initializer_list<std::string> colors) const
+    {
+        ImageList made;
+        for (const std::string &color : colors) {
+            run("convert -size 60x40 xc:" + color + ' ' + color + ".png");
+            made.append(IVImage::imageWithPath(folder / (color + ".png")));
+        }
+        return made;
+    }
+
+    void print(const PrintView &view, const std::string &name, const QString &pages = {}) const
+    {
+        const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+        printer->setOutputFileName((folder / name).c_str());
+        printer->setPageSize(QPageSize::A6);
+        printer->setPageRanges(QPageRanges::fromString(pages));
+        PrintTask(view, printer).run({});
+    }
+
+    // For each page, the colours in the middles of its quarters.
+    std::string quarters(const std::string &name) const
+    {
+        return run("rm -f page*; pdftoppm -r 30 " + name + " page && convert page* -sample 2x2! -channel RGB -threshold 50% +channel -depth 8 -type TrueColor"
+            " -format '%[hex:p{0,0}] %[hex:p{1,0}] %[hex:p{0,1}] %[hex:p{1,1}]\n' info:");
+    }
+
+    TempFolder folder;
+    Settings settings;
+    DisplayPrefs display;
+    IVEditingManager editing;
+    ImageManager images;
+};
+
+TEST_F(PrintingTest, PrintsSevenPicturesOnTwoPagesWithTheirEdits)
+{
+    ImageList seven = makeImages({"red", "lime", "blue", "black", "cyan", "magenta"});
+    run("convert -size 60x40 xc:black xc:yellow +append two.png");
+    seven.append(IVImage::imageWithPath(folder / "two.png"));
+    seven.last()->editingObject().change([](Edits &edits) { edits.frames[0].crop = QRect(100, 0, 20, 20); });
+
+    print({seven, {.imagesPerPage = 4}}, "all.pdf");
+    EXPECT_EQ(quarters("all.pdf"), "FF0000 00FF00 0000FF 000000\n00FFFF FF00FF FFFF00 FFFFFF\n");
+    print({seven, {.imagesPerPage = 4, .sameImagePerPage = true}}, "some.pdf", "2-3");
+    EXPECT_EQ(quarters("some.pdf"), "00FF00 00FF00 00FF00 00FF00\n0000FF 0000FF 0000FF 0000FF\n");
+    // A document keeps its pages, whatever was chosen for pictures.
+    print({{IVImage::imageWithPath(folder / "all.pdf")}, {.imagesPerPage = 9}}, "again.pdf");
+    EXPECT_EQ(quarters("again.pdf"), quarters("all.pdf"));
+}
+
+TEST_F(PrintingTest, GoesOnWithoutAPictureThatCantBeReadAndSaysSo)
+{
+    const ImageList two = makeImages({"red", "lime"});
+    writeFile(folder / "red.png", "nothing");
+    const NextAlert alert("Ok");
+    print({two, {.imagesPerPage = 4}}, "all.pdf");
+    EXPECT_EQ(quarters("all.pdf"), "FFFFFF 00FF00 FFFFFF FFFFFF\n");
+    EXPECT_TRUE(waitFor([&] { return alert.text().contains("red.png"); }));
+}
+
+TEST_F(PrintingTest, GivesEachDocumentAJobAndMoviesNone)
+{
+    ImageList queue;
+    for (const char *name : {"a.pdf", "b.mov", "c.jpg", "d.pdf", "e.png"}) {
+        writeFile(folder / name, "");
+        queue.append(IVImage::imageWithPath(folder / name));
+    }
+    QString jobs;
+    for (ImageList job = Printing::takeJob(queue); !job.isEmpty(); job = Printing::takeJob(queue)) {
+        for (const auto &image : job)
+            jobs += image->name().front();
+        jobs += ' ';
+    }
+    EXPECT_EQ(jobs, "a ce d ");
+}
+
+TEST(PrintLayoutTest, PlacesPicturesInTheirCells)
+{
+    const std::pair<int, QSizeF> cellSizes[] = {{0, {60, 60}}, {2, {60, 30}}, {5, {30, 20}}, {10, {20, 15}}, {20, {15, 12}}, {30, {12, 12}}};
+    for (const auto &[imagesPerPage, size] : cellSizes)
+        EXPECT_EQ(PrintLayout{imagesPerPage}.cells(0, 1, {0, 0, 60, 60}).front().rect.size(), size) << imagesPerPage;
+
+    const QRectF cell(10, 10, 100, 200);
+    const QRectF picture(0, 0, 40, 20);
+    EXPECT_EQ(PrintLayout().placement(picture.size(), cell).mapRect(picture), QRectF(10, 85, 100, 50));
+    const QTransform turned = PrintLayout{.autoOrientation = true}.placement(picture.size(), cell);
+    EXPECT_EQ(turned.mapRect(picture), cell);
+    EXPECT_EQ(turned.map(picture.topLeft()), cell.bottomLeft());
+}
+
+} // namespace
