@@ -84,8 +84,6 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
         "paste", [&browser] { fileCommands::paste(browser.folder()); },
         [=] { return hasFolder() && fileCommands::canPaste(); });
     browser.addCommand(
-        "rename", [&browser] { browser.thumbnailView().editName(); }, hasImages);
-    browser.addCommand(
         "moveToTrash", [&browser] { deleteFiles(browser); }, hasImages);
     browser.addCommand(
         "newFolder", [=, &browser] { newFolder(browser, nameFolder); }, hasFolder);

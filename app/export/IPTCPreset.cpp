@@ -1,7 +1,10 @@
 #include "IPTCPreset.h"
 
 #include "IPTCFields.h"
+#include "KXFinderLabel.h"
 #include "keywords.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -101,7 +104,28 @@ QStringList IPTCPreset::mergedKeywords(const QStringList &existing) const
     return removeDuplicateKeywords(replaces ? listIn(value) : existing + listIn(value));
 }
 
-QStringList IPTCPreset::tags() const
+QList<KXColorTag> IPTCPreset::mergedTags(const QList<KXColorTag> &existing) const
 {
-    return listIn(values.value(IVMakeIPTCTag("Tags")));
+    const QVariant value = values.value(IVMakeIPTCTag("Tags"));
+    if (!value.isValid())
+        return existing;
+    QList<KXColorTag> tags = replaces ? QList<KXColorTag>() : existing;
+    for (const QString &name : listIn(value)) {
+        const auto known = std::ranges::find(existing, name, &KXColorTag::name); // with its colour
+        tags.append(
+            known != existing.end() ? *known : KXColorTag{name, KXFinderLabel::labelForLocalizedName(name)});
+    }
+    return removeDuplicateColorTags(tags);
+}
+
+void IPTCPreset::mergeInto(Edits &edits, const QVariantMap &ofFile) const
+{
+    for (const ConversionTag &field : conversionTags) {
+        const QString key = field.metadataKey();
+        const QString existing = edits.iptc.value(key, ofFile.value(key)).toString();
+        if (const QString value = merged(field, existing); value != existing)
+            edits.iptc[key] = value;
+    }
+    edits.keywords = mergedKeywords(edits.keywords);
+    edits.tags = mergedTags(edits.tags);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Edits.h"
+
 #include <span>
 
 #include <QStringList>
@@ -27,5 +29,8 @@ struct IPTCPreset {
     // What becomes of a picture's own. Where the preset has nothing, that stays.
     QString merged(const ConversionTag &field, const QString &existing) const;
     QStringList mergedKeywords(const QStringList &existing) const;
-    QStringList tags() const; // names of the file's tags
+    QList<KXColorTag> mergedTags(const QList<KXColorTag> &existing) const;
+    // Changes only the preset's fields, and none to what the file says anyway: that is given by metadata
+    // keys.
+    void mergeInto(Edits &edits, const QVariantMap &ofFile) const;
 };

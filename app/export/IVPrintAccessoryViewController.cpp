@@ -3,6 +3,7 @@
 #include "IVSLGroup.h"
 #include "IVSimpleLayout.h"
 #include "PrintPreview.h"
+#include "dialogButtons.h"
 #include "icon.h"
 #include "text.h"
 
@@ -11,18 +12,16 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
-#include <QPushButton>
 #include <QSpinBox>
 #include <QToolButton>
 
 namespace {
 
 // Any other is chosen with the printer.
-constexpr QPageSize::PageSizeId usualPapers[] = {QPageSize::A3, QPageSize::A4, QPageSize::A5, QPageSize::A6,
-    QPageSize::Letter, QPageSize::Legal};
+constexpr QPageSize::PageSizeId usualPapers[] = {
+    QPageSize::A3, QPageSize::A4, QPageSize::A5, QPageSize::A6, QPageSize::Letter, QPageSize::Legal};
 
 void fillPaperMenu(QComboBox &menu, const QPageSize &chosen)
 {
@@ -35,7 +34,8 @@ void fillPaperMenu(QComboBox &menu, const QPageSize &chosen)
 
 } // namespace
 
-IVPrintAccessoryViewController::IVPrintAccessoryViewController(PrintView view, const QPageLayout &paper, QWidget *window)
+IVPrintAccessoryViewController::IVPrintAccessoryViewController(
+    PrintView view, const QPageLayout &paper, QWidget *window)
     : QDialog(window)
     , m_view(std::move(view))
     , m_paper(paper)
@@ -50,14 +50,9 @@ IVPrintAccessoryViewController::IVPrintAccessoryViewController(PrintView view, c
     , m_next(new QToolButton)
 {
     setWindowTitle(text("Print Layout"));
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    buttons->button(QDialogButtonBox::Ok)->setText(text("Print…"));
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-
     auto *grid = new QGridLayout(this);
     grid->addWidget(options(), 0, 1, Qt::AlignTop);
-    grid->addWidget(buttons, 1, 1);
+    grid->addWidget(dialogButtons(this, text("Print…")), 1, 1);
     grid->addLayout(previewColumn(), 0, 0, 2, 1);
     grid->setColumnStretch(0, 1);
     grid->setRowStretch(0, 1);
@@ -116,7 +111,8 @@ void IVPrintAccessoryViewController::takeOptions()
 {
     m_paper.setPageSize(m_paperSize->currentData().value<QPageSize>(), m_paper.minimumMargins());
     m_paper.setOrientation(QPageLayout::Orientation(m_orientation->currentIndex()));
-    m_view.layout = {m_imagesPerPage->value(), m_sameImagePerPage->isChecked(), m_autoOrientation->isChecked()};
+    m_view.layout = {
+        m_imagesPerPage->value(), m_sameImagePerPage->isChecked(), m_autoOrientation->isChecked()};
     showPage(m_page);
 }
 

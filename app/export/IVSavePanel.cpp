@@ -1,18 +1,14 @@
 #include "IVSavePanel.h"
 
 #include "GeneralPrefs.h"
-#include "IPTCSavePresetsViewController.h"
 #include "IVImageSaver.h"
-#include "IVSLGroup.h"
-#include "IVSLSizeControl.h"
-#include "IVSimpleLayout.h"
 #include "ImageManager.h"
 #include "KXFileOperation.h"
+#include "SaveOptionsView.h"
 #include "SaveTask.h"
 #include "alert.h"
 #include "freeNames.h"
 #include "text.h"
-#include "theme.h"
 
 #include <utility>
 
@@ -23,18 +19,17 @@
 #include <QLineEdit>
 #include <QProgressDialog>
 #include <QSignalBlocker>
-#include <QTabWidget>
 
 namespace {
-
-constexpr int largestSavedSide = 200000;
 
 void refuseToSave(const IVImage &image, QWidget *window)
 {
     if (image.kind() == IVImage::Kind::Picture)
-        alert(window, text("Problem saving image"), text("Vosk is unable to save this image. Unsupported image type."));
+        alert(window, text("Problem saving image"),
+            text("Vosk is unable to save this image. Unsupported image type."));
     else
-        alert(window, text("Problem saving movie"), text("Vosk is unable to save this movie. Unsupported format."));
+        alert(window, text("Problem saving movie"),
+            text("Vosk is unable to save this movie. Unsupported format."));
 }
 
 void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window)
@@ -85,13 +80,12 @@ void IVSavePanel::runSavePanelForImage(const std::shared_ptr<IVImage> &image, QW
         end(image);
 }
 
-IVSavePanel::IVSavePanel(std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window)
+IVSavePanel::IVSavePanel(
+    std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window)
     : QFileDialog(window, text("Save As"))
     , m_image(std::move(image))
     , m_picture(std::move(picture))
-    , m_size(new IVSLSizeControl(text("Fit within:"), text("px"), 0, largestSavedSide, m_image->size()))
-    , m_formats(new SaverPages(isTransparent(*m_picture)))
-    , m_presets(new IPTCSavePresetsViewController)
+    , m_options(new SaveOptionsView(m_image->size(), isTransparent(*m_picture)))
 {
     setOption(DontUseNativeDialog); // the desktop's own has no room for options
     setAcceptMode(AcceptSave);
@@ -100,7 +94,7 @@ IVSavePanel::IVSavePanel(std::shared_ptr<IVImage> image, std::shared_ptr<const P
 
     setName(m_image->name());
     updateExtension();
-    connect(m_formats, &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
+    connect(&m_options->formats(), &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
     connect(m_name, &QLineEdit::textEdited, this, &IVSavePanel::followTypedExtension);
     connect(this, &QFileDialog::fileSelected, this, &IVSavePanel::save);
 }
@@ -118,24 +112,14 @@ void IVSavePanel::arrange()
     grid->removeWidget(m_name);
     grid->removeWidget(buttons);
     grid->addWidget(m_name, nameRow, 1, 1, -1);
-    grid->addWidget(accessoryView(), nameRow + 2, 0, 1, -1);
+    grid->addWidget(m_options, nameRow + 2, 0, 1, -1);
     grid->addWidget(buttons, nameRow + 3, 0, 1, -1);
     resize(720, 620);
 }
 
-QWidget *IVSavePanel::accessoryView()
-{
-    auto *tabs = new QTabWidget;
-    tabs->addTab(new IVSimpleLayout(new IVSLGroup({m_size, m_formats}, look::spacing)), text("Common"));
-    m_presets->setContentsMargins(look::spacing, look::spacing, look::spacing, look::spacing);
-    tabs->addTab(m_presets, text("Metadata"));
-    tabs->setFixedHeight(9 * look::rowHeight);
-    return tabs;
-}
-
 void IVSavePanel::updateExtension()
 {
-    const QString extension = m_formats->currentSaver().extension();
+    const QString extension = m_options->extension();
     setDefaultSuffix(extension);
     QString name = m_name->text();
     if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1)
@@ -154,20 +138,16 @@ void IVSavePanel::setName(const QString &name)
 // Nobody who types "a.png" wants another format in it.
 void IVSavePanel::followTypedExtension()
 {
-    const QSignalBlocker quiet(m_formats);
-    m_formats->chooseExtension(QFileInfo(m_name->text()).suffix());
-    setDefaultSuffix(m_formats->currentSaver().extension());
+    const QSignalBlocker quiet(&m_options->formats());
+    m_options->formats().chooseExtension(QFileInfo(m_name->text()).suffix());
+    setDefaultSuffix(m_options->extension());
 }
 
 void IVSavePanel::save(const QString &file)
 {
-    const IVImageSaver &saver = m_formats->currentSaver();
-    GeneralPrefs::sharedPrefs().defaultSaver.set(saver.format());
-    SaveSettings settings = saver.settings();
-    settings.box = m_size->size();
-    settings.preset = {m_presets->properties(), m_presets->isReplacing()};
+    GeneralPrefs::sharedPrefs().defaultSaver.set(m_options->formats().currentSaver().format());
     const std::filesystem::path path = QFile::encodeName(file).toStdString();
     // Of what stands there now, the user has been asked.
     KXFileOperation::sharedFileOperation().addFileOperation(
-        std::make_shared<SaveTask>(m_image, path, settings, isTaken(path)));
+        std::make_shared<SaveTask>(m_image, path, m_options->settings(), isTaken(path)));
 }

@@ -4,10 +4,8 @@
 
 #include <QFileDialog>
 
-class IPTCSavePresetsViewController;
-class IVSLSizeControl;
 class QLineEdit;
-class SaverPages;
+class SaveOptionsView;
 
 // Save As: asks for name, format, size and metadata, and leaves the saving to a task.
 class IVSavePanel : public QFileDialog {
@@ -21,7 +19,6 @@ public:
 
 private:
     void arrange();
-    QWidget *accessoryView();
     void setName(const QString &name);
     void updateExtension();
     void followTypedExtension();
@@ -29,8 +26,6 @@ private:
 
     const std::shared_ptr<IVImage> m_image;
     const std::shared_ptr<const Picture> m_picture;
-    IVSLSizeControl *const m_size;
-    SaverPages *const m_formats;
-    IPTCSavePresetsViewController *const m_presets;
+    SaveOptionsView *const m_options;
     QLineEdit *m_name = nullptr;
 };

@@ -43,7 +43,7 @@ bool isRangeLeftToServer(const QPrinter &printer)
 } // namespace
 
 PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
-    : FileTask({.waiting = "Waiting to print...", .status = "Printing...", .completed = {}, .failed = "Printing failed", .one = {}, .several = {}}, 1)
+    : FileTask({.waiting = "Waiting to print...", .status = "Printing...", .failed = "Printing failed"}, 1)
     , m_view(std::move(view))
     , m_printer(std::move(printer))
     , m_name(m_printer->outputFileName().isEmpty() ? m_printer->printerName()
@@ -84,8 +84,8 @@ QStringList PrintTask::print(const std::stop_token &stop)
 
     m_printer->setResolution(std::min(m_printer->resolution(), finestPrint));
     const double dotsPerPoint = m_printer->resolution() / 72.0;
-    const QRectF area =
-        QTransform::fromScale(dotsPerPoint, dotsPerPoint).mapRect(PrintLayout::printableArea(m_printer->pageLayout()));
+    const QRectF area = QTransform::fromScale(dotsPerPoint, dotsPerPoint)
+                            .mapRect(PrintLayout::printableArea(m_printer->pageLayout()));
     m_printer->setFullPage(true);
     QPainter painter;
     checkPrinting(painter.begin(m_printer.get()));
@@ -106,7 +106,8 @@ std::vector<int> PrintTask::pagesToPrint(int numberOfPages) const
 {
     const bool takesAll = m_printer->pageRanges().isEmpty() || isRangeLeftToServer(*m_printer);
     std::vector<int> pages;
-    for (int copies = m_printer->supportsMultipleCopies() ? 1 : m_printer->copyCount(); copies > 0; --copies) {
+    for (int copies = m_printer->supportsMultipleCopies() ? 1 : m_printer->copyCount(); copies > 0;
+         --copies) {
         for (int page = 0; page < numberOfPages; ++page) {
             if (takesAll || m_printer->pageRanges().contains(page + 1))
                 pages.push_back(page);

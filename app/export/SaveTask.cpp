@@ -8,8 +8,9 @@
 
 #include <utility>
 
-SaveTask::SaveTask(std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces)
-    : FileTask({.waiting = "Waiting for export...", .status = "Saving “%1”...", .completed = {}, .failed = {}, .one = {}, .several = {}}, 1)
+SaveTask::SaveTask(
+    std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces)
+    : FileTask({.waiting = "Waiting for export...", .status = "Saving “%1”..."}, 1)
     , m_image(std::move(image))
     , m_picture(m_image->picture())
     , m_file(std::move(file))
@@ -26,10 +27,12 @@ QString SaveTask::nameOf(size_t) const
 FileTask::Outcome SaveTask::process(size_t item, const std::stop_token &stop)
 {
     try {
-        saveImage(*m_image, m_file, m_settings, {m_replaces, stop, [&](double part) { setProgress(item, part); }});
+        saveImage(
+            *m_image, m_file, m_settings, {m_replaces, stop, [&](double part) { setProgress(item, part); }});
         return Outcome::Done;
     } catch (const std::exception &error) {
-        const QString why = text("Couldn't save the file “%1”.", {nameOf(item)}) + '\n' + failureReason(error);
+        const QString why =
+            text("Couldn't save the file “%1”.", {nameOf(item)}) + '\n' + failureReason(error);
         if (!stop.stop_requested())
             onMainThread([why] { Notifier::warn(text("Image saving failed"), why); });
         return Outcome::Stopped;

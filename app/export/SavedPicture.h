@@ -20,7 +20,7 @@ public:
     SavedPicture(IVImage &image, const SaveSettings &settings, std::stop_token stop = {});
 
     QByteArray data() const;
-    // Into a file that exists and is empty. To make or replace one, see saveImage().
+    // Into a file that is empty or missing. For one that appears whole, see saveImage().
     void writeInto(const std::filesystem::path &file, const Progress &progress = {}) const;
 
     int orientation() const; // that the file tells

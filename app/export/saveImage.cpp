@@ -6,20 +6,11 @@
 #include "IVEditingManager.h"
 #include "Metadata.h"
 #include "StoredEdits.h"
-#include "keywords.h"
 
 namespace fs = std::filesystem;
 using KXImageIO::Metadata;
 
 namespace {
-
-// Another name of the same content is another picture, with a future of its own.
-bool isOwnFile(const IVImage &image, const fs::path &file)
-{
-    std::error_code error;
-    return fs::equivalent(image.path(), file, error)
-        && (fs::hard_link_count(file) == 1 || fs::canonical(image.path()) == fs::canonical(file));
-}
 
 // A sidecar speaks for every picture of its name, and may be a raw file's. So it stays as it is, and an edit
 // keeps it from turning the new pixels again.
@@ -32,14 +23,6 @@ void overruleSidecar(Edits &edits, const fs::path &file, int orientation)
         edits.frames[Edits::AllFrames].orientation = orientation;
 }
 
-QList<KXColorTag> mergedTags(const IPTCPreset &preset, const QList<KXColorTag> &existing)
-{
-    QList<KXColorTag> tags;
-    for (const QString &name : preset.tags())
-        tags.append({name});
-    return tags.isEmpty() ? existing : removeDuplicateColorTags(preset.replaces ? tags : existing + tags);
-}
-
 // Edits hide what a file says, so they must not hide the preset.
 void takePreset(Edits &edits, const IPTCPreset &preset)
 {
@@ -48,7 +31,7 @@ void takePreset(Edits &edits, const IPTCPreset &preset)
             edits.iptc[key] = preset.merged(field, edits.iptc[key].toString());
     }
     edits.keywords = preset.mergedKeywords(edits.keywords);
-    edits.tags = mergedTags(preset, edits.tags);
+    edits.tags = preset.mergedTags(edits.tags);
 }
 
 void store(const Edits &edits, const fs::path &file)
@@ -83,13 +66,29 @@ void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &
     manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
 }
 
+void placeAlone(const UnfinishedItem &made, const fs::path &file, bool replaces)
+{
+    using enum FileTransfer::Existing;
+    FileTransfer transfer;
+    transfer.place(made, file, !replaces ? Keep : transfer.hasTrash(file.parent_path()) ? Trash : Delete);
+    transfer.flush();
+}
+
 } // namespace
+
+// Another name of the same content is another picture, with a future of its own.
+bool isOwnFile(const fs::path &picture, const fs::path &file)
+{
+    std::error_code error;
+    return fs::equivalent(picture, file, error)
+        && (fs::hard_link_count(file) == 1 || fs::canonical(picture) == fs::canonical(file));
+}
 
 void saveImage(IVImage &image, const fs::path &file, const SaveSettings &settings, const SaveOptions &options)
 {
     const SavedPicture picture(image, settings, options.stop);
     const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
-    if (options.replaces && isOwnFile(image, file)) {
+    if (options.replaces && isOwnFile(image.path(), file)) {
         FileReplacement replacement(file);
         picture.writeInto(replacement.path(), options.progress);
         return replaceOwn(image, replacement, preset, picture.orientation());
@@ -97,12 +96,12 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
 
     const UnfinishedItem made(file);
     picture.writeInto(made.path(), options.progress);
-    FileTransfer transfer;
-    transfer.place(
-        made, file, options.replaces ? FileTransfer::Existing::Trash : FileTransfer::Existing::Keep);
-    transfer.flush();
+    if (options.place)
+        options.place(made);
+    else
+        placeAlone(made, file, options.replaces);
     Edits edits;
-    edits.tags = mergedTags(preset, {});
+    edits.tags = preset.mergedTags({});
     overruleSidecar(edits, file, picture.orientation());
     store(edits, file);
 }

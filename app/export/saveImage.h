@@ -5,10 +5,14 @@
 #include <filesystem>
 #include <stop_token>
 
+class UnfinishedItem;
+
 struct SaveOptions {
     bool replaces = false; // else a name that is taken is the error std::errc::file_exists
     std::stop_token stop = {};
     SavedPicture::Progress progress = {};
+    // Gives a new file its name, for whoever saves many and waits for the disk once.
+    std::function<void(const UnfinishedItem &)> place = {};
 };
 
 // Saves a picture as a file, which appears whole or not at all. For workers, any number at once; throws like
@@ -18,3 +22,6 @@ struct SaveOptions {
 // replaced goes to the trash with its companions, and leaves the new one nothing.
 void saveImage(IVImage &image, const std::filesystem::path &file, const SaveSettings &settings,
     const SaveOptions &options = {});
+
+// Whether saving the picture there is saving it over itself.
+bool isOwnFile(const std::filesystem::path &picture, const std::filesystem::path &file);

@@ -36,8 +36,14 @@ NameClashes::NameClashes(const QString &question, bool mayReplace, bool hasSever
 NameClashes::Answer NameClashes::ask(
     const FileTransfer::Clash &clash, bool hasTrash, const std::stop_token &stop)
 {
+    return askWithWarning(
+        clash, m_mayReplace && clash.isReplaceable ? warningFor(clash, hasTrash) : QString(), stop);
+}
+
+NameClashes::Answer NameClashes::askWithWarning(
+    const FileTransfer::Clash &clash, const QString &warning, const std::stop_token &stop)
+{
     std::lock_guard lock(m_asking);
-    const QString warning = m_mayReplace && clash.isReplaceable ? warningFor(clash, hasTrash) : QString();
     if (m_answerToAll == Answer::Stop)
         return Answer::Stop;
     if (m_replacesAllDespite.contains(warning))

@@ -18,10 +18,9 @@ public:
     // Waits for the user, on any thread. Questions come one after the other, and none after Stop. Where there
     // is no trash, the user is told that what is replaced is gone for good.
     Answer ask(const FileTransfer::Clash &clash, bool hasTrash, const std::stop_token &stop);
-    Answer ask(const QString &name, const std::stop_token &stop)
-    {
-        return ask({name.toStdString()}, true, stop);
-    }
+    // Where replacing does something else than usual.
+    Answer askWithWarning(
+        const FileTransfer::Clash &clash, const QString &warning, const std::stop_token &stop);
 
 private:
     Answer show(const FileTransfer::Clash &clash, const QString &warning);

@@ -1,5 +1,8 @@
 #include "KXViewerWindowController.h"
 
+#include "BatchExportWindowController.h"
+#include "BatchMetadataChangeWindowController.h"
+#include "BatchRenameWindowController.h"
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "IVObjectsController.h"
@@ -51,6 +54,12 @@ void runInChosenFolder(const FolderTask &task, const Paths &files, QWidget *wind
     dialog->open();
 }
 
+void openOnce(QDialog *dialog)
+{
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->open();
+}
+
 } // namespace
 
 KXViewerWindowController::KXViewerWindowController(QWidget *parent)
@@ -63,8 +72,20 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
             [this] { return !commandImages().isEmpty(); });
     };
     const auto hasImages = [this] { return !commandImages().isEmpty(); };
-    addCommand("saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(imageToSave(), this); }, hasImages);
-    addCommand("print", [this] { Printing::shared().print(commandImages(), this); }, hasImages);
+    addCommand(
+        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(imageToSave(), this); }, hasImages);
+    addCommand(
+        "print", [this] { Printing::shared().print(commandImages(), this); }, hasImages);
+    addCommand(
+        "showBatchExportWindow", [this] { openOnce(new BatchExportWindowController(commandImages(), this)); },
+        hasImages);
+    addCommand(
+        "showBatchMetadataChangeWindow",
+        [this] { openOnce(new BatchMetadataChangeWindowController(commandImages(), this)); }, hasImages);
+    Command &rename = addCommand(
+        "showBatchRenameWindow", [this] { BatchRenameWindowController::rename(commandImages(), this); },
+        hasImages);
+    rename.title = [this] { return text(commandImages().size() > 1 ? "Batch Rename..." : "Rename..."); };
     addFolderTask("copyFiles", fileCommands::copyInto);
     addFolderTask(
         "moveFiles", [](const auto &files, const auto &folder) { fileCommands::moveInto(files, folder); });

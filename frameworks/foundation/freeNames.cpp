@@ -60,15 +60,20 @@ std::string shortened(const std::string &name, size_t size)
     return name.substr(0, size);
 }
 
+fs::path numberedPath(const fs::path &path, int number)
+{
+    const std::string end = ' ' + std::to_string(number) + path.extension().string();
+    const size_t room = NAME_MAX - std::min<size_t>(end.size(), NAME_MAX);
+    return path.parent_path() / (shortened(path.stem(), room) + end);
+}
+
 fs::path checkForAvailablePath(const fs::path &path, const std::function<bool(const fs::path &)> &isUsed)
 {
     fs::path free = path;
     for (int number = 1; isUsed(free); ++number) {
         if (number > 99)
             return {};
-        const std::string end = ' ' + std::to_string(number) + path.extension().string();
-        const size_t room = NAME_MAX - std::min<size_t>(end.size(), NAME_MAX);
-        free = path.parent_path() / (shortened(path.stem(), room) + end);
+        free = numberedPath(path, number);
     }
     return free;
 }

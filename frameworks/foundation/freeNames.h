@@ -14,6 +14,9 @@ bool isTaken(const std::filesystem::path &path);
 // A hidden name beside a file that nothing else uses.
 std::filesystem::path hiddenSibling(const std::filesystem::path &file);
 
+// "name 7.jpg". A long name makes room for its number.
+std::filesystem::path numberedPath(const std::filesystem::path &path, int number);
+
 // The path itself, or the first free one of "name 1.jpg", "name 2.jpg" … "name 99.jpg"; empty when all are
 // taken. Nothing keeps the name, so whoever uses it must still not overwrite.
 std::filesystem::path checkForAvailablePath(const std::filesystem::path &path,

@@ -20,7 +20,7 @@ struct SystemImageDestination {
 
     bool holds(Ability ability) const { return abilities & ability; }
 
-    // Into a file that exists and is empty: the one of a FileReplacement.
+    // Into a file that is empty or missing: that of a FileReplacement or an UnfinishedItem.
     void write(const OutputPicture &, const EncoderOptions &, const std::filesystem::path &file) const;
     QByteArray encode(const OutputPicture &, const EncoderOptions &) const;
     // For pixels that are in memory already.

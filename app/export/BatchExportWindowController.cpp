@@ -1,0 +1,183 @@
+#include "BatchExportWindowController.h"
+
+#include "BatchProcessorOperation.h"
+#include "BatchRenameWindowController.h"
+#include "GeneralPrefs.h"
+#include "IVImageSaver.h"
+#include "IVSLSizeControl.h"
+#include "KXFileOperation.h"
+#include "PathSetting.h"
+#include "SaveOptionsView.h"
+#include "alert.h"
+#include "dialogButtons.h"
+#include "failureReason.h"
+#include "systemFolder.h"
+#include "text.h"
+
+#include <utility>
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QLabel>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr qsizetype mostRecentFolders = 10;
+
+QString folderText(const fs::path &folder)
+{
+    return storedPath::from(folder).toString();
+}
+
+} // namespace
+
+BatchExportWindowController::BatchExportWindowController(ImageList images, QWidget *window)
+    : QDialog(window)
+    , m_images(std::move(images))
+    , m_nameController(new BatchRenameWindowController(m_images.front(), text("Ok"), this))
+    , m_folder(new QComboBox)
+    , m_example(new QLabel)
+    , m_options(new SaveOptionsView({640, 480}, false))
+{
+    setWindowTitle(m_images.size() == 1 ? text("Export 1 Image")
+                                        : text("Export %1 Images", {QString::number(m_images.size())}));
+    m_nameController->setWindowTitle(text("Names of Exported Images"));
+    m_options->sizeControl().setReflectHeight(false);
+    arrange();
+
+    const auto takeExtension = [this] { m_nameController->setFileExtension(m_options->extension()); };
+    connect(&m_options->formats(), &IVSLPages::pageChanged, this, takeExtension);
+    connect(m_nameController, &BatchRenameWindowController::changed, m_example,
+        [this] { m_example->setText(m_nameController->exampleStringValue()); });
+    connect(this, &QDialog::finished, this, &BatchExportWindowController::saveCurrentState);
+    restoreCurrentState();
+    takeExtension();
+}
+
+void BatchExportWindowController::arrange()
+{
+    m_folder->setEditable(true);
+    m_folder->setInsertPolicy(QComboBox::NoInsert);
+    m_folder->setCompleter(nullptr); // it would turn a new folder into an old one that begins alike
+    m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    m_folder->setMinimumContentsLength(36);
+    m_example->setTextFormat(Qt::PlainText);
+    m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+
+    auto *grid = new QGridLayout(this);
+    const auto addRow = [&](int row, const char *title, QWidget *content, const char *change, auto action) {
+        auto *button = new QPushButton(text(change));
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, action);
+        grid->addWidget(new QLabel(text(title)), row, 0, Qt::AlignTrailing);
+        grid->addWidget(content, row, 1);
+        grid->addWidget(button, row, 2);
+    };
+    addRow(0, "Folder:", m_folder, "Choose…", &BatchExportWindowController::browseDestinationFolder);
+    addRow(1, "Name:", m_example, "Edit…", &BatchExportWindowController::editPresetName);
+    grid->addWidget(m_options, 2, 0, 1, -1);
+    grid->addWidget(dialogButtons(this, text("Export")), 3, 0, 1, -1);
+    grid->setColumnStretch(1, 1);
+}
+
+void BatchExportWindowController::restoreCurrentState()
+{
+    const GeneralPrefs &prefs = GeneralPrefs::sharedPrefs();
+    const QVariantMap state = prefs.batchConvertInfo();
+    m_recentFolders = state.value("folderList").toStringList();
+    m_folder->addItems(m_recentFolders);
+    const QString folder = state.value("folderName").toString();
+    m_folder->setEditText(folder.isEmpty() ? folderText(m_images.front()->path().parent_path()) : folder);
+
+    QVariantMap naming = state.value("renameInfo").toMap();
+    if (naming.isEmpty())
+        naming = prefs.batchRenameInfo();
+    m_nameController->setCurrentState(
+        naming.isEmpty() ? QVariantMap{{"presetName", "Original Name"}} : naming);
+}
+
+void BatchExportWindowController::saveCurrentState() const
+{
+    GeneralPrefs::sharedPrefs().batchConvertInfo.set(
+        {{"folderName", m_folder->currentText()}, {"folderList", QVariant(m_recentFolders).toList()},
+            {"renameInfo", m_nameController->currentState()}});
+}
+
+void BatchExportWindowController::editPresetName()
+{
+    const QVariantMap before = m_nameController->currentState();
+    if (m_nameController->exec() != Accepted)
+        m_nameController->setCurrentState(before);
+}
+
+void BatchExportWindowController::browseDestinationFolder()
+{
+    const fs::path start =
+        destination().empty() ? systemFolder(QStandardPaths::PicturesLocation) : destination();
+    const QString chosen =
+        QFileDialog::getExistingDirectory(this, text("Choose Folder"), QFile::decodeName(start.c_str()));
+    if (!chosen.isEmpty())
+        m_folder->setEditText(folderText(QFile::encodeName(chosen).toStdString()));
+}
+
+// A bare name is a folder beside the pictures.
+fs::path BatchExportWindowController::destination() const
+{
+    const QString typed = m_folder->currentText();
+    if (typed.isEmpty())
+        return {};
+    const fs::path folder =
+        (m_images.front()->path().parent_path() / storedPath::read(typed)).lexically_normal();
+    return folder.has_filename() ? folder : folder.parent_path();
+}
+
+void BatchExportWindowController::accept()
+{
+    if (const fs::path folder = destination(); !folder.empty()) {
+        if (!prepare(folder))
+            return;
+        startExport(folder);
+    }
+    QDialog::accept();
+}
+
+bool BatchExportWindowController::prepare(const fs::path &folder)
+{
+    try {
+        if (fs::is_directory(folder))
+            return true;
+        if (fs::exists(folder)) {
+            alert(this, text("Error!"), text("The destination folder is a file."));
+            return false;
+        }
+        if (alert(this, text("Missing destination folder!"),
+                text("The destination folder does not exist. Would you like to create it?"),
+                {text("Create"), text("Cancel")})
+            != 0)
+            return false;
+        fs::create_directories(folder);
+        return true;
+    } catch (const fs::filesystem_error &error) {
+        alert(this, text("There can't be a new folder here."), failureReason(error));
+        return false;
+    }
+}
+
+void BatchExportWindowController::startExport(const fs::path &folder)
+{
+    m_folder->setEditText(folderText(folder));
+    m_recentFolders.removeAll(m_folder->currentText());
+    m_recentFolders.prepend(m_folder->currentText());
+    m_recentFolders = m_recentFolders.mid(0, mostRecentFolders);
+
+    SaveSettings settings = m_options->settings();
+    settings.turnsBox = true;
+    const BatchProcessor processor{.name = m_nameController->pattern(),
+        .destinationFolder = folder,
+        .extension = m_options->extension().toStdString()};
+    KXFileOperation::sharedFileOperation().addFileOperation(
+        std::make_shared<BatchProcessorOperation>(m_images, processor, settings));
+}

@@ -1,0 +1,94 @@
+#include "BatchMetadataChangeWindowController.h"
+
+#include "ExifKey.h"
+#include "IPTCSavePresetsViewController.h"
+#include "IVUndoManager.h"
+#include "KXFileOperation.h"
+#include "Metadata.h"
+#include "dialogButtons.h"
+#include "text.h"
+
+#include <map>
+#include <utility>
+
+#include <QVBoxLayout>
+
+namespace {
+
+class MetadataChange : public FileTask {
+public:
+    MetadataChange(IPTCPreset preset, ImageList images)
+        : FileTask({.waiting = "Waiting to change metadata...",
+                       .status = "Loading image “%1” (%2 of %3)...",
+                       .failed = "Changing metadata failed"},
+            size_t(images.size()))
+        , m_preset(std::move(preset))
+        , m_images(std::move(images))
+    {
+        ended = [this] { change(); };
+    }
+
+private:
+    QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
+
+    Outcome process(size_t item, const std::stop_token &) override
+    {
+        const auto &image = m_images[qsizetype(item)];
+        const auto metadata = image->metadata();
+        image->facts(); // the file's keywords are among the edits from now on
+        QVariantMap &own = m_ownValues[image.get()];
+        for (const ConversionTag &field : iptcConversionTags()) {
+            const QString key = field.metadataKey();
+            if (const auto tag =
+                    m_preset.has(field) ? metadata->getTag(KXImageIO::ExifKey(key.toStdString())) : nullptr)
+                own.insert(key, QString::fromStdString(tag->text()));
+        }
+        m_read.append(image);
+        return Outcome::Done;
+    }
+
+    void finish(const std::stop_token &stop) override
+    {
+        if (stop.stop_requested())
+            m_read.clear();
+    }
+
+    void change() const
+    {
+        IVUndoManager::sharedUndoManager().change(
+            "Change Metadata", m_read, [this](Edits &edits, const IVImage &image) {
+                m_preset.mergeInto(edits, m_ownValues.at(&image));
+            });
+    }
+
+    const IPTCPreset m_preset;
+    const ImageList m_images;
+    ImageList m_read;
+    std::map<const IVImage *, QVariantMap> m_ownValues;
+};
+
+} // namespace
+
+BatchMetadataChangeWindowController::BatchMetadataChangeWindowController(
+    const ImageList &images, QWidget *window)
+    : QDialog(window)
+{
+    setWindowTitle(images.size() == 1
+            ? text("Change Metadata of 1 Image")
+            : text("Change Metadata of %1 Images", {QString::number(images.size())}));
+    auto *presets = new IPTCSavePresetsViewController;
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(presets, 1);
+    column->addWidget(dialogButtons(this, text("Change")));
+    resize(520, 380);
+    connect(this, &QDialog::accepted, this, [=] {
+        apply({presets->properties(), presets->isReplacing()}, images);
+    });
+}
+
+void BatchMetadataChangeWindowController::apply(const IPTCPreset &preset, const ImageList &images)
+{
+    if (!preset.values.isEmpty())
+        KXFileOperation::sharedFileOperation().addFileOperation(
+            std::make_shared<MetadataChange>(preset, images));
+}

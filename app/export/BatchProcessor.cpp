@@ -1,0 +1,45 @@
+#include "BatchProcessor.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+// Without extension.
+std::string usableName(QString name, const std::filesystem::path &file)
+{
+    static const QRegularExpression unusable(R"(^[.\s]+|\x00)");
+    // A name that isn't UTF-8 would not come back as it was.
+    const bool isSame = name == QString::fromStdString(file.stem());
+    name.remove(unusable).replace('/', ':');
+    return isSame || name.isEmpty() ? file.stem().string() : name.toStdString();
+}
+
+} // namespace
+
+bool BatchProcessor::needsDate() const
+{
+    return (name && name->needsDate()) || (subfolder && subfolder->needsDate());
+}
+
+QDateTime BatchProcessor::dateTaken(const IVImage &image)
+{
+    const QDateTime date = image.exifDate();
+    return date.isValid() ? date : image.propertyForName("Exif.IPTC.DateCreated").toDateTime();
+}
+
+BatchProcessor::Path BatchProcessor::nextPathForImage(const IVImage &image)
+{
+    if (!needsDate())
+        return nextPath(image.path(), {});
+    const QDateTime date = dateTaken(image);
+    return nextPath(image.path(), date.isValid() ? date : image.fileDate());
+}
+
+BatchProcessor::Path BatchProcessor::nextPath(const Path &file, const QDateTime &date)
+{
+    const Path fileName = usableName(name ? name->next(file, date) : QString(), file)
+        + (extension.empty() ? file.extension().string() : '.' + extension);
+    const QString levels = subfolder ? subfolder->next(file, date) : QString();
+    const Path folder = destinationFolder.empty() ? file.parent_path() : destinationFolder;
+    return levels.count('/') == levels.size() ? folder / fileName : folder / relativePath(levels) / fileName;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "BatchProcessor.h"
+#include "BatchTargets.h"
+#include "FileTask.h"
+
+#include <vector>
+
+// Brings files from a camera or a library into the processor's destination folder, byte for byte, one after
+// the other. A file appears whole or not at all, and its source is left alone.
+class BatchProcessorImportOperation : public FileTask {
+public:
+    struct Source {
+        using Progress = std::function<void(double)>; // from 0 to 1
+
+        QString name; // as the device tells it, unchecked
+        QDateTime
+            fileDate; // the copy gets it; patterns print it where the file doesn't say when it was taken
+        // Makes a file at the path and returns when all is in it. In the background; throws what failed, also
+        // after a stop.
+        std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
+        std::function<void()> markAsImported = {}; // on the main thread
+    };
+
+    BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);
+
+private:
+    void begin(const std::stop_token &stop) override;
+    Outcome process(size_t item, const std::stop_token &stop) override;
+    void finish(const std::stop_token &) override { m_room.finish(); }
+    QString nameOf(size_t item) const override { return m_sources[item].name; }
+
+    QDateTime dateOf(const Source &source, const std::filesystem::path &fetched) const;
+
+    const std::vector<Source> m_sources;
+    BatchProcessor m_processor;
+    BatchTargets m_room;
+};

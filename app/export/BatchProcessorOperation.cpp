@@ -1,0 +1,65 @@
+#include "BatchProcessorOperation.h"
+
+#include "RAOperationQueue.h"
+#include "saveImage.h"
+
+#include <utility>
+
+namespace {
+
+const FileTask::Texts exporting{
+    .waiting = "Waiting for export...",
+    .status = "Exporting image “%1” (%2 of %3)...",
+    .completed = "Export completed",
+    .failed = "Export failed!",
+    .one = "\"%1\" successfully saved to %2",
+    .several = "%1 files successfully saved to %2",
+};
+
+} // namespace
+
+BatchProcessorOperation::BatchProcessorOperation(
+    ImageList images, BatchProcessor processor, SaveSettings settings)
+    : FileTask(exporting, size_t(images.size()), QString::fromStdString(processor.destinationFolder),
+        RAOperationQueue::numberOfCPUs())
+    , m_images(std::move(images))
+    , m_processor(std::move(processor))
+    , m_settings(std::move(settings))
+    , m_room(numberOfItems())
+{
+}
+
+void BatchProcessorOperation::begin(const std::stop_token &stop)
+{
+    for (const auto &image : m_images)
+        m_room.addSource(image->path());
+    std::vector<BatchTargets::Target> targets(numberOfItems());
+    for (size_t item = 0; item < targets.size() && !stop.stop_requested(); ++item) {
+        setStatus(numbered("Loading image “%1” (%2 of %3)...", item));
+        const IVImage &image = *m_images[qsizetype(item)];
+        try {
+            const auto target = m_room.settle(m_processor.nextPathForImage(image), image.path(), stop);
+            if (!target)
+                return;
+            targets[item] = *target;
+        } catch (const std::exception &error) {
+            setFailed(item, error);
+        }
+    }
+    m_targets = std::move(targets);
+}
+
+FileTask::Outcome BatchProcessorOperation::process(size_t item, const std::stop_token &stop)
+{
+    if (m_targets.empty())
+        return Outcome::Stopped;
+    const BatchTargets::Target &target = m_targets[item];
+    if (target.path.empty())
+        return Outcome::Skipped;
+    saveImage(*m_images[qsizetype(item)], target.path, m_settings,
+        {.replaces = target.existing != FileTransfer::Existing::Keep,
+            .stop = stop,
+            .progress = [&](double part) { setProgress(item, part); },
+            .place = [&](const UnfinishedItem &made) { m_room.place(made, target); }});
+    return Outcome::Done;
+}

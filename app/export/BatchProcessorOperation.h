@@ -1,0 +1,26 @@
+#pragma once
+
+#include "BatchProcessor.h"
+#include "BatchTargets.h"
+#include "FileTask.h"
+#include "SaveSettings.h"
+
+#include <vector>
+
+// Exports pictures. All names and clashes are settled first, in order; then all processors save.
+class BatchProcessorOperation : public FileTask {
+public:
+    BatchProcessorOperation(ImageList images, BatchProcessor processor, SaveSettings settings);
+
+private:
+    void begin(const std::stop_token &stop) override;
+    Outcome process(size_t item, const std::stop_token &stop) override;
+    void finish(const std::stop_token &) override { m_room.finish(); }
+    QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
+
+    const ImageList m_images;
+    BatchProcessor m_processor;
+    const SaveSettings m_settings;
+    BatchTargets m_room;
+    std::vector<BatchTargets::Target> m_targets; // none when the user has stopped at a clash
+};

@@ -1,0 +1,244 @@
+#include "BatchProcessorRenameOperation.h"
+
+#include "IVUndoManager.h"
+#include "KXFileOperation.h"
+#include "freeNames.h"
+#include "text.h"
+
+#include <utility>
+
+#include <QUndoCommand>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const FileTask::Texts renaming{.waiting = "Waiting to rename...",
+    .status = "Renaming image “%1” (%2 of %3)...",
+    .failed = "Renaming failed"};
+
+// Sidecars make files of one stem stand in each other's way.
+QString stemKey(const fs::path &path)
+{
+    return QString::fromStdString(path.parent_path() / path.stem()).toCaseFolded();
+}
+
+class BatchRenameStep : public QUndoCommand {
+public:
+    using Renamed = BatchProcessorRenameOperation::Renamed;
+
+    explicit BatchRenameStep(std::vector<Renamed> renamed)
+        : QUndoCommand(::text("Rename"))
+        , m_renamed(std::move(renamed))
+    {
+    }
+
+    void undo() override { renameTo(&Renamed::before); }
+    void redo() override
+    {
+        if (!std::exchange(m_isNew, false))
+            renameTo(&Renamed::after);
+    }
+
+private:
+    void renameTo(fs::path Renamed::*name) const
+    {
+        std::vector<KXFSRef> files;
+        for (const Renamed &renamed : m_renamed)
+            files.push_back(renamed.file);
+        const auto naming = [name, all = m_renamed](size_t item) {
+            const fs::path path = all[item].file.path();
+            return Trash::contains(path) ? path : path.parent_path() / (all[item].*name);
+        };
+        KXFileOperation::sharedFileOperation().addFileOperation(
+            std::make_shared<BatchProcessorRenameOperation>(files, naming));
+    }
+
+    const std::vector<Renamed> m_renamed;
+    bool m_isNew = true;
+};
+
+} // namespace
+
+BatchProcessorRenameOperation::BatchProcessorRenameOperation(const std::vector<KXFSRef> &files, Naming naming)
+    : FileTask(renaming, files.size())
+    , m_naming(std::move(naming))
+{
+    for (const KXFSRef &file : files)
+        m_items.push_back({file});
+}
+
+void BatchProcessorRenameOperation::renameAll(const ImageList &images, BatchProcessor processor)
+{
+    std::vector<KXFSRef> files;
+    for (const auto &image : images)
+        files.push_back(image->fsRef());
+    const auto task = std::make_shared<BatchProcessorRenameOperation>(
+        files, [=](size_t item) mutable { return processor.nextPathForImage(*images[qsizetype(item)]); });
+    task->ended = [task = task.get()] {
+        if (auto renamed = task->renamed(); !renamed.empty())
+            IVUndoManager::sharedUndoManager().undoManager().push(new BatchRenameStep(std::move(renamed)));
+    };
+    KXFileOperation::sharedFileOperation().addFileOperation(task);
+}
+
+std::vector<BatchProcessorRenameOperation::Renamed> BatchProcessorRenameOperation::renamed() const
+{
+    std::vector<Renamed> renamed;
+    for (const Item &item : m_items) {
+        if (item.now != item.old)
+            renamed.push_back({item.file, item.old.filename(), item.now.filename()});
+    }
+    return renamed;
+}
+
+QString BatchProcessorRenameOperation::nameOf(size_t item) const
+{
+    return m_items[item].file.name();
+}
+
+// ---- Which names
+
+void BatchProcessorRenameOperation::begin(const std::stop_token &stop)
+{
+    for (size_t item = 0; item < m_items.size(); ++item) {
+        if (stop.stop_requested())
+            return;
+        setStatus(numbered("Loading image “%1” (%2 of %3)...", item));
+        askForName(item);
+    }
+    settleNames();
+}
+
+void BatchProcessorRenameOperation::askForName(size_t index)
+{
+    Item &item = m_items[index];
+    item.now = item.old = item.file.path();
+    try {
+        const Path wanted = m_naming(index);
+        if (!item.file.isValid())
+            throw std::system_error(make_error_code(std::errc::no_such_file_or_directory));
+        item.wanted = wanted;
+    } catch (const std::exception &error) {
+        item.wanted = item.old;
+        setFailed(index, error);
+    }
+}
+
+void BatchProcessorRenameOperation::settleNames()
+{
+    std::set<Path> vacated;
+    for (const Item &item : m_items) {
+        if (item.wanted != item.old)
+            vacated.insert(item.old);
+    }
+    for (size_t index = 0; index < m_items.size(); ++index) {
+        Item &item = m_items[index];
+        const auto stays = [&](const Path &path) {
+            return !vacated.contains(path) && isTaken(path) && !FileGroups::isOtherSpelling(item.old, path);
+        };
+        item.target = item.wanted == item.old ? item.old : m_names.claim(item.wanted, stays);
+        if (item.target == item.old)
+            item.state = Item::Ended;
+        else
+            m_leaving.insert(stemKey(item.old), index);
+    }
+}
+
+// ---- In which order
+
+FileTask::Outcome BatchProcessorRenameOperation::process(size_t first, const std::stop_token &stop)
+{
+    // Each waits for the name of the next. Shifted numbers make this as long as the job.
+    std::vector<size_t> waiting{first};
+    while (!waiting.empty() && !(stop.stop_requested() && m_aside.empty())) {
+        const size_t item = waiting.back();
+        if (m_items[item].state == Item::Ended) {
+            waiting.pop_back();
+            continue;
+        }
+        m_items[item].state = Item::MakingRoom;
+        try {
+            if (const auto other = itemInTheWayOf(item); !other)
+                rename(item);
+            else if (m_items[*other].state == Item::Waiting)
+                waiting.push_back(*other);
+            else
+                putAside(*other);
+        } catch (const fs::filesystem_error &error) {
+            m_items[item].state = Item::Ended;
+            setFailed(item, error);
+            takeBackRing(error);
+        }
+    }
+    return Outcome::Done;
+}
+
+std::optional<size_t> BatchProcessorRenameOperation::itemInTheWayOf(size_t item) const
+{
+    for (const size_t other : m_leaving.values(stemKey(m_items[item].target))) {
+        if (other != item && m_items[other].state != Item::Ended)
+            return other;
+    }
+    return {};
+}
+
+void BatchProcessorRenameOperation::rename(size_t index)
+{
+    Item &item = m_items[index];
+    setStatus(statusOf(index));
+    // Who waited for a file that failed keeps its name too. For a newcomer or a sidecar there is a number.
+    const bool waitedInVain = m_leaving.contains(stemKey(item.target));
+    const auto clashes = clashesFor(index);
+    move(index,
+        !waitedInVain && clashes(item.target) ? m_names.claimNumbered(item.wanted, clashes) : item.target);
+    item.state = Item::Ended;
+    m_aside.erase(index);
+    if (m_aside.empty())
+        m_ring.clear();
+}
+
+void BatchProcessorRenameOperation::putAside(size_t item)
+{
+    const Path &old = m_items[item].old;
+    const Path name = shortened(old.stem(), 200) + " (renaming)" + old.extension().string();
+    move(item, m_names.claim(old.parent_path() / name, clashesFor(item)));
+    m_aside.insert(item);
+}
+
+void BatchProcessorRenameOperation::move(size_t index, const Path &to)
+{
+    Item &item = m_items[index];
+    m_transfer->move(item.now, to);
+    m_ring.push_back({index, std::exchange(item.now, to)});
+    m_leaving.remove(stemKey(item.old), index);
+}
+
+void BatchProcessorRenameOperation::takeBackRing(const std::exception &why)
+{
+    m_aside.clear();
+    for (; !m_ring.empty(); m_ring.pop_back()) {
+        const auto &[index, from] = m_ring.back();
+        Item &item = m_items[index];
+        item.state = Item::Ended;
+        try {
+            m_transfer->move(item.now, from);
+            item.now = from;
+            m_leaving.insert(stemKey(from), index);
+            setFailed(index, why);
+        } catch (const fs::filesystem_error &error) {
+            setFailed(index, error); // under the name that it has now
+        }
+    }
+}
+
+ClaimedNames::Test BatchProcessorRenameOperation::clashesFor(size_t item)
+{
+    return [this, from = m_items[item].now](
+               const Path &path) { return m_transfer->clashAt(path, from).has_value(); };
+}
+
+void BatchProcessorRenameOperation::finish(const std::stop_token &)
+{
+    m_transfer.reset();
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "BatchProcessor.h"
+#include "ClaimedNames.h"
+#include "FileTask.h"
+#include "FileTransfer.h"
+
+#include <optional>
+#include <vector>
+
+#include <QMultiHash>
+
+// Renames files within their folders, with their companions. A file whose name another one wants goes first,
+// so only a ring of names needs a temporary one, which is visible; a ring is renamed whole or not at all. A
+// name that stays taken gets a number. Nothing is overwritten.
+class BatchProcessorRenameOperation : public FileTask {
+public:
+    using Path = std::filesystem::path;
+    using Naming = std::function<Path(size_t item)>; // asked once for each, in order, in the background
+
+    BatchProcessorRenameOperation(const std::vector<KXFSRef> &files, Naming naming);
+
+    // Starts the task, which becomes one step of undo. Main thread.
+    static void renameAll(const ImageList &images, BatchProcessor processor);
+
+    struct Renamed {
+        KXFSRef file;
+        Path before; // names
+        Path after;
+    };
+    std::vector<Renamed> renamed() const; // once the task has ended
+
+private:
+    struct Item {
+        enum State { Waiting, MakingRoom, Ended };
+
+        KXFSRef file;
+        Path old = {};
+        Path wanted = {};
+        Path target = {};
+        Path now = {};
+        State state = Waiting;
+    };
+    struct Move {
+        size_t item;
+        Path from;
+    };
+
+    void begin(const std::stop_token &stop) override;
+    Outcome process(size_t item, const std::stop_token &stop) override;
+    void finish(const std::stop_token &stop) override;
+    QString nameOf(size_t item) const override;
+
+    void askForName(size_t item);
+    void settleNames();
+    std::optional<size_t> itemInTheWayOf(size_t item) const;
+    void rename(size_t item);
+    void putAside(size_t item);
+    void move(size_t item, const Path &to);
+    void takeBackRing(const std::exception &why);
+    ClaimedNames::Test clashesFor(size_t item);
+
+    const Naming m_naming;
+    std::vector<Item> m_items;
+    ClaimedNames m_names{Qt::CaseSensitive};
+    QMultiHash<QString, size_t> m_leaving; // by their paths without extension, while they have them
+    std::set<size_t> m_aside;
+    std::vector<Move> m_ring; // since the first of those was put aside
+    std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
+};

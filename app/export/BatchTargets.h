@@ -1,0 +1,38 @@
+#pragma once
+
+#include "ClaimedNames.h"
+#include "FileTransfer.h"
+#include "NameClashes.h"
+
+#include <mutex>
+#include <optional>
+
+// Finds room for the new files of one export or import, and puts them there. Failures are
+// std::filesystem::filesystem_error.
+class BatchTargets {
+public:
+    using Path = std::filesystem::path;
+
+    struct Target {
+        Path path; // none to skip the file
+        FileTransfer::Existing existing = FileTransfer::Existing::Keep;
+    };
+
+    explicit BatchTargets(size_t numberOfFiles);
+
+    // A picture of the job, which no other one may replace.
+    void addSource(const Path &file);
+    // In the order of the job. Makes the folder, and asks the user about a name that is taken. None when they
+    // stop the job.
+    std::optional<Target> settle(const Path &wanted, const Path &source, const std::stop_token &stop);
+
+    void place(const UnfinishedItem &made, const Target &target); // on any thread
+    void finish(); // waits for the disk
+
+private:
+    NameClashes m_clashes;
+    ClaimedNames m_names{Qt::CaseInsensitive}; // the folder may be on a memory card
+    std::map<FileIdentity, int> m_sources; // how often each is among them
+    std::mutex m_placing;
+    std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
+};

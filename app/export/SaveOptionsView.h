@@ -1,0 +1,25 @@
+#pragma once
+
+#include "SaveSettings.h"
+
+#include <QTabWidget>
+
+class IPTCSavePresetsViewController;
+class IVSLSizeControl;
+class SaverPages;
+
+// Size, format and metadata preset, for Save As and for exports.
+class SaveOptionsView : public QTabWidget {
+public:
+    SaveOptionsView(QSize box, bool isTransparent);
+
+    IVSLSizeControl &sizeControl() const { return *m_size; }
+    SaverPages &formats() const { return *m_formats; }
+    QString extension() const; // of the chosen format, without a dot
+    SaveSettings settings() const;
+
+private:
+    IVSLSizeControl *const m_size;
+    SaverPages *const m_formats;
+    IPTCSavePresetsViewController *const m_presets;
+};

@@ -1,0 +1,316 @@
+#include "BatchExportWindowController.h"
+#include "BatchMetadataChangeWindowController.h"
+#include "BatchProcessorImportOperation.h"
+#include "BatchProcessorOperation.h"
+#include "BatchProcessorRenameOperation.h"
+#include "BatchRenameWindowController.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVImageSaver.h"
+#include "IVUndoManager.h"
+#include "ImageManager.h"
+#include "KXFileOperation.h"
+#include "VolumeTable.h"
+#include "support.h"
+#include "systemImages.h"
+
+#include <map>
+
+#include <QComboBox>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+namespace {
+
+using Files = std::map<std::string, std::string>; // contents by name
+using Names = std::vector<std::string>;
+
+NamePattern patternOf(const QString &format, QVariantMap values = {})
+{
+    values.insert("tokens", QVariantList{format});
+    return NamePattern(values);
+}
+
+class BatchTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { installSystemImages(); }
+
+    std::string run(const std::string &command) const
+    {
+        return output("cd " + quoted(folder.path()) + " && " + command);
+    }
+
+    // Each holds its own name.
+    void make(const Names &names) const
+    {
+        for (const std::string &name : names)
+            writeFile(folder / name, name);
+    }
+
+    Files files() const
+    {
+        Files files;
+        for (const fs::path &file : fs::recursive_directory_iterator(folder.path())) {
+            if (!fs::is_directory(file))
+                files[file.lexically_relative(folder.path())] = readFile(file);
+        }
+        return files;
+    }
+
+    ImageList imagesOf(const Names &names) const
+    {
+        ImageList images;
+        for (const std::string &name : names)
+            images.append(IVImage::imageWithPath(folder / name));
+        return images;
+    }
+
+    void finish()
+    {
+        EXPECT_TRUE(waitFor([&] { return tasks.numberOfTasks() == 0; }));
+    }
+
+    void perform(const KXFileOperation::TaskPtr &task)
+    {
+        tasks.addFileOperation(task);
+        finish();
+    }
+
+    std::shared_ptr<FileTask> renaming(const Names &from, const Names &to) const
+    {
+        std::vector<KXFSRef> refs;
+        for (const auto &image : imagesOf(from))
+            refs.push_back(image->fsRef());
+        return std::make_shared<BatchProcessorRenameOperation>(
+            refs, [=, this](size_t item) { return folder / to[item]; });
+    }
+
+    void exportAll(const Names &names, BatchProcessor processor, QSize box = {0, 0})
+    {
+        processor.extension = "png";
+        perform(std::make_shared<BatchProcessorOperation>(
+            imagesOf(names), processor, SaveSettings{.type = "public.png", .box = box, .turnsBox = true}));
+    }
+
+    TempFolder folder;
+    Settings settings;
+    GeneralPrefs general;
+    DisplayPrefs display;
+    FontsAndColorsPrefs colors;
+    IVEditingManager editing;
+    ImageManager imageManager;
+    IVUndoManager undo;
+    KXFileOperation tasks;
+};
+
+TEST_F(BatchTest, NamesStayVisibleAndInTheirFolder)
+{
+    const QDateTime date(QDate(2021, 3, 4), QTime(5, 6));
+    const QVariantMap values{{"customName", "Trip"}, {"separator", 1}, {"counterStartingAt", 5},
+        {"numberOfDigits", 2}, {"nameTrimTokens", QStringList{"copy", "-"}}};
+    const std::pair<const char *, const char *> cases[] = {{"%N%T%c", "Trip_05.jpg"}, {"%n", "Beach.jpg"},
+        {"%H%M", "0506.jpg"}, {"", "Beach-Copy.jpg"}, {"..", "Beach-Copy.jpg"}, {"../x", ":x.jpg"},
+        {".x", "x.jpg"}};
+    for (const auto &[format, name] : cases) {
+        BatchProcessor processor{.name = patternOf(format, values)};
+        EXPECT_EQ(processor.needsDate(), format == std::string("%H%M"));
+        EXPECT_EQ(processor.nextPath("/a/Beach-Copy.jpg", date), fs::path("/a") / name);
+    }
+
+    BatchProcessor processor{patternOf("%c", values), patternOf("%Y%/%c"), "/b"};
+    EXPECT_EQ(processor.nextPath("/a/a.jpg", date), "/b/2021/0/05.jpg");
+    EXPECT_EQ(processor.nextPath("/a/b", date), "/b/2021/1/06");
+    processor.subfolder = patternOf("../x");
+    EXPECT_THROW(processor.nextPath("/a/a.jpg", date), std::invalid_argument);
+}
+
+TEST_F(BatchTest, RenamingLosesNothing)
+{
+    const std::string tooLong = std::string(300, 'x') + ".jpg";
+    const struct {
+        const char *what;
+        Names others, from, to;
+        Files after;
+    } cases[] = {
+        {"swap", {"a.xmp", "b.xmp"}, {"a.jpg", "b.jpg"}, {"b.jpg", "a.jpg"},
+            {{"a.jpg", "b.jpg"}, {"a.xmp", "b.xmp"}, {"b.jpg", "a.jpg"}, {"b.xmp", "a.xmp"}}},
+        {"shift", {}, {"1.jpg", "2.jpg", "3.jpg"}, {"2.jpg", "3.jpg", "4.jpg"},
+            {{"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"4.jpg", "3.jpg"}}},
+        {"a sidecar stays with its picture", {"b.xmp"}, {"a.jpg", "b.cr2"}, {"b.jpg", "a.cr2"},
+            {{"b.jpg", "a.jpg"}, {"a.cr2", "b.cr2"}, {"a.xmp", "b.xmp"}}},
+        {"taken", {"x.jpg"}, {"a.jpg", "b.jpg", "x 1.jpg"}, {"x.jpg", "x.jpg", "x 1.jpg"},
+            {{"x.jpg", "x.jpg"}, {"x 1.jpg", "x 1.jpg"}, {"x 2.jpg", "a.jpg"}, {"x 3.jpg", "b.jpg"}}},
+        {"an orphan is not adopted", {"x.xmp"}, {"a.jpg"}, {"x.jpg"},
+            {{"x 1.jpg", "a.jpg"}, {"x.xmp", "x.xmp"}}},
+        {"a chain fails", {}, {"a.jpg", "b.jpg", "c.jpg"}, {"b.jpg", tooLong, "d.jpg"},
+            {{"a.jpg", "a.jpg"}, {"b.jpg", "b.jpg"}, {"d.jpg", "c.jpg"}}},
+    };
+    for (const auto &[what, others, from, to, after] : cases) {
+        make(others);
+        make(from);
+        renaming(from, to)->run({});
+        EXPECT_EQ(files(), after) << what;
+        run("rm -- *");
+    }
+}
+
+TEST_F(BatchTest, ARingThatFailsGoesBack)
+{
+    // The picture fits its new name, but its sidecar doesn't.
+    const std::string longName = std::string(250, 'x') + ".jpg";
+    make({"a.jpg", "a.jpg.xmp", "b.jpg", longName});
+    const Files before = files();
+    renaming({"b.jpg", "a.jpg", longName}, {"a.jpg", longName, "b.jpg"})->run({});
+    EXPECT_EQ(files(), before);
+}
+
+TEST_F(BatchTest, EqualNamesAreNumberedAndUndoneInOneStep)
+{
+    Names names;
+    for (int i = 0; i < 120; ++i)
+        names.push_back("x " + std::to_string(119 - i) + ".jpg");
+    make(names);
+    const Files before = files();
+    const ImageList images = imagesOf(names);
+    undo.change("Rating", {images[7]}, [](Edits &edits) { edits.rating = 3; });
+    BatchProcessorRenameOperation::renameAll(images, {.name = patternOf("x")});
+    finish();
+    const Files after = files();
+    EXPECT_EQ(after.size(), 120u);
+    EXPECT_EQ(after.at("x.jpg"), "x 119.jpg");
+    EXPECT_EQ(after.at("x 119.jpg"), "x 0.jpg");
+    EXPECT_EQ(images[7]->name(), "x 7.jpg");
+    EXPECT_EQ(imagesOf({"x 7.jpg"})[0]->edits().rating, 3);
+
+    undo.undoManager().undo();
+    finish();
+    EXPECT_EQ(files(), before);
+    undo.undoManager().redo();
+    finish();
+    EXPECT_EQ(files(), after);
+}
+
+TEST_F(BatchTest, ExportGoesOnAfterABadPictureAndReplacesNoSource)
+{
+    run("convert -size 400x300 xc:red 1.png && convert -size 30x40 xc:blue 2.png && cp 2.png 2.gif");
+    make({"bad.png"});
+    const Files before = files();
+    const NextAlert report("Ok");
+    exportAll(
+        {"1.png", "bad.png", "2.png"}, {.name = patternOf("%c", {{"counterStartingAt", 2}})}, {100, 200});
+    EXPECT_TRUE(waitFor([&] { return report.text().contains("bad.png"); }));
+    exportAll({"2.png", "2.gif"}, {.destinationFolder = folder / "out"});
+    EXPECT_EQ(readFile(folder / "2.png"), before.at("2.png"));
+    EXPECT_EQ(run("identify -format '%f %wx%h, ' '2 1.png' 4.png out/*"),
+        "2 1.png 133x100, 4.png 30x40, 2 1.png 30x40, 2.png 30x40, ");
+    EXPECT_EQ(files().size(), before.size() + 4);
+}
+
+TEST_F(BatchTest, ExportAsksAboutNamesThatAreTaken)
+{
+    run("convert -size 4x3 xc:red a.gif && cp a.gif b.gif && cp a.gif c.gif");
+    const struct {
+        const char *button;
+        const char *written;
+    } cases[] = {{"Skip", "./c.png\n"}, {"Stop", ""}, {"Rename", "./a 1.png\n./b 1.png\n./c.png\n"},
+        {"Replace", "./a.png\n./b.png\n./c.png\n"}};
+    for (const auto &[button, written] : cases) {
+        make({"a.png", "b.png"});
+        const NextAlert alert(button, true);
+        exportAll({"a.gif", "b.gif", "c.gif"}, {});
+        EXPECT_EQ(run("find -name '*.png' -size +20c | LC_ALL=C sort; rm *.png"), written) << button;
+    }
+
+    run("convert a.gif a.png");
+    const NextAlert alert("Skip");
+    exportAll({"a.png"}, {});
+    EXPECT_TRUE(alert.text().contains("It is the original"));
+}
+
+TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
+{
+    const TempFolder camera;
+    output("cd " + quoted(camera.path())
+        + " && convert -size 4x3 xc:red plain.jpg && cp plain.jpg dated.jpg"
+          " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' dated.jpg");
+    const QDateTime fileDate(QDate(2022, 6, 7), QTime(8, 9, 10, 110));
+    QStringList imported;
+    const auto source = [&](const QString &name, const char *file) {
+        const auto fetch = [&, file](const fs::path &path, const auto &, const auto &) {
+            writeFile(path, "half");
+            fs::copy_file(camera / file, path, fs::copy_options::overwrite_existing);
+        };
+        return BatchProcessorImportOperation::Source{
+            name, fileDate, fetch, [&, name] { imported.append(name); }};
+    };
+    const NextAlert report("Ok");
+    perform(std::make_shared<BatchProcessorImportOperation>(
+        std::vector{source("a.jpg", "dated.jpg"), source("b.jpg", "gone"), source("../c.jpg", "plain.jpg"),
+            source("a.jpg", "dated.jpg"), source("/d.jpg", "plain.jpg")},
+        BatchProcessor{.subfolder = patternOf("%Y"), .destinationFolder = folder / "in"}));
+
+    EXPECT_TRUE(waitFor([&] { return report.text().contains("b.jpg"); }));
+    const std::string dated = readFile(camera / "dated.jpg");
+    EXPECT_EQ(files(),
+        (Files{{"in/2019/a.jpg", dated}, {"in/2019/a 1.jpg", dated},
+            {"in/2022/d.jpg", readFile(camera / "plain.jpg")}}));
+    EXPECT_EQ(imagesOf({"in/2019/a.jpg"})[0]->fileDate(), fileDate);
+    EXPECT_THAT(imported, ElementsAre("a.jpg", "a.jpg", "/d.jpg"));
+}
+
+TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)
+{
+    run("convert -size 4x3 xc:red a.jpg && cp a.jpg b.jpg && exiftool -q -overwrite_original "
+        "-IPTC:Headline=A -IPTC:City=Oslo -IPTC:Keywords=sea a.jpg");
+    const ImageList images = imagesOf({"a.jpg", "b.jpg"});
+    const QVariantMap values{{"IPTC/Headline", "B"}, {"IPTC/Keywords", "sun"}};
+    BatchMetadataChangeWindowController::apply({values, false}, images);
+    finish();
+    EXPECT_EQ(images[0]->propertyForName("Exif.IPTC.Headline"), "A, B");
+    EXPECT_FALSE(images[0]->edits().iptc.contains("Exif.IPTC.City"));
+    EXPECT_EQ(images[1]->edits().iptc, (QVariantMap{{"Exif.IPTC.Headline", "B"}}));
+    EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sea", "sun"));
+
+    undo.undoManager().undo();
+    EXPECT_EQ(images[0]->propertyForName("Exif.IPTC.Headline"), "A");
+    EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sea"));
+    EXPECT_EQ(images[1]->edits(), Edits());
+    BatchMetadataChangeWindowController::apply({values, true}, images);
+    finish();
+    EXPECT_EQ(images[0]->propertyForName("Exif.IPTC.Headline"), "B");
+    EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sun"));
+}
+
+TEST_F(BatchTest, TheExportWindowMakesItsFolderAndRemembers)
+{
+    const BrowserPrefs browser;
+    VolumeTable volumes;
+    IVDirectoryRoot root;
+    run("convert -size 800x600 xc:red a.jpg");
+    for (const bool isFirst : {true, false}) {
+        BatchExportWindowController window(imagesOf({"a.jpg"}), nullptr);
+        auto *naming = window.findChild<BatchRenameWindowController *>();
+        auto *destination = window.findChild<QComboBox *>({}, Qt::FindDirectChildrenOnly);
+        static_cast<SaverPages *>(window.findChild<IVSLPages *>())->chooseExtension(isFirst ? "tiff" : "png");
+        if (isFirst) {
+            EXPECT_EQ(naming->exampleStringValue(), "a.tiff");
+            naming->setCurrentState(
+                {{"presetName", "Name and Counter"}, {"numberOfDigits", 9}, {"separator", 1}});
+            destination->setEditText("new/deep/");
+        }
+        const NextAlert alert("Create");
+        window.accept();
+        finish();
+        EXPECT_EQ(alert.wasShown(), isFirst);
+    }
+    EXPECT_EQ(
+        run("identify -format '%f %m %wx%h, ' new/deep/*"), "a_1.png PNG 640x480, a_1.tiff TIFF 640x480, ");
+    EXPECT_EQ(general.batchConvertInfo().value("folderList").toList().size(), 1);
+}
+
+} // namespace
