@@ -2,6 +2,7 @@
 
 #include "HEIFPictures.h"
 #include "JPEG2000Pictures.h"
+#include "PICTPicture.h"
 #include "PhotoshopPicture.h"
 #include "QtPictures.h"
 
@@ -28,6 +29,7 @@ constexpr Format formats[] = {
     {HEIFPictures::check, make<HEIFPictures>},
     {JPEG2000Pictures::check, make<JPEG2000Pictures>},
     {PhotoshopPicture::check, make<PhotoshopPicture>},
+    {PICTPicture::check, make<PICTPicture>},
 };
 
 std::unique_ptr<SystemImageSource> open(IOStream &stream)

@@ -106,8 +106,8 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
         {"public.heif", "b.heif", 16, true}, {"public.jpeg", "b.jpg", 8, true},
         {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 45},
         {"com.adobe.photoshop-image", "b.psd", 0, true}, {"public.png", "b.png", 0, true},
-        {"com.sgi.sgi-image", "b.sgi", 0}, {"com.truevision.tga-image", "b.tga", 0},
-        {"public.tiff", "b.tiff", 0, true}};
+        {"com.apple.pict", "b.pict", 0}, {"com.sgi.sgi-image", "b.sgi", 0},
+        {"com.truevision.tga-image", "b.tga", 0}, {"public.tiff", "b.tiff", 0, true}};
     // OpenEXR is shown with a curve for bright light.
     const auto photo = makePhoto("a.jpg");
     const QImage screen = look(photo);
@@ -127,6 +127,19 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
             EXPECT_THAT(saved->edits().keywords, ElementsAre("sea", "Åland")) << file;
         }
     }
+}
+
+TEST_F(SaveImageTest, OpensAPICTOfAnyWidthAndRefusesOneThatIsCut)
+{
+    for (const std::string size : {"1x3", "40x3", "4100x2"}) {
+        run("convert -size " + size + " gradient:red-none PNG32:" + size + ".png");
+        const fs::path file = folder / (size + ".pict");
+        saveImage(*IVImage::imageWithPath(folder / (size + ".png")), file,
+            {.type = "com.apple.pict", .keepsAlpha = true});
+        EXPECT_EQ(largestDifference(look(file), look(folder / (size + ".png"))), 0) << size;
+    }
+    run("head -c 640 4100x2.pict > cut.pict");
+    EXPECT_FALSE(IVImage::imageWithPath(folder / "cut.pict")->load());
 }
 
 TEST_F(SaveImageTest, KeepsAWideColorSpaceWhereTheFormatHasAProfile)
