@@ -39,6 +39,8 @@ void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window)
         return refuseToSave(*image, window);
     auto *panel = new IVSavePanel(image, picture, window);
     panel->setAttribute(Qt::WA_DeleteOnClose);
+    // After the question about replacing, two windows close at once, and some desktops then activate none.
+    QObject::connect(panel, &QObject::destroyed, window, &QWidget::activateWindow, Qt::QueuedConnection);
     panel->open();
 }
 

@@ -10,8 +10,8 @@ struct PageGrid {
     int rows;
 };
 
-constexpr PageGrid pageGrids[] = {{1, 1, 1}, {2, 1, 2}, {3, 1, 3}, {4, 2, 2}, {6, 2, 3}, {9, 3, 3}, {12, 3, 4},
-    {16, 4, 4}, {20, 4, 5}, {PrintLayout::mostImagesPerPage, 5, 5}};
+constexpr PageGrid pageGrids[] = {{1, 1, 1}, {2, 1, 2}, {3, 1, 3}, {4, 2, 2}, {6, 2, 3}, {9, 3, 3},
+    {12, 3, 4}, {16, 4, 4}, {20, 4, 5}, {PrintLayout::mostImagesPerPage, 5, 5}};
 
 int cellsOfPage(const PrintLayout &layout)
 {
@@ -43,7 +43,8 @@ std::vector<PrintLayout::Cell> PrintLayout::cells(int page, int numberOfImages, 
 
 QTransform PrintLayout::placement(QSizeF picture, const QRectF &cell) const
 {
-    const bool turns = autoOrientation && (picture.width() - picture.height()) * (cell.width() - cell.height()) < 0;
+    const bool turns =
+        autoOrientation && (picture.width() - picture.height()) * (cell.width() - cell.height()) < 0;
     const QSizeF room = turns ? cell.size().transposed() : cell.size();
     const double scale = std::min(room.width() / picture.width(), room.height() / picture.height());
     return QTransform::fromTranslate(cell.center().x(), cell.center().y())

@@ -32,7 +32,8 @@ void PrintPreview::setPage(const PrintView &view, const QPageLayout &paper, int 
         QImage drawn(size, QImage::Format_RGB32);
         drawn.fill(Qt::white);
         QPainter painter(&drawn);
-        view.drawPage(painter, page, area, [&](IVImage &image) { return smallPicture(image, stop); }, stop);
+        view.drawPage(
+            painter, page, area, [&](IVImage &image) { return smallPicture(image, stop); }, stop);
         painter.end();
         onMainThread(this, [=, this] {
             if (!stop.stop_requested())
@@ -62,7 +63,8 @@ void PrintPreview::paintEvent(QPaintEvent *)
     painter.fillRect(paper.adjusted(-1, -1, 1, 1), separatorColor(palette()));
     painter.fillRect(paper, Qt::white);
     if (!m_page.isNull()) {
-        painter.drawImage(
-            paper, m_page.scaled(paper.size() * devicePixelRatioF(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+        painter.drawImage(paper,
+            m_page.scaled(
+                paper.size() * devicePixelRatioF(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
 }

@@ -15,7 +15,8 @@ QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const
     const QRectF &cell, const std::stop_token &stop)
 {
     const QSize size =
-        pictureGeometry(picture.frameSize(frame), picture.frameOrientation(frame), edits.frame(frame)).displayedSize();
+        pictureGeometry(picture.frameSize(frame), picture.frameOrientation(frame), edits.frame(frame))
+            .displayedSize();
     if (size.isEmpty())
         return {};
     const double scale = std::sqrt(std::abs(layout.placement(size, cell).determinant()));
@@ -52,7 +53,8 @@ ImageList PrintView::drawPage(
             break;
         if (const auto &image = images[index]; index != drawnImage) {
             const auto picture = load(*image);
-            pixels = picture ? drawnForCell(*picture, isPaged ? page : 0, image->edits(), used, cell, stop) : QImage();
+            pixels = picture ? drawnForCell(*picture, isPaged ? page : 0, image->edits(), used, cell, stop)
+                             : QImage();
             drawnImage = index;
             if (pixels.isNull())
                 failed.append(image);

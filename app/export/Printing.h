@@ -19,7 +19,8 @@ public:
 
 private:
     std::shared_ptr<QPrinter> makePrinter() const;
-    void askForPrinter(const PrintView &job, const std::shared_ptr<QPrinter> &printer, const ImageList &rest, QWidget *window);
+    void askForPrinter(const PrintView &job, const std::shared_ptr<QPrinter> &printer, const ImageList &rest,
+        QWidget *window);
 
     PrintLayout m_layout;
     std::optional<QPageLayout> m_paper;

@@ -13,7 +13,8 @@ double scaleWithin(QSize limits, QSize size)
     const double down = double(height) / size.height();
     // Sides are rounded: 1000 x 666.4 fills a box of 1000 x 666, and is what its user has asked for.
     const double larger = std::max(across, down);
-    const bool fits = std::round(size.width() * larger) <= width && std::round(size.height() * larger) <= height;
+    const bool fits =
+        std::round(size.width() * larger) <= width && std::round(size.height() * larger) <= height;
     return fits ? larger : std::min(across, down);
 }
 

@@ -7,7 +7,8 @@
 // Saves one picture, and is heard of only when that fails.
 class SaveTask : public FileTask {
 public:
-    SaveTask(std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces);
+    SaveTask(
+        std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces);
 
 private:
     Outcome process(size_t item, const std::stop_token &stop) override;

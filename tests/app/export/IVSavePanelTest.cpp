@@ -27,12 +27,16 @@ protected:
     }
 
     static QLineEdit *nameField(IVSavePanel *panel) { return panel->findChild<QLineEdit *>("fileNameEdit"); }
-    static SaverPages *formats(IVSavePanel *panel) { return static_cast<SaverPages *>(panel->findChild<IVSLPages *>()); }
+    static SaverPages *formats(IVSavePanel *panel)
+    {
+        return static_cast<SaverPages *>(panel->findChild<IVSLPages *>());
+    }
 
     void save(IVSavePanel *panel)
     {
         static_cast<QDialog *>(panel)->accept();
-        EXPECT_TRUE(waitFor([&] { return !window.findChild<IVSavePanel *>() && tasks.numberOfTasks() == 0; }));
+        EXPECT_TRUE(
+            waitFor([&] { return !window.findChild<IVSavePanel *>() && tasks.numberOfTasks() == 0; }));
     }
 
     TempFolder folder;
@@ -70,7 +74,8 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
 
 TEST_F(IVSavePanelTest, TellsWhatCantBeSaved)
 {
-    for (const auto &[name, message] : {std::pair("a.mov", "Problem saving movie"), {"a.jpg", "Problem saving image"}}) {
+    for (const auto &[name, message] :
+        {std::pair("a.mov", "Problem saving movie"), {"a.jpg", "Problem saving image"}}) {
         writeFile(folder / name, "nothing");
         const NextAlert alert("Ok");
         IVSavePanel::runSavePanelForImage(IVImage::imageWithPath(folder / name), &window);

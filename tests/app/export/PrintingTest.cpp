@@ -11,7 +11,10 @@ namespace {
 
 class PrintingTest : public testing::Test {
 protected:
-    std::string run(const std::string &command) const { return output("cd " + quoted(folder.path()) + " && " + command); }
+    std::string run(const std::string &command) const
+    {
+        return output("cd " + quoted(folder.path()) + " && " + command);
+    }
 
     ImageList makeImages(std::initializer_list<std::string> colors) const
     {
@@ -35,8 +38,10 @@ protected:
     // For each page, the colours in the middles of its quarters.
     std::string quarters(const std::string &name) const
     {
-        return run("rm -f page*; pdftoppm -r 30 " + name + " page && convert page* -sample 2x2! -channel RGB -threshold 50% +channel -depth 8 -type TrueColor"
-            " -format '%[hex:p{0,0}] %[hex:p{1,0}] %[hex:p{0,1}] %[hex:p{1,1}]\n' info:");
+        return run("rm -f page*; pdftoppm -r 30 " + name
+            + " page && convert page* -sample 2x2! -channel RGB -threshold 50% +channel -depth 8 -type "
+              "TrueColor"
+              " -format '%[hex:p{0,0}] %[hex:p{1,0}] %[hex:p{0,1}] %[hex:p{1,1}]\n' info:");
     }
 
     TempFolder folder;
@@ -90,9 +95,11 @@ TEST_F(PrintingTest, GivesEachDocumentAJobAndMoviesNone)
 
 TEST(PrintLayoutTest, PlacesPicturesInTheirCells)
 {
-    const std::pair<int, QSizeF> cellSizes[] = {{0, {60, 60}}, {2, {60, 30}}, {5, {30, 20}}, {10, {20, 15}}, {20, {15, 12}}, {30, {12, 12}}};
+    const std::pair<int, QSizeF> cellSizes[] = {
+        {0, {60, 60}}, {2, {60, 30}}, {5, {30, 20}}, {10, {20, 15}}, {20, {15, 12}}, {30, {12, 12}}};
     for (const auto &[imagesPerPage, size] : cellSizes)
-        EXPECT_EQ(PrintLayout{imagesPerPage}.cells(0, 1, {0, 0, 60, 60}).front().rect.size(), size) << imagesPerPage;
+        EXPECT_EQ(PrintLayout{imagesPerPage}.cells(0, 1, {0, 0, 60, 60}).front().rect.size(), size)
+            << imagesPerPage;
 
     const QRectF cell(10, 10, 100, 200);
     const QRectF picture(0, 0, 40, 20);
