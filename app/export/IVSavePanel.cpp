@@ -97,6 +97,7 @@ IVSavePanel::IVSavePanel(
     setName(m_image->name());
     updateExtension();
     connect(&m_options->formats(), &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
+    connect(m_name, &QLineEdit::textEdited, this, &IVSavePanel::forgetSelectedFile);
     connect(m_name, &QLineEdit::textEdited, this, &IVSavePanel::followTypedExtension);
     connect(this, &QFileDialog::fileSelected, this, &IVSavePanel::save);
 }
@@ -130,11 +131,16 @@ void IVSavePanel::updateExtension()
     m_name->setSelection(0, int(name.size()));
 }
 
-// A file that is selected in the list would count, whatever the field says.
 void IVSavePanel::setName(const QString &name)
 {
-    findChild<QAbstractItemView *>("listView")->clearSelection();
+    forgetSelectedFile();
     m_name->setText(name);
+}
+
+// A file that is selected in the list would count, whatever the field says.
+void IVSavePanel::forgetSelectedFile()
+{
+    findChild<QAbstractItemView *>("listView")->clearSelection();
 }
 
 // Nobody who types "a.png" wants another format in it.

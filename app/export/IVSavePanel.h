@@ -20,6 +20,7 @@ public:
 private:
     void arrange();
     void setName(const QString &name);
+    void forgetSelectedFile();
     void updateExtension();
     void followTypedExtension();
     void save(const QString &file);
