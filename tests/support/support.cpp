@@ -8,6 +8,8 @@
 
 #include <grp.h>
 #include <sys/prctl.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <unistd.h>
 
 #include <QApplication>
@@ -176,6 +178,9 @@ extern "C" const char *__tsan_default_suppressions()
 int main(int argc, char **argv)
 {
     testing::InitGoogleMock(&argc, argv);
+    // Tests run side by side, and the silent card of one must not be a volume to the others. Only root may.
+    if (unshare(CLONE_NEWNS) == 0)
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
     TempFolder home;
     for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         setenv(name, home.path().c_str(), 1);
