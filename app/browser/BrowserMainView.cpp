@@ -3,12 +3,15 @@
 #include "BrowserPrefs.h"
 #include "BrowserStatusBar.h"
 #include "IVImageCollectionController.h"
+#include "IVMapView.h"
+#include "IVMapViewController.h"
 #include "IVSplitView.h"
 #include "SelectedImagesView.h"
 #include "ThumbnailViewOptionsWindowController.h"
 #include "text.h"
 
 #include <QAbstractScrollArea>
+#include <QStackedWidget>
 #include <QVBoxLayout>
 
 using enum BrowserThumbnailController::Mode;
@@ -19,13 +22,15 @@ namespace {
 constexpr double commandStep = 25;
 constexpr double gestureStep = 4; // and a notch of the wheel
 
-// By mode. Sizes of the panes are kept under these names.
-constexpr const char *splitNames[] = {"BrowserMain", "BrowserMainSV", "BrowserMainLV"};
+constexpr double mapZoomStep = 100.0 / MapRegion::highestZoom;
 
-BrowserThumbnailController::Mode storedMode()
+// By mode. Sizes of the panes are kept under these names.
+constexpr const char *splitNames[] = {"BrowserMain", "BrowserMainSV", "BrowserMainLV", "BrowserMainMV"};
+
+// Its pane is always open, and shows what the mode is for.
+bool hasStrip(BrowserThumbnailController::Mode mode)
 {
-    const int number = BrowserPrefs::sharedPrefs().thumbnailViewNumber();
-    return number <= List ? BrowserThumbnailController::Mode(number) : Icons;
+    return mode == Strip || mode == Maps;
 }
 
 bool isArrow(const QKeyEvent &key)
@@ -45,15 +50,17 @@ bool isForThumbnails(const QKeyEvent &key)
 BrowserMainView::BrowserMainView(
     IVObjectsController &images, BrowserThumbnailController::Prepare prepareThumbnails)
     : m_images(images)
-    , m_mode(storedMode())
+    , m_mode(Mode(BrowserPrefs::sharedPrefs().thumbnailViewNumber()))
     , m_thumbnails(new BrowserThumbnailController(images, std::move(prepareThumbnails)))
     , m_viewer(new SelectedImagesView(images))
+    , m_detail(new QStackedWidget)
     , m_statusBar(new BrowserStatusBar(images))
 {
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
     column->addWidget(m_statusBar);
+    m_detail->addWidget(m_viewer);
     setFocusProxy(m_thumbnails);
     addCommands();
     setupThumbnailView();
@@ -79,12 +86,15 @@ void BrowserMainView::addCommands()
     addMode("selectIconView", Icons);
     addMode("selectStripView", Strip);
     addMode("selectListView", List);
+    addMode("selectMapsView", Maps);
     addCommand("showThumbnailOptions", [this] { showThumbnailOptions(); });
 
     addCommand(
-        "switchBrowserImageViewer", [this] { m_splitView->setCollapsed("viewer", isViewerExpanded()); },
-        [this] { return m_mode != Strip; })
+        "switchBrowserImageViewer", [this] { switchDetail(false); }, [this] { return !hasStrip(m_mode); })
         .title = [this] { return isViewerExpanded() ? text("Hide Viewer") : text("Show Viewer"); };
+    addCommand(
+        "switchMapsView", [this] { switchDetail(true); }, [this] { return !hasStrip(m_mode); })
+        .title = [this] { return isMapsExpanded() ? text("Hide Maps") : text("Show Maps"); };
 
     Setting<bool> &hidesNames = BrowserPrefs::sharedPrefs().hideThumbnailNames;
     addCommand(
@@ -97,6 +107,8 @@ void BrowserMainView::addCommands()
         addCommand(name, [=, this] {
             if (isViewerExpanded())
                 m_viewer->imagePane().zoomController().zoomBy(steps);
+            else if (isMapsExpanded())
+                m_map->mapView().zoomBy(steps, m_map->mapView().region().middle());
             else
                 setThumbnailSize(thumbnailSize()() + steps * commandStep);
         });
@@ -122,7 +134,7 @@ void BrowserMainView::setupThumbnailView()
 {
     makeSplitView();
     m_thumbnails->setMode(m_mode, thumbnailSize()());
-    updateImageViewer();
+    configureDetailView();
     updateSlider();
 }
 
@@ -130,12 +142,12 @@ void BrowserMainView::setupThumbnailView()
 // asked.
 void BrowserMainView::makeSplitView()
 {
-    const bool isStrip = m_mode == Strip;
+    const bool isStrip = hasStrip(m_mode);
     auto *splitView = new IVSplitView(Qt::Vertical);
     splitView->addItem(
         {.identifier = "browser", .view = m_thumbnails, .minimum = 80, .preferred = 120, .isMain = !isStrip});
     splitView->addItem(
-        {.identifier = "viewer", .view = m_viewer, .minimum = 300, .preferred = 400, .isMain = isStrip});
+        {.identifier = "viewer", .view = m_detail, .minimum = 300, .preferred = 400, .isMain = isStrip});
     splitView->setCollapsible(0, false); // no command would bring the thumbnails back
     if (!splitView->setAutosaveName(splitNames[m_mode]))
         splitView->setCollapsed("viewer", true);
@@ -149,14 +161,54 @@ void BrowserMainView::makeSplitView()
 
 bool BrowserMainView::isViewerExpanded() const
 {
-    return !m_splitView->isCollapsed(m_viewer);
+    return !m_splitView->isCollapsed(m_detail) && m_detail->currentWidget() == m_viewer;
+}
+
+bool BrowserMainView::isMapsExpanded() const
+{
+    return !m_splitView->isCollapsed(m_detail) && m_detail->currentWidget() == m_map;
+}
+
+// Shows the map or the images, or closes the pane if it shows that already.
+void BrowserMainView::switchDetail(bool isMap)
+{
+    const bool closes = isMap ? isMapsExpanded() : isViewerExpanded();
+    BrowserPrefs::sharedPrefs().setBrowserDetailView(m_mode, isMap);
+    m_splitView->setCollapsed("viewer", closes);
+    configureDetailView();
+}
+
+void BrowserMainView::configureDetailView()
+{
+    const bool showsMap =
+        !m_splitView->isCollapsed(m_detail) && BrowserPrefs::sharedPrefs().browserDetailView(m_mode);
+    QWidget *const detail = showsMap ? static_cast<QWidget *>(mapViewController()) : m_viewer;
+    if (detail != m_detail->currentWidget() && m_detail->isAncestorOf(window()->focusWidget()))
+        setFocus();
+    m_detail->setCurrentWidget(detail);
+    if (m_map)
+        m_map->setActive(showsMap);
+    thumbnailView().setDrawsGeoTag(showsMap);
+    updateImageViewer();
+}
+
+IVMapViewController *BrowserMainView::mapViewController()
+{
+    if (!m_map) {
+        m_map = new IVMapViewController(m_images);
+        m_detail->addWidget(m_map);
+        connect(m_map, &IVMapViewController::didChangeSelection, this,
+            [this] { thumbnailView().scrollSelectedImagesToVisible(); });
+        connect(&m_map->mapView(), &IVMapView::regionChanged, this, &BrowserMainView::updateSlider);
+    }
+    return m_map;
 }
 
 void BrowserMainView::viewerSwitched()
 {
-    if (!isViewerExpanded() && m_viewer->isAncestorOf(window()->focusWidget()))
+    if (m_splitView->isCollapsed(m_detail) && m_detail->isAncestorOf(window()->focusWidget()))
         setFocus();
-    updateImageViewer();
+    configureDetailView();
     thumbnailView().scrollSelectedImagesToVisible();
 }
 
@@ -166,6 +218,8 @@ void BrowserMainView::updateImageViewer()
         m_viewer->showSelectedImages();
     else
         m_viewer->clear();
+    if (isMapsExpanded())
+        m_map->selectionDidChange();
 }
 
 void BrowserMainView::showThumbnailOptions()
@@ -213,19 +267,25 @@ void BrowserMainView::pressInThumbnails(int key, Qt::KeyboardModifiers modifiers
 
 // ---- Sizes
 
-// It zooms the image beside a strip, whose thumbnails are as large as the strip allows.
+// It zooms the image or the map beside a strip, whose thumbnails are as large as the strip allows.
 void BrowserMainView::updateSlider()
 {
     if (m_mode == Strip)
         m_statusBar->showSlider(m_viewer->imagePane().zoomController().zoomValue(), text("Zoom"));
+    else if (m_mode == Maps)
+        m_statusBar->showSlider(m_map ? m_map->mapView().region().zoom * mapZoomStep : 0, text("Zoom"));
     else
         m_statusBar->showSlider(thumbnailSize()(), text("Thumbnail Size"));
 }
 
 void BrowserMainView::sliderMoved(double value)
 {
-    if (m_mode != Strip)
+    if (!hasStrip(m_mode))
         return setThumbnailSize(value);
+    if (m_mode == Maps) {
+        IVMapView &map = mapViewController()->mapView();
+        return map.zoomBy(qRound(value / mapZoomStep) - map.region().zoom, map.region().middle());
+    }
     BrowserPrefs::sharedPrefs().browserImageScaling.set(value);
     m_viewer->imagePane().zoomController().setZoomValue(value);
 }
@@ -233,10 +293,12 @@ void BrowserMainView::sliderMoved(double value)
 void BrowserMainView::zoomBy(int steps, QPointF point)
 {
     const bool isOnThumbnails = m_thumbnails->rect().contains(m_thumbnails->mapFromGlobal(point.toPoint()));
-    if (isOnThumbnails && m_mode != Strip)
+    if (isOnThumbnails && !hasStrip(m_mode))
         setThumbnailSize(thumbnailSize()() + steps * gestureStep);
     else if (!isOnThumbnails && isViewerExpanded())
         m_viewer->imagePane().zoomBy(steps, point);
+    else if (!isOnThumbnails && isMapsExpanded())
+        m_map->mapView().zoomBy(steps, m_map->mapView().mapFromGlobal(point));
 }
 
 // The thumbnails leave it what isn't for scrolling.

@@ -7,12 +7,14 @@
 
 class BrowserStatusBar;
 class CanvasTools;
+class IVMapViewController;
 class IVSplitView;
+class QStackedWidget;
 class SelectedImagesView;
 class ThumbnailViewOptionsWindowController;
 
-// The middle of a browser window: thumbnails, the selected images below them if the user wants that, and the
-// status line.
+// The middle of a browser window: thumbnails, the selected images or a map below them if the user wants that,
+// and the status line.
 class BrowserMainView : public KXViewController {
     Q_OBJECT
 public:
@@ -36,6 +38,10 @@ private:
     void setupThumbnailView();
     void makeSplitView();
     bool isViewerExpanded() const;
+    bool isMapsExpanded() const;
+    void switchDetail(bool isMap);
+    void configureDetailView();
+    IVMapViewController *mapViewController();
     void viewerSwitched();
     void updateImageViewer();
     void showThumbnailOptions();
@@ -54,6 +60,8 @@ private:
     Mode m_mode;
     BrowserThumbnailController *const m_thumbnails;
     SelectedImagesView *const m_viewer;
+    IVMapViewController *m_map = nullptr; // once it was shown
+    QStackedWidget *const m_detail; // one of these two
     BrowserStatusBar *const m_statusBar;
     IVSplitView *m_splitView = nullptr; // each mode has another
     ThumbnailViewOptionsWindowController *m_thumbnailOptions = nullptr; // once asked for

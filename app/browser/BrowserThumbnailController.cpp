@@ -15,7 +15,7 @@ ThumbnailView *makeView(BrowserThumbnailController::Mode mode)
     if (mode == BrowserThumbnailController::List)
         return new ListThumbnailView;
     return new IconThumbnailView(
-        mode == BrowserThumbnailController::Strip ? IconLayout::HorizontalStrip : IconLayout::Grid);
+        mode == BrowserThumbnailController::Icons ? IconLayout::Grid : IconLayout::HorizontalStrip);
 }
 
 // Nothing while images may still come.

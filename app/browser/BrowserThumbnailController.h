@@ -13,7 +13,7 @@ class EmptyView;
 class BrowserThumbnailController : public QWidget {
     Q_OBJECT
 public:
-    enum Mode { Icons, Strip, List }; // as the settings have them
+    enum Mode { Icons, Strip, List, Maps }; // as the settings have them
     // Every new view is given to the owner, who says what it opens and takes.
     using Prepare = std::function<void(ThumbnailView &)>;
 
@@ -36,7 +36,7 @@ private:
 
     IVObjectsController &m_images;
     const Prepare m_prepare;
-    std::array<ThumbnailView *, 3> m_views = {}; // by mode
+    std::array<ThumbnailView *, 4> m_views = {}; // by mode
     ThumbnailView *m_view = nullptr;
     EmptyView *const m_emptyView;
     std::shared_ptr<IVImage> m_firstSoFar; // selected for the user, while more images are to come

@@ -49,7 +49,7 @@ bool mayOpenViewers(qsizetype count, QWidget *window)
 void fillFolderMenu(CommandMenu &menu)
 {
     CommandMenu *views = menu.addSubmenu(text("View"));
-    for (const char *command : {"selectIconView", "selectStripView", "selectListView"})
+    for (const char *command : {"selectIconView", "selectStripView", "selectListView", "selectMapsView"})
         views->addCommand(command);
     CommandMenu *orders = menu.addSubmenu(text("Sort By"));
     for (const ImageSorting::Choice &choice : ImageSorting::choices())

@@ -8,6 +8,7 @@
 #include "KXFractionNumber.h"
 #include "Number.h"
 #include "dateFromIso8601.h"
+#include "degreesText.h"
 #include "text.h"
 
 #include <array>
@@ -102,17 +103,6 @@ QVariant numberIn(const QString &text)
     if (!match.hasMatch() || divisor == 0)
         return {};
     return match.captured(1).replace(',', '.').toDouble() / divisor;
-}
-
-// Rounded first, so that no 60 seconds appear.
-QString degreesText(double degrees, QChar positive, QChar negative)
-{
-    const qint64 hundredths = std::llround(std::abs(degrees) * 360'000);
-    return QString("%1 %2° %3' %4\"")
-        .arg(degrees < 0 ? negative : positive)
-        .arg(hundredths / 360'000)
-        .arg(hundredths / 6000 % 60)
-        .arg(double(hundredths % 6000) / 100, 0, 'f', 2);
 }
 
 QVariant valid(const auto &value, bool isValid)

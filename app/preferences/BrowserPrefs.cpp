@@ -2,17 +2,15 @@
 
 #include <QLocale>
 
-int BrowserPrefs::browserDetailView() const
+int BrowserPrefs::browserDetailView(int view) const
 {
-    const int view = thumbnailViewNumber();
     if (view % 2 == 1)
         return view == 3;
     return m_detailViews[view / 2]() == 1;
 }
 
-void BrowserPrefs::setBrowserDetailView(int detailView)
+void BrowserPrefs::setBrowserDetailView(int view, int detailView)
 {
-    const int view = thumbnailViewNumber();
     if (view % 2 == 0)
         m_detailViews[view / 2].set(detailView);
 }

@@ -39,9 +39,9 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
 
     // From 0 to 3.
     ChoiceSetting<int> thumbnailViewNumber{"ThumbnailView", 0, 0, 3};
-    // Beside the thumbnails of the present view: 0 for the image, 1 for the map.
-    int browserDetailView() const;
-    void setBrowserDetailView(int detailView);
+    // Beside the thumbnails of a view: 0 for the image, 1 for the map.
+    int browserDetailView(int view) const;
+    void setBrowserDetailView(int view, int detailView);
 
     // Places of sliders, from 0 to 100.
     Setting<double> thumbnailSize{"ThumbnailSize", 50};

@@ -30,15 +30,3 @@ void GeneralPrefs::setSidebarBlockText(const QString &name, const QString &text)
         blocks.insert(name, text);
     m_sidebarBlocks.set(blocks);
 }
-
-MapLocation GeneralPrefs::mapStartingLocation() const
-{
-    const QVariantMap location = m_mapStartingLocation();
-    return {location.value("lat").toDouble(), location.value("lng").toDouble()};
-}
-
-void GeneralPrefs::setMapStartingLocation(const MapLocation &location)
-{
-    if (location.latitude != 0 && location.longitude != 0)
-        m_mapStartingLocation.set({{"lat", location.latitude}, {"lng", location.longitude}});
-}

@@ -6,12 +6,6 @@
 
 enum class AppearanceStyle { System, Light, Dark };
 
-// Degrees.
-struct MapLocation {
-    double latitude = 0;
-    double longitude = 0;
-};
-
 // What belongs to no other area, the states of windows among it.
 struct GeneralPrefs : SharedPrefs<GeneralPrefs> {
     ChoiceSetting<AppearanceStyle> appearanceStyle{
@@ -40,9 +34,7 @@ struct GeneralPrefs : SharedPrefs<GeneralPrefs> {
     Setting<bool> mapShowLabels{"MapShowLabels", true};
     Setting<bool> mapLocked{"MapLocked"};
     PositiveSetting mapZoom{"MapZoom", 2};
-    // The centre of a map that opens. A place on the equator or the prime meridian is not kept.
-    MapLocation mapStartingLocation() const;
-    void setMapStartingLocation(const MapLocation &location);
+    Setting<QVariantMap> mapStartingLocation{"MapStartingLocation"}; // "lat" and "lng" of the centre
 
     // From 0 to 1.
     Setting<float> movieVolume{"MovieVolume", 1};
@@ -51,5 +43,4 @@ struct GeneralPrefs : SharedPrefs<GeneralPrefs> {
 
 private:
     Setting<QVariantMap> m_sidebarBlocks{"SidebarCollapsed"};
-    Setting<QVariantMap> m_mapStartingLocation{"MapStartingLocation"};
 };

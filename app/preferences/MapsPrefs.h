@@ -8,4 +8,10 @@ struct MapsPrefs : SharedPrefs<MapsPrefs> {
     Setting<bool> displayGPSInDecimalDegrees{"GPSCoordinatesDecimal"};
     // Pins close to each other become one.
     Setting<bool> useCluster{"MapsUseCluster"};
+
+    // Addresses with "{z}", "{x}" and "{y}" in them.
+    Setting<QString> mapTiles{"MapsTileAddress", "https://tile.openstreetmap.org/{z}/{x}/{y}.png"};
+    Setting<QString> satelliteTiles{"MapsSatelliteTileAddress"};
+    // By server, whether it may be asked for tiles. Those that the user has said nothing about are missing.
+    Setting<QVariantMap> tileServerConsent{"MapsTileServerConsent"};
 };

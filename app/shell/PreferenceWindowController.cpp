@@ -2,6 +2,7 @@
 
 #include "DisplayPreferencePane.h"
 #include "FontsAndColorsPreferencePane.h"
+#include "MapsPreferencePane.h"
 #include "SlideshowPreferencePane.h"
 #include "text.h"
 
@@ -10,4 +11,5 @@ PreferenceWindowController::PreferenceWindowController()
     addPreferencePane(new DisplayPreferencePane, text("General"), "prefs_General");
     addPreferencePane(new FontsAndColorsPreferencePane, text("Fonts & Colors"), "prefs_FontsAndColors");
     addPreferencePane(new SlideshowPreferencePane, text("Slideshow"), "prefs_Slideshow");
+    addPreferencePane(new MapsPreferencePane, text("Maps"), "prefs_MapsPrefs");
 }

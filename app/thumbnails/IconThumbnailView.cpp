@@ -49,7 +49,9 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     : QAbstractScrollArea(parent)
     , ThumbnailView(this)
     , m_style(style)
-    , m_facts(dateOf)
+    , m_facts([this](const IVImage &image) {
+        return m_drawsGeoTag && image.geoLocation() ? dateOf(image) << QString() : dateOf(image);
+    })
     , m_details(imageDetails)
 {
     const bool isHorizontal = style == IconLayout::HorizontalStrip;
@@ -331,6 +333,12 @@ void IconThumbnailView::paintEvent(QPaintEvent *event)
     drawInsertionMark(painter);
 }
 
+void IconThumbnailView::setDrawsGeoTag(bool draws)
+{
+    if (m_drawsGeoTag.exchange(draws) != draws)
+        m_facts.clear();
+}
+
 ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell, double scale)
 {
     using Selection = ThumbnailCell::Selection;
@@ -351,6 +359,7 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
     if (const QStringList *facts = m_facts.factsOf(image)) {
         content.edits = image->edits();
         content.date = facts->first();
+        content.hasPin = facts->size() > 1;
     }
     return content;
 }

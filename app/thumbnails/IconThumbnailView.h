@@ -6,6 +6,8 @@
 #include "ThumbnailCell.h"
 #include "ThumbnailView.h"
 
+#include <atomic>
+
 #include <QAbstractScrollArea>
 #include <QBrush>
 #include <QVariantAnimation>
@@ -26,6 +28,7 @@ public:
     void editName() override;
     bool isSelectingByPointer() const override { return m_band.has_value(); }
     void setAnimating(bool isAnimating) override;
+    void setDrawsGeoTag(bool draws) override;
 
     const IconLayout &iconLayout() const { return m_layout; }
     // In the viewport, in points.
@@ -99,7 +102,8 @@ private:
 
     AnimatedThumbnails m_animations;
     int m_hovered = -1; // the animated picture under the pointer
-    ImageFacts m_facts; // the date, if it is shown
+    std::atomic<bool> m_drawsGeoTag = false;
+    ImageFacts m_facts; // the date, if it is shown; one more for an image that gets a pin
     ImageFacts m_details; // for the tool tip
     QTimer m_draft; // runs while the size changes: pictures are only stretched
 

@@ -114,6 +114,10 @@ void ThumbnailCell::draw(QPainter &painter, const QRect &cell, const Content &co
     drawFrames(painter, frame, content.selection);
     if (content.edits && m_options.testFlag(Badges))
         drawBadges(painter, frame, std::max(frame.y() - 8, cell.y()), content);
+    if (content.hasPin) {
+        const QRect badge(frame.center().x() - 11, std::max(frame.y() - 8, cell.y()), 24, 24);
+        drawBadge(painter, QStringLiteral("pin"), FontsAndColorsPrefs::sharedPrefs().mapsPinColor(), badge);
+    }
     drawLines(painter, textFrame(cell, frame), numberOfLines(cell), content);
 }
 

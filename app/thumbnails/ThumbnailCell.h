@@ -43,6 +43,7 @@ public:
         QSize size; // of the picture
         Selection selection = Selection::None;
         bool hasFailed = false;
+        bool hasPin = false;
         std::optional<int> spinner; // its step
         std::optional<Edits> edits; // none until they are known
         IVImage::Kind kind = IVImage::Kind::Picture;

@@ -12,6 +12,7 @@
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "IVImageCollectionController.h"
+#include "IVMapViewController.h"
 #include "IVSidebarViewController.h"
 #include "IVUndoManager.h"
 #include "IconThumbnailView.h"
@@ -286,6 +287,28 @@ TEST_F(BrowserWindowControllerTest, DoesNotCallALargeFolderEmptyForAMoment)
 }
 
 // ---- View modes
+
+TEST_F(BrowserWindowControllerTest, TheMapTakesThePlaceOfTheImagePane)
+{
+    auto *pane = child<IVImageCollectionController>();
+    EXPECT_FALSE(browser->findChild<IVMapViewController *>());
+    actions.run("selectMapsView");
+    auto *map = browser->findChild<IVMapViewController *>();
+    ASSERT_TRUE(map && isShown(map));
+    EXPECT_FALSE(isShown(pane));
+    EXPECT_FALSE(actions.canRun("switchMapsView"));
+
+    actions.run("selectIconView");
+    EXPECT_FALSE(isShown(map));
+    actions.run("switchMapsView");
+    actions.run("selectStripView");
+    EXPECT_TRUE(isShown(pane));
+    actions.run("selectIconView");
+    EXPECT_TRUE(isShown(map));
+    actions.run("switchBrowserImageViewer");
+    EXPECT_TRUE(isShown(pane));
+    EXPECT_FALSE(isShown(map));
+}
 
 TEST_F(BrowserWindowControllerTest, EachModeHasItsOwnPanes)
 {

@@ -79,8 +79,7 @@ TEST(BrowserPrefs, HasTheDetailViewOfThePresentView)
         {"BrowserDetailView3", 0LL}});
     const int expected[] = {0, 0, 1, 1};
     for (int view = 0; view < 4; ++view) {
-        prefs.thumbnailViewNumber.set(view);
-        EXPECT_EQ(prefs.browserDetailView(), expected[view]) << view;
+        EXPECT_EQ(prefs.browserDetailView(view), expected[view]) << view;
     }
 }
 
@@ -115,7 +114,7 @@ TEST(BrowserPrefs, WritesDatesWithTwelveOrTwentyFourHours)
     QLocale::setDefault(before);
 }
 
-TEST(GeneralPrefs, KeepsTheStateOfInspectorBlocksAndTheMap)
+TEST(GeneralPrefs, KeepsTheStateOfInspectorBlocks)
 {
     Settings settings("");
     GeneralPrefs prefs;
@@ -124,8 +123,4 @@ TEST(GeneralPrefs, KeepsTheStateOfInspectorBlocksAndTheMap)
     EXPECT_TRUE(prefs.isSidebarBlockCollapsed("Levels"));
     prefs.setSidebarBlockCollapsed("Levels", false);
     EXPECT_EQ(settings.value("SidebarCollapsed"), QVariantMap({{"Tab", "Map"}}));
-
-    prefs.setMapStartingLocation({.latitude = 52.5, .longitude = 13.25});
-    prefs.setMapStartingLocation({.latitude = 0, .longitude = 12.5});
-    EXPECT_EQ(prefs.mapStartingLocation().longitude, 13.25);
 }

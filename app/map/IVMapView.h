@@ -1,0 +1,70 @@
+#pragma once
+
+#include "MapGround.h"
+#include "MapPins.h"
+#include "PinPictures.h"
+#include "WheelSteps.h"
+
+#include <optional>
+#include <vector>
+
+#include <QWidget>
+
+// A map with pins, to be moved and zoomed. It changes no image itself: it tells what the user wants.
+class IVMapView : public QWidget {
+    Q_OBJECT
+public:
+    IVMapView();
+
+    const MapRegion &region() const { return m_region; }
+    void setRegion(const MapRegion &region);
+    void zoomBy(int steps, QPointF point);
+    const MapGround &ground() const { return m_ground; }
+
+    const MapPins &pins() const { return m_pins; }
+    void setPins(const MapPins &pins);
+    void setSelectedImages(const ImageList &images);
+
+Q_SIGNALS:
+    void regionChanged(); // its centre or its zoom
+    void pinClicked(const ImageList &images);
+    void imagesPlaced(const ImageList &images, const GeoLocation &place); // by a drop, or by their pin
+
+private:
+    struct Gesture {
+        QPointF start;
+        QPointF last;
+        std::optional<MapPins::Pin> pin; // a copy: the pins may change meanwhile
+        bool hasMoved = false;
+    };
+
+    bool event(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+
+    void forPinsInSight(auto visit) const;
+    void drawPins(QPainter &painter);
+    void drawCentre(QPainter &painter) const;
+    std::optional<MapPins::Pin> pinAt(QPointF point) const;
+    void cancelGesture();
+
+    MapRegion m_region;
+    MapGround m_ground;
+    MapPins m_pins;
+    ImageList m_selectedImages;
+    std::vector<bool> m_isPinSelected;
+    PinPictures m_plainPictures;
+    PinPictures m_selectedPictures;
+    std::optional<Gesture> m_gesture;
+    std::optional<MapPins::Pin> m_movedPin; // where the hand has it, and after that until new pins come
+    WheelSteps m_wheel;
+};

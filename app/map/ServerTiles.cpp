@@ -1,0 +1,184 @@
+#include "ServerTiles.h"
+
+#include "onMainThread.h"
+#include "programFolders.h"
+
+#include <chrono>
+
+#include <QBuffer>
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QDir>
+#include <QImageReader>
+#include <QNetworkReply>
+#include <QSaveFile>
+#include <QTimer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int mostRequests = 2;
+constexpr auto longestRequest = 20s;
+constexpr auto pauseAfterFailure = 30s;
+constexpr qint64 mostTileBytes = 2 << 20;
+constexpr int longestTileSide = 1024; // pixels
+constexpr qint64 mostCachedBytes = 256 << 20;
+constexpr int freshDays = 30;
+
+QUrl urlOfTile(QString address, MapTile tile)
+{
+    return address.replace("{z}", QString::number(tile.zoom))
+        .replace("{x}", QString::number(tile.x))
+        .replace("{y}", QString::number(tile.y));
+}
+
+// Null for anything but a small picture in a format of the web.
+QImage decodedTile(QByteArray bytes)
+{
+    if (bytes.isEmpty())
+        return {};
+    QBuffer buffer(&bytes);
+    const QByteArray format = bytes.startsWith("\x89PNG") ? "png"
+        : bytes.startsWith("RIFF")                        ? "webp"
+                                                          : "jpeg";
+    QImageReader reader(&buffer, format);
+    reader.setAutoDetectImageFormat(false);
+    const QSize size = reader.size();
+    if (size.isEmpty() || size.width() > longestTileSide || size.height() > longestTileSide)
+        return {};
+    return reader.read().convertToFormat(QImage::Format_RGB32);
+}
+
+void pruneTiles(const std::filesystem::path &folder)
+{
+    qint64 bytes = 0;
+    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Time)) {
+        if ((bytes += file.size()) > mostCachedBytes)
+            QFile::remove(file.filePath());
+    }
+}
+
+// A tile that can't be kept is only fetched again.
+void keepTile(const std::filesystem::path &path, const QByteArray &bytes)
+{
+    QDir(path.parent_path()).mkpath(".");
+    QSaveFile file(QFileInfo(path).filePath());
+    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size())
+        file.commit();
+}
+
+} // namespace
+
+ServerTiles::ServerTiles(const QString &address)
+    : m_address(address)
+    , m_folder(programFolders::cache() / "map-tiles")
+{
+    m_network.setRedirectPolicy(QNetworkRequest::SameOriginRedirectPolicy); // the consent is for one server
+    m_disk.addOperation([this](const std::stop_token &) { pruneTiles(m_folder); });
+}
+
+ServerTiles::~ServerTiles()
+{
+    for (QNetworkReply *reply : m_network.findChildren<QNetworkReply *>())
+        reply->disconnect(this);
+}
+
+QString ServerTiles::serverOf(const QString &address)
+{
+    const QUrl url = urlOfTile(address, {});
+    const bool isComplete = address.contains("{z}") && address.contains("{x}") && address.contains("{y}");
+    if (!isComplete || (url.scheme() != "https" && url.scheme() != "http"))
+        return {};
+    return url.adjusted(QUrl::RemoveUserInfo).authority();
+}
+
+QString ServerTiles::credit() const
+{
+    const QString host = urlOfTile(m_address, {}).host();
+    return "© " + (host.endsWith(".openstreetmap.org") ? "OpenStreetMap contributors" : host);
+}
+
+std::filesystem::path ServerTiles::fileOf(MapTile tile) const
+{
+    const QByteArray url = urlOfTile(m_address, tile).toEncoded();
+    return m_folder / QCryptographicHash::hash(url, QCryptographicHash::Sha256).toHex().toStdString();
+}
+
+void ServerTiles::setWanted(const QList<MapTile> &tiles)
+{
+    m_wanted = tiles;
+    m_failed.removeIf([](const auto &failure) { return failure.value().hasExpired(); });
+    for (const MapTile tile : tiles) {
+        if (!has(tile) && !m_inWork.contains(tile) && !m_failed.contains(tile))
+            lookOnDisk(tile);
+    }
+    fetchNext();
+}
+
+// An old tile serves until the new one is there.
+void ServerTiles::lookOnDisk(MapTile tile)
+{
+    m_inWork.insert(tile);
+    m_disk.addOperation([this, tile](const std::stop_token &) {
+        QFile file(fileOf(tile));
+        const QImage image =
+            file.open(QIODevice::ReadOnly) ? decodedTile(file.read(mostTileBytes)) : QImage();
+        const bool isFresh = !image.isNull()
+            && QFileInfo(file).lastModified().daysTo(QDateTime::currentDateTime()) < freshDays;
+        onMainThread(this, [=, this] {
+            if (!image.isNull())
+                add(tile, image);
+            if (isFresh)
+                m_inWork.remove(tile);
+            else
+                m_toFetch.insert(tile);
+            fetchNext();
+        });
+    });
+}
+
+void ServerTiles::fetchNext()
+{
+    m_toFetch.removeIf([this](MapTile tile) { return !m_wanted.contains(tile) && m_inWork.remove(tile); });
+    for (const MapTile tile : std::as_const(m_wanted)) {
+        if (m_requests < mostRequests && m_toFetch.remove(tile))
+            fetch(tile);
+    }
+}
+
+void ServerTiles::fetch(MapTile tile)
+{
+    QNetworkRequest request(urlOfTile(m_address, tile));
+    request.setHeader(QNetworkRequest::UserAgentHeader, "Vosk/" VOSK_VERSION " (image browser)");
+    request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    QNetworkReply *reply = m_network.get(request);
+    ++m_requests;
+    QTimer::singleShot(longestRequest, reply, &QNetworkReply::abort);
+    connect(reply, &QNetworkReply::readyRead, this, [reply] {
+        if (reply->bytesAvailable() > mostTileBytes)
+            reply->abort();
+    });
+    connect(reply, &QNetworkReply::finished, this, [=, this] {
+        reply->deleteLater();
+        --m_requests;
+        received(tile, reply->error() ? QByteArray() : reply->read(mostTileBytes));
+        fetchNext();
+    });
+}
+
+void ServerTiles::received(MapTile tile, const QByteArray &bytes)
+{
+    m_disk.addHighPriorityOperation([=, this](const std::stop_token &) {
+        const QImage image = decodedTile(bytes);
+        if (!image.isNull())
+            keepTile(fileOf(tile), bytes);
+        onMainThread(this, [=, this] {
+            m_inWork.remove(tile);
+            if (image.isNull())
+                m_failed.insert(tile, QDeadlineTimer(pauseAfterFailure));
+            else
+                add(tile, image);
+        });
+    });
+}

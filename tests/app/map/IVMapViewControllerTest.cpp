@@ -1,0 +1,245 @@
+#include "IVMapViewController.h"
+
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVMapView.h"
+#include "IVUndoManager.h"
+#include "MapsPrefs.h"
+#include "TileServerNotice.h"
+#include "VolumeTable.h"
+#include "support.h"
+
+#include <QBuffer>
+#include <QPainter>
+#include <QPushButton>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTest>
+
+using testing::UnorderedElementsAreArray;
+
+namespace {
+
+// Answers every request with a green tile.
+class TileServer : public QTcpServer {
+public:
+    TileServer()
+    {
+        QImage tile(256, 256, QImage::Format_RGB32);
+        tile.fill(Qt::green);
+        QBuffer buffer(&m_tile);
+        tile.save(&buffer, "png");
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::newConnection, this, [this] {
+            QTcpSocket *socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { answer(*socket); });
+        });
+    }
+
+    QStringList paths;
+
+private:
+    void answer(QTcpSocket &socket)
+    {
+        if (!socket.peek(4096).endsWith("\r\n\r\n"))
+            return;
+        const QByteArray request = socket.readAll();
+        EXPECT_TRUE(request.contains("Vosk/"));
+        paths.append(request.split(' ').value(1));
+        socket.write(
+            "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(m_tile.size()) + "\r\n\r\n" + m_tile);
+    }
+
+    QByteArray m_tile;
+};
+
+class IVMapViewControllerTest : public testing::Test {
+protected:
+    IVMapViewControllerTest()
+    {
+        general.mapStartingLocation.set({{"lat", 47.0}, {"lng", 8.0}});
+        general.mapZoom.set(6);
+        maps.mapTiles.set({});
+        open();
+    }
+
+    void open()
+    {
+        pane.reset();
+        pane = std::make_unique<IVMapViewController>(list);
+        QObject::connect(&list, &IVObjectsController::selectionDidChange, pane.get(),
+            &IVMapViewController::selectionDidChange);
+        pane->resize(800, 600);
+        pane->setActive(true);
+        pane->show();
+    }
+
+    std::shared_ptr<IVImage> picture(std::optional<GeoLocation> place)
+    {
+        const auto path = folder / (std::to_string(images.size()) + ".jpg");
+        QImage(8, 8, QImage::Format_Mono).save(path.c_str());
+        images.append(IVImage::imageWithPath(path));
+        images.last()->editingObject().change([=](Edits &edits) { edits.location = place; });
+        return images.last();
+    }
+
+    IVMapView &view() const { return pane->mapView(); }
+    bool getsPins(int count) const
+    {
+        return waitFor([=, this] { return view().pins().pins().size() == count; });
+    }
+    QPoint headOf(const GeoLocation &place) const
+    {
+        return view().region().pointOf(positionOf(place)).toPoint() - QPoint(0, 20);
+    }
+    void hold(QPoint from, QPoint to) const
+    {
+        QTest::mousePress(&view(), Qt::LeftButton, {}, from);
+        QTest::mouseMove(&view(), to);
+    }
+
+    TempFolder folder;
+    Settings settings{""};
+    GeneralPrefs general;
+    BrowserPrefs browser;
+    DisplayPrefs display;
+    MapsPrefs maps;
+    FontsAndColorsPrefs theme;
+    VolumeTable volumes;
+    IVEditingManager editing;
+    ImageManager loader;
+    IVDirectoryRoot root;
+    IVUndoManager undo;
+    ImageList images;
+    IVObjectsController list;
+    std::unique_ptr<IVMapViewController> pane;
+};
+
+} // namespace
+
+TEST_F(IVMapViewControllerTest, GroupsByPlaceAndByDistance)
+{
+    const MapPins::Places places{{picture({}), {10, 179.99}}, {picture({}), {10, 179.99}},
+        {picture({}), {10, -179.99}}, {picture({}), {10, 170}}, {picture({}), {NAN, 1e30}}};
+    EXPECT_EQ(MapPins(places, {}).pins().size(), 3);
+    EXPECT_EQ(MapPins(places, 19).pins().size(), 3);
+    EXPECT_EQ(MapPins(places, 0).pins().size(), 1);
+    const MapPins pins(places, 6);
+    EXPECT_EQ(pins.pins()[pins.indexOf(*images[2])].images, images.first(3));
+    EXPECT_EQ(pins.indexOf(*images[4]), -1);
+}
+
+TEST_F(IVMapViewControllerTest, AClusterSelectsItsPicturesAndTheMapFollowsOtherSelections)
+{
+    maps.useCluster.set(true);
+    const ImageList near{picture({{46, 7}}), picture({{46.01, 7.01}})};
+    const auto far = picture({{-33.8568, 151.2153}});
+    picture({});
+    list.setImages(images);
+    ASSERT_TRUE(getsPins(2));
+
+    const MapRegion before = view().region();
+    QTest::mouseClick(&view(), Qt::LeftButton, {}, headOf({46, 7}));
+    EXPECT_THAT(list.selectedImages(), UnorderedElementsAreArray(near));
+    EXPECT_EQ(view().region(), before);
+
+    list.selectImages({far});
+    EXPECT_THAT(pane->titleString().toStdString(), testing::StartsWith("S 33° 51' 24.48\", E 151° 12' 55."));
+    open();
+    maps.displayGPSInDecimalDegrees.set(true);
+    EXPECT_THAT(pane->titleString().toStdString(), testing::StartsWith("-33.856800, 151.215"));
+
+    list.setImages({images.last()});
+    EXPECT_TRUE(getsPins(0));
+}
+
+TEST_F(IVMapViewControllerTest, OnlyAFinishedDragOfAnUnlockedPinMovesItsPictures)
+{
+    const GeoLocation home{46, 7};
+    list.setImages({picture(home), picture(home)});
+    ASSERT_TRUE(getsPins(1));
+    const QPoint target = headOf({48, 10});
+
+    hold(headOf(home), target);
+    QTest::keyClick(&view(), Qt::Key_Escape);
+    QTest::mouseRelease(&view(), Qt::LeftButton, {}, target);
+    EXPECT_EQ(undo.undoManager().count(), 0);
+
+    hold(headOf(home), target);
+    QTest::mouseRelease(&view(), Qt::LeftButton, {}, target);
+    ASSERT_TRUE(waitFor([&] { return undo.undoManager().count() == 1; }));
+    EXPECT_EQ(undo.undoManager().undoText(), "Location");
+    EXPECT_NEAR(images[0]->geoLocation()->latitude, 48, 0.03);
+    EXPECT_NEAR(images[1]->geoLocation()->longitude, 10, 0.03);
+
+    picture(home); // doesn't join the pin that has left
+    list.setImages(images);
+    EXPECT_TRUE(getsPins(2));
+    undo.undoManager().undo();
+    EXPECT_TRUE(getsPins(1));
+
+    general.mapLocked.set(true);
+    hold(headOf(home), target);
+    QTest::mouseRelease(&view(), Qt::LeftButton, {}, target);
+    EXPECT_EQ(undo.undoManager().index(), 0);
+}
+
+TEST_F(IVMapViewControllerTest, AddsAPlaceToTheSelectedPictures)
+{
+    list.setImages({picture({}), picture({})});
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2; }));
+    list.selectImages({images[1]});
+    pane->addPin();
+    ASSERT_TRUE(getsPins(1));
+    EXPECT_FALSE(images[0]->geoLocation());
+    EXPECT_EQ(images[1]->geoLocation(), (GeoLocation{47, 8}));
+}
+
+TEST_F(IVMapViewControllerTest, AsksAServerOnlyWithConsentAndForWhatIsInSight)
+{
+    TileServer server;
+    maps.mapTiles.set(QString("http://127.0.0.1:%1/{z}/{x}/{y}.png").arg(server.serverPort()));
+    const auto hasAtlas = [this] { return view().grab(), view().ground().atlas(); };
+    const auto getsAtlas = [&] { return waitFor(hasAtlas) || waitFor(hasAtlas) || waitFor(hasAtlas); };
+    ASSERT_TRUE(getsAtlas());
+    view().grab();
+    EXPECT_FALSE(pane->mapView().ground().credits().contains("127.0.0.1"));
+    auto *notice = pane->findChild<TileServerNotice *>();
+    ASSERT_TRUE(notice->isVisible());
+    EXPECT_TRUE(server.paths.isEmpty());
+
+    notice->findChildren<QPushButton *>().last()->click();
+    EXPECT_FALSE(notice->isVisible());
+    QStringList inSight;
+    for (const auto &[tile, frame] : view().region().tiles())
+        inSight.append(QString("/6/%1/%2.png").arg(tile.x).arg(tile.y));
+    const auto showsTiles = [&] {
+        return view().grab().toImage().pixelColor(400, 200) == Qt::green
+            && server.paths.size() >= inSight.size();
+    };
+    ASSERT_TRUE(waitFor(showsTiles));
+    EXPECT_THAT(server.paths, UnorderedElementsAreArray(inSight));
+    EXPECT_TRUE(inSight.contains("/6/33/22.png"));
+}
+
+TEST(ServerTiles, KeepsTilesOnTheDiskAndEnlargesThemForMissingOnes)
+{
+    TileServer server;
+    const QString address = QString("http://127.0.0.1:%1/kept/{z}/{x}/{y}").arg(server.serverPort());
+    QImage canvas(256, 256, QImage::Format_RGB32);
+    QPainter painter(&canvas);
+    for (int start = 0; start < 2; ++start) {
+        ServerTiles tiles(address);
+        tiles.setWanted({{3, 1, 2}});
+        ASSERT_TRUE(waitFor([&] { return tiles.draw(painter, {{3, 1, 2}, canvas.rect()}, 0); }));
+        EXPECT_TRUE(tiles.draw(painter, {{5, 7, 8}, canvas.rect()}, 2));
+        EXPECT_FALSE(tiles.draw(painter, {{5, 8, 8}, canvas.rect()}, 2));
+    }
+    EXPECT_EQ(server.paths, QStringList{"/kept/3/1/2"});
+    EXPECT_EQ(ServerTiles::serverOf("file:///{z}/{x}/{y}"), "");
+    EXPECT_EQ(ServerTiles::serverOf("https://me:secret@tiles.example/{z}/{x}/{y}"), "tiles.example");
+}
