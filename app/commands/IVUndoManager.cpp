@@ -19,6 +19,13 @@ public:
         std::shared_ptr<IVEditingObject> object;
         Edits before;
         Edits after;
+        int generation = object->generation();
+
+        void apply(const Edits &from, const Edits &to) const
+        {
+            if (object->generation() == generation)
+                object->change([&](Edits &edits) { edits = edits.withChange(from, to); });
+        }
     };
 
     EditsStep(const QString &name, std::vector<Change> changes, int gesture)
@@ -31,8 +38,8 @@ public:
     // Only what the step changed comes back; the rest may have been changed outside since.
     void undo() override
     {
-        for (const auto &[object, before, after] : m_changes)
-            object->change([&](Edits &edits) { edits = edits.withChange(after, before); });
+        for (const Change &change : m_changes)
+            change.apply(change.after, change.before);
         IVEditingManager::defaultEditingManager().saveSoon();
     }
 
@@ -40,8 +47,8 @@ public:
     // that is killed; a gesture goes on, and is left to the save every few seconds.
     void redo() override
     {
-        for (const auto &[object, before, after] : m_changes)
-            object->change([&](Edits &edits) { edits = edits.withChange(before, after); });
+        for (const Change &change : m_changes)
+            change.apply(change.before, change.after);
         if (m_gesture == IVUndoManager::NoGesture)
             IVEditingManager::defaultEditingManager().saveSoon();
     }

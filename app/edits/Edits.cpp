@@ -1,6 +1,7 @@
 #include "Edits.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "IVImageStandardFilters.h"
 #include "keywords.h"
@@ -140,6 +141,10 @@ void Edits::tidy()
     std::erase_if(frames, [](const auto &entry) { return entry.second == Frame(); });
     if (filters && *filters == IVImageStandardFilters())
         filters = nullptr;
+    // What is no number differs from itself, and would never count as saved.
+    iptc.removeIf([](const auto &entry) { return entry.value() != entry.value(); });
+    if (location && std::isnan(location->latitude + location->longitude))
+        location.reset();
     if (location) // as exact as it is stored
         location = {float(location->latitude), float(location->longitude)};
     rating = std::clamp(rating, 0, highestRating);

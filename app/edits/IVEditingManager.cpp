@@ -1,13 +1,14 @@
 #include "IVEditingManager.h"
 
+#include <atomic>
 #include <chrono>
+#include <utility>
 
 #include "AppleDouble.h"
 #include "ImageNews.h"
 #include "failureReason.h"
 #include "freeNames.h"
 #include "isInside.h"
-#include "onMainThread.h"
 
 namespace fs = std::filesystem;
 
@@ -31,23 +32,22 @@ void fetchLeftBehind(const fs::path &from, const fs::path &to)
 
 } // namespace
 
-IVEditingManager::IVEditingManager()
+IVEditingManager::IVEditingManager(std::chrono::milliseconds patience)
+    : m_readers(patience / 5) // the windows stand still meanwhile
+    , m_writers(patience)
 {
     connect(&m_timer, &QTimer::timeout, this, [this] {
-        if (hasChanges())
-            saveSoon();
+        noteSilentDisks();
+        saveSoon();
     });
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this, [this](const KXFSRef &ref) {
-        m_queue.addOperation([this, ref](std::stop_token) {
-            refresh(ref);
-            saveChanges(); // the new version may lack them all
-        });
-    });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this, &IVEditingManager::refreshSoon);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const fs::path &from, const fs::path &to) {
-            m_queue.addOperation([=, this](std::stop_token) {
+            const KXFSRef ref = KXFSRef::known(to);
+            m_writers.addOperation(ref.identity().device, [=, this](const std::stop_token &stop) {
                 fetchLeftBehind(from, to);
-                refresh(KXFSRef::fsRefForPath(to));
+                if (!stop.stop_requested())
+                    refreshSoon(ref);
             });
         });
     m_timer.start(saveInterval);
@@ -55,7 +55,7 @@ IVEditingManager::IVEditingManager()
 
 IVEditingManager::~IVEditingManager()
 {
-    m_queue.waitUntilDone();
+    m_writers.waitUntilDone();
     saveChanges();
 }
 
@@ -72,10 +72,7 @@ IVEditingManager::ObjectPtr IVEditingManager::editingObjectForFSRef(const KXFSRe
 
 void IVEditingManager::discardAttributesForPath(const fs::path &path)
 {
-    m_queue.addOperation([this, path](std::stop_token) {
-        if (const KXFSRef ref = KXFSRef::fsRefForPath(path))
-            refresh(ref);
-    });
+    refreshSoon(KXFSRef::known(path));
 }
 
 void IVEditingManager::discardEdits(const KXFSRef &ref)
@@ -84,10 +81,34 @@ void IVEditingManager::discardEdits(const KXFSRef &ref)
         object->readAnew();
 }
 
-void IVEditingManager::refresh(const KXFSRef &ref)
+void IVEditingManager::refreshSoon(const KXFSRef &ref)
 {
-    if (const ObjectPtr object = find(ref))
+    const ObjectPtr object = find(ref);
+    if (!object)
+        return;
+    m_writers.addOperation(object->disk(), [this, object](const std::stop_token &stop) {
+        const Edits before = object->storedEdits();
         object->refresh();
+        // A new version may lack them all.
+        if (!stop.stop_requested() && object->hasChanges() && object->storedEdits() != before)
+            saveSoon(object);
+    });
+}
+
+// False when the disk doesn't answer. The edits are told when it does.
+bool IVEditingManager::readInTime(const ObjectPtr &object)
+{
+    const auto isLate = std::make_shared<std::atomic<bool>>(false);
+    if (!object->m_isAwaited.exchange(true)) {
+        m_readers.addOperation(object->disk(), [object, isLate](const std::stop_token &stop) {
+            const Edits edits = object->edits();
+            if (*isLate && !stop.stop_requested())
+                object->tellChange({}, edits);
+        });
+    }
+    m_readers.waitUntilDone(object->disk());
+    *isLate = true;
+    return object->present() != nullptr;
 }
 
 IVEditingManager::ObjectPtr IVEditingManager::find(const KXFSRef &ref) const
@@ -119,54 +140,78 @@ bool IVEditingManager::hasChanges() const
 
 void IVEditingManager::saveSoon()
 {
-    if (!m_isSaveWaiting.exchange(true))
-        m_queue.addOperation([this](std::stop_token) { saveChanges(); });
+    std::unique_lock lock(m_mutex);
+    const std::set<ObjectPtr> modified = m_modified;
+    lock.unlock();
+    for (const ObjectPtr &object : modified)
+        saveSoon(object);
+}
+
+void IVEditingManager::saveSoon(const ObjectPtr &object)
+{
+    const uint64_t disk = object->disk();
+    std::lock_guard lock(m_mutex);
+    if (m_queued[disk].insert(object).second)
+        m_writers.addOperation(disk, [=, this](const std::stop_token &stop) { save(object, disk, stop); });
 }
 
 bool IVEditingManager::saveChanges()
 {
-    std::lock_guard saving(m_saving);
-    m_isSaveWaiting = false;
-    std::unique_lock lock(m_mutex);
-    const std::set<ObjectPtr> modified = m_modified;
-    lock.unlock();
-
-    Failures failures;
-    for (const ObjectPtr &object : modified) {
-        try {
-            object->save();
-        } catch (const std::exception &error) {
-            if (!isDeleted(object->fsRef().path()))
-                failures[object] = failureReason(error);
-        }
-    }
-
-    lock.lock();
-    std::erase_if(m_modified, [](const ObjectPtr &object) { return !object->hasChanges(); });
-    const Failures before = std::exchange(m_failures, failures);
-    lock.unlock();
-    tellFailures(before, failures);
-    return failures.empty();
+    if (!hasChanges())
+        return true;
+    saveSoon();
+    m_writers.waitUntilDone();
+    noteSilentDisks();
+    return unsavedFiles().isEmpty();
 }
 
-void IVEditingManager::tellFailures(const Failures &before, const Failures &now)
+void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::stop_token &stop)
 {
-    QList<KXFSRef> news;
+    std::unique_lock lock(m_mutex);
+    m_queued[disk].erase(object);
+    lock.unlock();
+
     QString reason;
-    for (const auto &[object, why] : now) {
-        if (before.contains(object))
-            continue;
-        if (news.isEmpty())
-            reason = why;
-        news.append(object->fsRef());
+    try {
+        object->save();
+    } catch (const std::exception &error) {
+        if (!isDeleted(object->fsRef().path()))
+            reason = failureReason(error);
+    }
+    if (stop.stop_requested())
+        return;
+
+    lock.lock();
+    if (!object->hasChanges())
+        m_modified.erase(object);
+    if (!reason.isEmpty())
+        m_failures[object].reason = reason;
+    else if (m_failures.erase(object))
         ImageNews::shared().reportMetadataChanged(object->fsRef());
+    // What fails together is told together.
+    if (m_queued[disk].empty())
+        tellFailures();
+}
+
+void IVEditingManager::noteSilentDisks()
+{
+    std::lock_guard lock(m_mutex);
+    for (const ObjectPtr &object : m_modified) {
+        if (m_writers.isSilent(object->disk()) && object->hasChanges())
+            m_failures[object].reason = IVEditingObject::reasonOfSilence();
     }
-    for (const auto &[object, why] : before) {
-        if (!now.contains(object))
-            ImageNews::shared().reportMetadataChanged(object->fsRef());
+    tellFailures();
+}
+
+// The caller holds the mutex.
+void IVEditingManager::tellFailures()
+{
+    for (auto &[object, failure] : m_failures) {
+        if (std::exchange(failure.isTold, true))
+            continue;
+        ImageNews::shared().reportMetadataChanged(object->fsRef());
+        ImageNews::shared().reportSavingFailed(object->fsRef(), failure.reason);
     }
-    if (!news.isEmpty())
-        onMainThread([=] { Q_EMIT ImageNews::shared().savingFailed(news, reason); });
 }
 
 QString IVEditingManager::reasonForUnsaved(const KXFSRef &ref) const
@@ -174,5 +219,14 @@ QString IVEditingManager::reasonForUnsaved(const KXFSRef &ref) const
     const ObjectPtr object = find(ref);
     std::lock_guard lock(m_mutex);
     const auto failure = m_failures.find(object);
-    return failure != m_failures.end() ? failure->second : QString();
+    return failure != m_failures.end() ? failure->second.reason : QString();
+}
+
+QList<KXFSRef> IVEditingManager::unsavedFiles() const
+{
+    std::lock_guard lock(m_mutex);
+    QList<KXFSRef> files;
+    for (const auto &[object, failure] : m_failures)
+        files.append(object->fsRef());
+    return files;
 }

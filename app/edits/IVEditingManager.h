@@ -1,11 +1,10 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "IVEditingObject.h"
-#include "RAOperationQueue.h"
 #include "SharedObject.h"
 #include "WeakMap.h"
 
-#include <atomic>
 #include <map>
 #include <set>
 #include <vector>
@@ -14,12 +13,14 @@
 #include <QTimer>
 
 // Hands out the edits of files and saves them: ratings, tags and texts at once, what changes the look every
-// few seconds, and all that is left before it is destroyed. Made and destroyed on the main thread; all
-// functions are safe to use from any thread.
+// few seconds, and all that is left before it is destroyed. No disk waits for another, and nobody waits long
+// for one that doesn't answer. Made and destroyed on the main thread; all functions are safe to use from any
+// thread.
 class IVEditingManager : public QObject, public SharedObject<IVEditingManager> {
     Q_OBJECT
 public:
-    IVEditingManager();
+    // A disk that takes longer for the edits of one file counts as not answering.
+    explicit IVEditingManager(std::chrono::milliseconds patience = std::chrono::seconds(5));
     ~IVEditingManager() override;
 
     static IVEditingManager &defaultEditingManager() { return shared(); }
@@ -37,28 +38,36 @@ public:
     void saveSoon();
     // Why the edits of a file could not be written last time. Empty when nothing went wrong.
     QString reasonForUnsaved(const KXFSRef &ref) const;
+    QList<KXFSRef> unsavedFiles() const; // all that have such a reason
 
 private:
     friend class IVEditingObject;
     friend class SaveHold;
     using ObjectPtr = std::shared_ptr<IVEditingObject>;
-    using Failures = std::map<ObjectPtr, QString>; // and why
+    struct Failure {
+        QString reason;
+        bool isTold = false;
+    };
 
-    static void tellFailures(const Failures &before, const Failures &now);
-    void registerModifiedEditingObject(const ObjectPtr &object);
-    void refresh(const KXFSRef &ref);
     ObjectPtr find(const KXFSRef &ref) const;
     std::vector<ObjectPtr> modifiedInside(const std::filesystem::path &item) const;
+    void registerModifiedEditingObject(const ObjectPtr &object);
+    bool readInTime(const ObjectPtr &object);
+    void refreshSoon(const KXFSRef &ref);
+
+    void saveSoon(const ObjectPtr &object);
+    void save(const ObjectPtr &object, uint64_t disk, const std::stop_token &stop);
+    void noteSilentDisks();
+    void tellFailures();
 
     mutable std::mutex m_mutex; // taken before those of the objects
     WeakMap<KXFSRef, IVEditingObject> m_objects;
     std::multiset<std::filesystem::path> m_held; // by a SaveHold
     std::set<ObjectPtr> m_modified; // until all is written
-    Failures m_failures; // of the last save
-
-    std::mutex m_saving; // held during a save
-    std::atomic<bool> m_isSaveWaiting = false;
+    std::map<uint64_t, std::set<ObjectPtr>> m_queued; // by disk, until their save begins
+    std::map<ObjectPtr, Failure> m_failures; // of their last save
 
     QTimer m_timer;
-    RAOperationQueue m_queue{1};
+    DiskQueues m_readers; // for the main thread
+    DiskQueues m_writers;
 };

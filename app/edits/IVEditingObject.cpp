@@ -1,12 +1,25 @@
 #include "IVEditingObject.h"
 
+#include <algorithm>
+#include <utility>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+
+#include <QThread>
+
+#include "CrashReporter.h"
+#include "ExifKey.h"
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "ImageNews.h"
+#include "Metadata.h"
 #include "SaveHold.h"
 #include "StoredEdits.h"
 #include "fileError.h"
 #include "keywords.h"
+#include "text.h"
 
 namespace fs = std::filesystem;
 
@@ -23,7 +36,55 @@ std::shared_ptr<const Edits> shared(Edits edits)
     return edits == *none ? none : std::make_shared<const Edits>(std::move(edits));
 }
 
+IVEditingObject::OwnValues ownValuesIn(const fs::path &file)
+{
+    KXImageIO::Metadata metadata;
+    if (const CrashReporter::Decoding decoding(file); !decoding.hasCrashedBefore()) {
+        metadata.readFile(file);
+        metadata.readSidecar(file);
+    }
+    return IVEditingObject::OwnValues::of(metadata);
+}
+
+// Other computers and the programs that offer file systems have no device. One that has answers, if only with
+// an error.
+bool mayFallSilent(uint64_t disk)
+{
+    return major(disk) == 0;
+}
+
 } // namespace
+
+IVEditingObject::OwnValues IVEditingObject::OwnValues::of(const KXImageIO::Metadata &metadata)
+{
+    using KXImageIO::Metadata;
+    const auto textOf = [&](const char *key) {
+        const auto tag = metadata.getTag(KXImageIO::ExifKey(key));
+        return tag ? tag->valueText() : std::string();
+    };
+    const auto rating = metadata.getTag(Metadata::ImageIO, Metadata::Rating);
+    return {
+        .rating = rating ? std::clamp(int(rating->integer()), 0, 5) : 0,
+        .keywords = IVTokenizeString(QString::fromStdString(textOf("Exif.IPTC.Keywords"))),
+        .captureTime = textOf("Exif.Exif.DateTimeOriginal"),
+    };
+}
+
+QString IVEditingObject::reasonOfSilence()
+{
+    return text("The disk doesn't answer.");
+}
+
+uint64_t IVEditingObject::disk() const
+{
+    return m_disk ? m_disk.load() : m_ref.identity().device;
+}
+
+Edits IVEditingObject::storedEdits() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_stored ? *m_stored : Edits();
+}
 
 IVEditingObject::Snapshot IVEditingObject::present() const
 {
@@ -35,6 +96,10 @@ IVEditingObject::Snapshot IVEditingObject::snapshot() const
 {
     if (const Snapshot edits = present())
         return edits;
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    if (QThread::currentThread() == manager.thread() && mayFallSilent(disk()))
+        return manager.readInTime(std::const_pointer_cast<IVEditingObject>(shared_from_this())) ? present()
+                                                                                                : shared({});
     std::lock_guard fileLock(m_fileMutex);
     if (!present())
         read();
@@ -46,6 +111,11 @@ Edits IVEditingObject::change(const std::function<void(Edits &)> &change)
     for (;;) {
         const Snapshot before = snapshot();
         Edits now = *before;
+        // Without the edits that there are, a change might wipe them out.
+        if (!present()) {
+            ImageNews::shared().reportSavingFailed(m_ref, reasonOfSilence());
+            return now;
+        }
         change(now);
         now.tidy();
         if (now == *before)
@@ -75,7 +145,7 @@ void IVEditingObject::tellChange(const Edits &before, const Edits &after)
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
     manager.registerModifiedEditingObject(shared_from_this());
     if (!after.readsLike(before))
-        manager.saveSoon();
+        manager.saveSoon(shared_from_this());
 }
 
 bool IVEditingObject::hasChanges() const
@@ -92,10 +162,17 @@ void IVEditingObject::setOwnValues(const OwnValues &values)
         std::lock_guard fileLock(m_fileMutex);
         std::unique_lock lock(m_mutex);
         before = m_edits;
-        if (std::exchange(m_own, values) == values || !before)
+        if (m_own == values || !before) {
+            m_own = values;
             return;
+        }
         lock.unlock();
-        read();
+        read(); // they may be another picture's, which only the old ones can show
+        lock.lock();
+        const OwnValues old = std::exchange(m_own, values);
+        lock.unlock();
+        if (values.rating != old.rating || values.keywords != old.keywords)
+            read();
     }
     tellChange(*before, *present());
 }
@@ -116,52 +193,92 @@ QStringList IVEditingObject::keywordsElsewhere(const Edits &edits) const
 
 void IVEditingObject::refresh()
 {
-    Snapshot before;
-    {
-        std::lock_guard fileLock(m_fileMutex);
-        before = present();
-        if (!before)
-            return;
-        read();
-    }
-    tellChange(*before, *present());
+    readAgain(false);
 }
 
 void IVEditingObject::readAnew()
 {
+    readAgain(true);
+}
+
+void IVEditingObject::readAgain(bool isStranger)
+{
     Snapshot before;
     {
         std::lock_guard fileLock(m_fileMutex);
-        std::unique_lock lock(m_mutex);
-        before = std::exchange(m_edits, nullptr);
-        m_stored = nullptr;
-        m_own = {};
-        lock.unlock();
-        if (!before)
+        before = present();
+        if (!before) {
+            std::lock_guard lock(m_mutex);
+            if (isStranger)
+                m_own = {};
             return;
-        read();
+        }
+        read(isStranger);
     }
     tellChange(*before, *present());
 }
 
-// The caller holds the file's mutex.
-void IVEditingObject::read() const
+std::optional<IVEditingObject::Version> IVEditingObject::versionOnDisk() const
 {
-    const Snapshot known = m_stored ? m_stored : shared({});
+    struct statx status;
+    if (statx(AT_FDCWD, m_ref.path().c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status))
+        return std::nullopt;
+    const FileIdentity identity = FileIdentity::of(status);
+    // Asking brings the reference up to date.
+    const bool isValid = (!m_stored && identity == m_ref.identity()) || m_ref.isValid();
+    return Version{identity, status.stx_size,
+        status.stx_mtime.tv_sec * 1'000'000'000 + status.stx_mtime.tv_nsec,
+        isValid ? m_ref.succession() : -1};
+}
+
+IVEditingObject::Kinship IVEditingObject::kinshipOf(const Version &version) const
+{
+    const bool isInLine = version.succession == m_version.succession;
+    if (isInLine && version.identity == m_version.identity)
+        return Kinship::SameFile;
+    // The reference of a link knows nothing of the file that it leads to.
+    const bool isLink = version.identity != m_ref.identity();
+    if (isInLine && version.succession >= 0 && (!isLink || m_ref.isWatched())) {
+        const std::string now = ownValuesIn(m_ref.path()).captureTime;
+        std::lock_guard lock(m_mutex);
+        const bool isOtherShot = !now.empty() && !m_own.captureTime.empty() && now != m_own.captureTime;
+        return isOtherShot ? Kinship::Stranger : Kinship::NewVersion;
+    }
+    // Memory cards number their files anew at times, and so does a move to another disk.
+    const bool isUntouched = version.size == m_version.size && version.contentTime == m_version.contentTime;
+    return isUntouched ? Kinship::SameFile : Kinship::Stranger;
+}
+
+// The caller holds the file's mutex.
+void IVEditingObject::read(bool isStranger) const
+{
     const fs::path path = m_ref.path();
+    const Version version = versionOnDisk().value_or(m_version);
+    const Kinship kinship = isStranger ? Kinship::Stranger
+        : m_stored                     ? kinshipOf(version)
+                                       : Kinship::SameFile;
+    isStranger = kinship == Kinship::Stranger;
+    const Snapshot known = m_stored && !isStranger ? m_stored : shared({});
     StoredEdits found = StoredEdits::read(path, *known);
-    const FileIdentity identity = FileIdentity::ofTarget(path).value_or(m_identity);
-    const bool isNewVersion = m_stored && identity != m_identity;
-    m_identity = identity;
+    const OwnValues own = isStranger ? ownValuesIn(path) : OwnValues();
+    // Replaced just now: what was found may be of either file.
+    if (m_stored && FileIdentity::ofTarget(path).value_or(version.identity) != version.identity)
+        return read(isStranger);
+    m_version = version;
+    m_disk = version.identity.device;
     m_unreadable = found.unreadable;
 
     std::lock_guard lock(m_mutex);
+    if (isStranger) {
+        m_own = own;
+        ++m_generation;
+    }
     complete(found.edits, found.hasRating);
     m_stored = shared(found.edits);
-    if (!m_edits)
+    if (!m_edits || isStranger)
         m_edits = m_stored;
     // When another program saved the picture in a new file, without its edits, they are to be saved again.
-    else if (!isNewVersion || !found.isEmpty)
+    else if (kinship == Kinship::SameFile || !found.isEmpty)
         m_edits = shared(found.edits.withChange(*known, *m_edits));
 }
 

@@ -3,8 +3,13 @@
 #include "Edits.h"
 #include "KXFSRef.h"
 
+#include <atomic>
 #include <functional>
 #include <mutex>
+
+namespace KXImageIO {
+class Metadata;
+} // namespace KXImageIO
 
 // The edits of one file: those of now and those that the file holds. All image objects of a file share it;
 // IVEditingManager hands it out and saves it. Safe to use from any thread.
@@ -15,7 +20,8 @@ public:
     {
     }
 
-    // A snapshot. The first call reads the file's attributes.
+    // A snapshot. The first call reads the file's attributes. The main thread gives up on a disk that doesn't
+    // answer: it sees no edits then, and its changes are refused.
     Edits edits() const { return *snapshot(); }
     // Changes the edits and has them saved. Answers the edits before. The function may be called again when
     // another thread was faster, so it must do nothing but change.
@@ -24,13 +30,18 @@ public:
     bool hasChanges() const; // not all is saved yet
     bool isModified() const { return snapshot()->isModified(); }
     const KXFSRef &fsRef() const { return m_ref; }
+    // Counts the pictures that have stood in the file's place. What was meant for one is not for the next.
+    int generation() const { return m_generation; }
 
     // What the picture says of itself. It holds until the user says otherwise, and is told by whoever reads
     // the picture's metadata.
     struct OwnValues {
         int rating = 0;
         QStringList keywords;
+        std::string captureTime = {}; // only ever compared; empty when unknown
         bool operator==(const OwnValues &) const = default;
+
+        static OwnValues of(const KXImageIO::Metadata &metadata);
     };
     void setOwnValues(const OwnValues &values);
 
@@ -39,8 +50,20 @@ private:
     friend class SaveHold;
     using Snapshot = std::shared_ptr<const Edits>;
 
+    // The file, as it was when its attributes were read.
+    struct Version {
+        FileIdentity identity;
+        uint64_t size = 0;
+        int64_t contentTime = 0;
+        int succession = 0; // of the reference
+    };
+    enum class Kinship { SameFile, NewVersion, Stranger };
+
+    static QString reasonOfSilence();
+    uint64_t disk() const;
     Snapshot snapshot() const;
     Snapshot present() const;
+    Edits storedEdits() const;
 
     // Takes in what the file holds now. Edits that are not saved yet stay.
     void refresh();
@@ -49,19 +72,25 @@ private:
     // Throws std::filesystem::filesystem_error; what was not written counts as unsaved then.
     void save();
 
-    void read() const;
+    std::optional<Version> versionOnDisk() const;
+    Kinship kinshipOf(const Version &version) const;
+    void readAgain(bool isStranger);
+    void read(bool isStranger = false) const;
     void complete(Edits &edits, bool hasRating) const;
     QStringList keywordsElsewhere(const Edits &edits) const; // in texts and in the picture
     void tellChange(const Edits &before, const Edits &after);
 
     const KXFSRef m_ref;
+    mutable std::atomic<int> m_generation = 0;
+    mutable std::atomic<uint64_t> m_disk = 0; // once it was read; a link may lead to another than its own
+    std::atomic<bool> m_isAwaited = false; // a worker reads it for the main thread
 
     mutable std::mutex m_fileMutex; // held while the file is read or written; taken before the other
-    mutable FileIdentity m_identity; // whose attributes were read
+    mutable Version m_version;
     mutable QList<QByteArray> m_unreadable; // attributes
 
     mutable std::mutex m_mutex; // held for moments only
     mutable Snapshot m_edits; // none until they are asked for
     mutable Snapshot m_stored;
-    OwnValues m_own;
+    mutable OwnValues m_own;
 };

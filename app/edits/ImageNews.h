@@ -17,12 +17,13 @@ public:
 
     void reportLookChanged(const KXFSRef &file); // orientation, crop, adjustments, or new pixels
     void reportMetadataChanged(const KXFSRef &file); // rating, texts …, or whether they are saved
+    void reportSavingFailed(const KXFSRef &file, const QString &reason);
 
 Q_SIGNALS:
     void lookChanged(const QSet<KXFSRef> &files);
     void metadataChanged(const QSet<KXFSRef> &files);
-    // The edits of these files could not be written. They stay in memory and are tried again; each file is
-    // told once. The reason is that of the first.
+    // The edits of these files could not be written. They stay in memory and are tried again, unless their
+    // disk was silent from the start; each file is told once. The reason is that of one of them.
     void savingFailed(const QList<KXFSRef> &files, const QString &reason);
 
 private:
@@ -33,4 +34,6 @@ private:
     bool m_isDue = false;
     QSet<KXFSRef> m_looks;
     QSet<KXFSRef> m_metadata;
+    QSet<KXFSRef> m_unsaved;
+    QString m_reason;
 };

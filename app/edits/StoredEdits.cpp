@@ -108,8 +108,10 @@ void readLocation(const QVariant &value, Edits &edits)
 {
     const QVariantMap values = value.toMap();
     const bool isCopyOfPicture = values.value("c").toBool();
-    if (values.contains("lat") && !isCopyOfPicture)
-        edits.location = GeoLocation{values["lat"].toDouble(), values["lng"].toDouble()};
+    const GeoLocation location{values["lat"].toDouble(), values["lng"].toDouble()};
+    const bool isOnEarth = std::abs(location.latitude) <= 90 && std::abs(location.longitude) <= 360;
+    if (values.contains("lat") && !isCopyOfPicture && isOnEarth)
+        edits.location = location;
 }
 
 QVariant rating(const Edits &edits)

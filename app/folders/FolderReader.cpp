@@ -349,6 +349,7 @@ void FolderReader::takeFile(const Entry &entry)
     FolderContents::Item &item = m_contents.items[ref];
     if (!item.image) {
         item.image = std::make_shared<IVImage>(ref);
+        item.watch = ref.watch();
         if (m_task.prepare)
             m_task.prepare(*item.image);
         m_news.added.append(item.image);

@@ -1,5 +1,6 @@
 #include "FileFacts.h"
 
+#include "CrashReporter.h"
 #include "ExifKey.h"
 #include "Frame.h"
 #include "IVColorSpace.h"
@@ -8,7 +9,6 @@
 #include "MoviePoster.h"
 #include "Number.h"
 #include "PDFPicture.h"
-#include "keywords.h"
 #include "text.h"
 
 #include <algorithm>
@@ -132,7 +132,8 @@ std::optional<GeoLocation> locationIn(const Metadata &metadata)
 } // namespace
 
 FileFacts::FileFacts(const Metadata &described)
-    : location(locationIn(described))
+    : own(IVEditingObject::OwnValues::of(described))
+    , location(locationIn(described))
     , size(describedNumber(described, Metadata::Width), describedNumber(described, Metadata::Height))
     , orientation(orientationIn(described))
     , numberOfFrames(std::max(1, describedNumber(described, FramesTag)))
@@ -140,9 +141,6 @@ FileFacts::FileFacts(const Metadata &described)
     , colorProfile(describedText(described, ColorProfileTag))
     , movieDate(QDateTime::fromString(describedText(described, MovieDateTag), Qt::ISODate).toLocalTime())
 {
-    own.rating = std::clamp(describedNumber(described, Metadata::Rating), 0, 5);
-    if (const auto keywords = described.getTag(ExifKey("Exif.IPTC.Keywords")))
-        own.keywords = IVTokenizeString(QString::fromStdString(keywords->valueText()));
     const auto type = mimeTypesOfContents.find(describedText(described, Metadata::UTI));
     if (type != mimeTypesOfContents.end())
         mimeType = type->second;
@@ -160,6 +158,9 @@ Metadata describedMetadata(const Picture &picture, const Metadata &metadata)
 
 Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie)
 {
+    const CrashReporter::Decoding decoding(file);
+    if (decoding.hasCrashedBefore())
+        return {};
     const auto image = std::make_shared<KXImageIO::Image>(file);
     if (image->loadHeader())
         return describedMetadata(*std::make_shared<LibraryPicture>(image), image->metadata());

@@ -1,5 +1,6 @@
 #include "IVImage.h"
 
+#include "CrashReporter.h"
 #include "DisplayPrefs.h"
 #include "FileFacts.h"
 #include "FilePreview.h"
@@ -132,6 +133,9 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
 
 std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const std::stop_token &stop)
 {
+    const CrashReporter::Decoding decoding(path());
+    if (decoding.hasCrashedBefore())
+        return nullptr;
     // Each load has an image of its own, so that one that was given up never spoils the next.
     auto image = std::make_shared<KXImageIO::Image>(path());
     if (box) {

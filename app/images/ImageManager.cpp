@@ -12,6 +12,8 @@ namespace {
 
 // A picture that takes longer is shown as far as it has arrived.
 constexpr std::chrono::milliseconds patience{200};
+// The second one takes over while a neighbour, or a picture that nobody wants any more, is still loading.
+constexpr int loadersOfADisk = 2;
 
 } // namespace
 
@@ -21,6 +23,7 @@ struct ImageManager::Job {
     std::weak_ptr<Request> request; // locked on the main thread only
     bool isUrgent = false; // changed on the main thread only
     std::stop_source stop = {};
+    uint64_t disk = image->fsRef().identity().device;
 };
 
 // One for all who want the same image. The load ends with the last of them.
@@ -101,7 +104,9 @@ void ImageManager::start(const RequestPtr &request, bool isUrgent)
         }
         request->job->isUrgent |= isUrgent;
     }
-    m_queue.addOperation([this](std::stop_token) { loadWaiting(); });
+    const uint64_t disk = request->job->disk;
+    RAOperationQueue &queue = m_queues.try_emplace(disk, loadersOfADisk).first->second;
+    queue.addOperation([this, disk](std::stop_token) { loadWaiting(disk); });
     m_progress.start();
     updateBusy();
 }
@@ -121,25 +126,27 @@ void ImageManager::forget(const Request &request)
     updateBusy();
 }
 
-void ImageManager::loadWaiting()
+void ImageManager::loadWaiting(uint64_t disk)
 {
-    while (const JobPtr job = takeNext()) {
+    while (const JobPtr job = takeNext(disk)) {
         load(*job);
         std::lock_guard lock(m_mutex);
         std::erase(m_running, job);
     }
 }
 
-// The newest that somebody waits for. Neighbours have time until nothing else loads.
-ImageManager::JobPtr ImageManager::takeNext()
+// The newest that somebody waits for. Neighbours have time until nothing else loads from their disk.
+ImageManager::JobPtr ImageManager::takeNext(uint64_t disk)
 {
+    const auto isHere = [disk](const JobPtr &job) { return job->disk == disk; };
     std::lock_guard lock(m_mutex);
-    auto next =
-        std::find_if(m_waiting.rbegin(), m_waiting.rend(), [](const JobPtr &job) { return job->isUrgent; });
+    auto next = std::find_if(m_waiting.rbegin(), m_waiting.rend(),
+        [&](const JobPtr &job) { return isHere(job) && job->isUrgent; });
     if (next == m_waiting.rend()) {
-        if (m_waiting.empty() || !m_running.empty())
+        const auto first = std::ranges::find_if(m_waiting, isHere);
+        if (first == m_waiting.end() || std::ranges::any_of(m_running, isHere))
             return nullptr;
-        next = std::prev(m_waiting.rend());
+        next = std::make_reverse_iterator(std::next(first));
     }
     const JobPtr job = *next;
     m_waiting.erase(std::prev(next.base()));

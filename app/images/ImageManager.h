@@ -51,8 +51,8 @@ private:
     void updateBusy();
 
     // These run on the workers.
-    void loadWaiting();
-    JobPtr takeNext();
+    void loadWaiting(uint64_t disk);
+    JobPtr takeNext(uint64_t disk);
     void load(const Job &job);
 
     RecyclerManager m_recycler;
@@ -64,6 +64,6 @@ private:
     std::mutex m_mutex; // guards the jobs
     std::vector<JobPtr> m_waiting; // the newest at the back
     std::vector<JobPtr> m_running;
-    // The second one takes over while a neighbour, or a picture that nobody wants any more, is still loading.
-    RAOperationQueue m_queue{2};
+    // By disk: one that stops answering holds no worker that another needs.
+    std::map<uint64_t, RAOperationQueue> m_queues;
 };

@@ -13,6 +13,7 @@
 #include <chrono>
 
 #include <QApplication>
+#include <QPointer>
 
 using namespace std::chrono_literals;
 
@@ -95,11 +96,11 @@ void ExifDelegate::reload()
     const int request = ++m_request;
     if (!m_wanted.masterImage)
         return show(m_wanted, tagBlocks(nullptr));
-    m_queue.addOperation([=, this, selection = m_wanted](std::stop_token) {
-        auto blocks = tagBlocks(selection.masterImage.get());
-        onMainThread(this, [=, this] {
-            if (request == m_request)
-                show(selection, blocks);
+    const uint64_t disk = m_wanted.masterImage->fsRef().identity().device;
+    m_queue.addOperation(disk, [self = QPointer(this), request, selection = m_wanted](std::stop_token) {
+        onMainThread([=, blocks = tagBlocks(selection.masterImage.get())] {
+            if (self && request == self->m_request)
+                self->show(selection, blocks);
         });
     });
 }

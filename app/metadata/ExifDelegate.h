@@ -1,7 +1,7 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "IVImage.h"
-#include "RAOperationQueue.h"
 #include "TagBlock.h"
 
 #include <QSet>
@@ -49,5 +49,5 @@ private:
     std::vector<TagBlock> m_blocks;
     QTimer m_patience;
     int m_request = 0;
-    RAOperationQueue m_queue{1};
+    DiskQueues m_queue{std::chrono::seconds(2)};
 };

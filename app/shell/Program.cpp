@@ -12,16 +12,21 @@
 #include "proofingMenu.h"
 #include "text.h"
 
+#include <algorithm>
+
 #include <QApplication>
+#include <QScopedValueRollback>
 
 namespace {
 
-void tellUnsaved(const QList<KXFSRef> &files, const QString &reason)
+// For all to end once the edits are saved.
+constexpr std::chrono::seconds timeToEnd{8};
+
+QString unsavedMessage(const QList<KXFSRef> &files)
 {
-    alert(QApplication::activeWindow(),
-        files.size() == 1 ? text("The changes of “%1” can't be saved.", {files.first().name()})
-                          : text("The changes of %1 files can't be saved.", {QString::number(files.size())}),
-        reason);
+    return files.size() == 1
+        ? text("The changes of “%1” can't be saved.", {files.first().name()})
+        : text("The changes of %1 files can't be saved.", {QString::number(files.size())});
 }
 
 // Says how the settings are laid out, so that a later program can tell what to convert. None needs that yet.
@@ -46,7 +51,11 @@ Program::Program()
     addUndo();
     sorting.addCommands(actions);
     makeMainMenu(actions);
-    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &actions, tellUnsaved);
+    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &actions,
+        [this](const QList<KXFSRef> &files, const QString &reason) {
+            if (!m_isAskingAboutEdits)
+                alert(QApplication::activeWindow(), unsavedMessage(files), reason);
+        });
     // Once is enough: each later change tries again.
     QObject::connect(
         &settings, &Settings::saveFailed, &actions,
@@ -58,6 +67,13 @@ Program::Program()
 
 Program::~Program()
 {
+    edits.saveChanges();
+    for (const KXFSRef &file : edits.unsavedFiles())
+        qWarning(
+            "The changes of %s are lost: %s", file.path().c_str(), qPrintable(edits.reasonForUnsaved(file)));
+    QObject::disconnect(&ImageNews::shared(), &ImageNews::savingFailed, &actions, nullptr);
+    deadline.start(timeToEnd);
+
     // A window may take others with it.
     const QWidgetList widgets = QApplication::topLevelWidgets();
     const QList<QPointer<QWidget>> windows(widgets.begin(), widgets.end());
@@ -65,10 +81,28 @@ Program::~Program()
         if (window && !window->parentWidget())
             delete window;
     }
-    // Whoever quits right after a change learns as well when it can't be saved.
-    edits.saveChanges();
-    QCoreApplication::removePostedEvents(qApp, QEvent::Quit); // it would end the alert
     QCoreApplication::sendPostedEvents();
+}
+
+bool Program::mayDropUnsavedEdits()
+{
+    edits.saveChanges();
+    const QList<KXFSRef> files = edits.unsavedFiles();
+    if (files.isEmpty())
+        return true;
+    const QScopedValueRollback asking(m_isAskingAboutEdits, true);
+    const Alert question{
+        .message = unsavedMessage(files),
+        .information =
+            edits.reasonForUnsaved(files.first()) + "\n\n" + text("If you quit now, they are lost."),
+        .buttons = {text("Cancel"), text("Quit Anyway")},
+        .escapeButton = 0,
+    };
+    if (runAlert(QApplication::activeWindow(), question).button == 1)
+        return true;
+    if (std::ranges::none_of(QApplication::topLevelWidgets(), &QWidget::isVisible))
+        opening::newBrowserFromLastFolders();
+    return false;
 }
 
 void Program::addCommands()

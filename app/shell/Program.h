@@ -3,6 +3,7 @@
 #include "ActionRouter.h"
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
+#include "ExitDeadline.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
 #include "IVDirectoryRoot.h"
@@ -30,6 +31,10 @@ struct Program {
     // Closes the windows first.
     ~Program();
 
+    // Saves all edits, and asks when some can't be. A window stays open when the answer is no.
+    bool mayDropUnsavedEdits();
+
+    ExitDeadline deadline;
     Settings settings;
     GeneralPrefs generalPrefs;
     PreferredTheme theme; // its colours are defaults of others
@@ -59,4 +64,5 @@ private:
 
     QPointer<PreferenceWindowController> m_preferences;
     QPointer<ImageCorrectionInspectorWindowController> m_imageCorrection;
+    bool m_isAskingAboutEdits = false;
 };

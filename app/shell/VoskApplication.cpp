@@ -1,5 +1,7 @@
 #include "VoskApplication.h"
 
+#include <utility>
+
 #include <QIcon>
 
 VoskApplication::VoskApplication(int &argc, char **argv)
@@ -15,6 +17,25 @@ void VoskApplication::terminate()
     m_isTerminating = true;
     closeAllWindows();
     exit();
+}
+
+bool VoskApplication::event(QEvent *event)
+{
+    if (event->type() == QEvent::Quit && mayQuit && !m_isTerminating && !m_mayQuit) {
+        if (!std::exchange(m_isAsking, true)) {
+            m_mayQuit = mayQuit();
+            m_isAsking = false;
+            removePostedEvents(this, QEvent::Quit); // the question may have been the last window
+        }
+        if (!m_mayQuit) {
+            event->ignore();
+            return true;
+        }
+    }
+    const bool isHandled = QApplication::event(event);
+    if (event->type() == QEvent::Quit && !event->isAccepted())
+        m_mayQuit = false; // a window stays open
+    return isHandled;
 }
 
 // Ending here would cost the user what isn't saved and what is being copied.

@@ -12,6 +12,14 @@ int show(const QString &advice, const QStringList &buttons)
 
 } // namespace
 
+void crashWindow::tellOfFile(const std::filesystem::path &file)
+{
+    show(
+        text("It was reading “%1” in the folder “%2”. That file counts as damaged until it changes.",
+            {QString::fromStdString(file.filename()), QString::fromStdString(file.parent_path().filename())}),
+        {text("Continue")});
+}
+
 void crashWindow::tell()
 {
     show(text("If that happens again, the picture or folder you open may be the cause."), {text("Continue")});

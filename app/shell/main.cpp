@@ -15,10 +15,14 @@
 
 namespace {
 
-void openFirstWindow(const VoskApplication &application, const AppInstance::Message &message, bool didCrash)
+void openFirstWindow(
+    const VoskApplication &application, const AppInstance::Message &message, const CrashReporter &crashes)
 {
+    const bool didCrash = crashes.didLastRunCrash();
     bool mayOpenFolders = true;
-    if (didCrash && message.paths.empty())
+    if (!crashes.fatalFile().empty())
+        crashWindow::tellOfFile(crashes.fatalFile());
+    else if (didCrash && message.paths.empty())
         mayOpenFolders = crashWindow::mayReopenFolders();
     else if (didCrash)
         crashWindow::tell();
@@ -51,9 +55,11 @@ int main(int argc, char **argv)
     KXImageIO::ImageIOInitialize();
     installSystemImages();
     Program program;
-    openFirstWindow(application, *message, crashReporter.didLastRunCrash());
+    application.mayQuit = [&program] { return program.mayDropUnsavedEdits(); };
+    openFirstWindow(application, *message, crashReporter);
     instance.setReceiver(opening::receive);
     const int status = application.isTerminating() ? EXIT_SUCCESS : QApplication::exec();
+    application.mayQuit = nullptr;
     instance.stopListening();
     stopWaitingForMainThread();
     return status;

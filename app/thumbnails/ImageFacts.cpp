@@ -3,6 +3,8 @@
 #include "ImageNews.h"
 #include "onMainThread.h"
 
+#include <QPointer>
+
 ImageFacts::ImageFacts(Reader reader, QObject *parent)
     : QObject(parent)
     , m_reader(std::move(reader))
@@ -42,19 +44,24 @@ void ImageFacts::readMissing()
         return;
     m_missing = missing;
     m_queue.cancelAllOperations();
-    m_queue.addOperation([this, missing](const std::stop_token &stop) {
-        for (const auto &image : missing) {
-            if (stop.stop_requested())
-                return;
-            image->edits();
-            onMainThread(this, [this, image, facts = m_reader(*image)] {
-                m_facts.insert(image->fsRef(), new QStringList(facts));
-                m_outdated.remove(image->fsRef());
-                m_missing.removeOne(image);
-                Q_EMIT known(image);
+    for (auto next = missing.crbegin(); next != missing.crend(); ++next) {
+        m_queue.addOperation((*next)->fsRef().identity().device,
+            [self = QPointer(this), reader = m_reader, image = *next](std::stop_token) {
+                image->edits();
+                onMainThread([self, image, facts = reader(*image)] {
+                    if (self)
+                        self->take(image, facts);
+                });
             });
-        }
-    });
+    }
+}
+
+void ImageFacts::take(const std::shared_ptr<IVImage> &image, const QStringList &facts)
+{
+    m_facts.insert(image->fsRef(), new QStringList(facts));
+    m_outdated.remove(image->fsRef());
+    m_missing.removeOne(image);
+    Q_EMIT known(image);
 }
 
 void ImageFacts::readAgain(const QSet<KXFSRef> &files)

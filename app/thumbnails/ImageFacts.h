@@ -1,7 +1,7 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "IVImage.h"
-#include "RAOperationQueue.h"
 
 #include <functional>
 
@@ -13,7 +13,7 @@
 class ImageFacts : public QObject {
     Q_OBJECT
 public:
-    using Reader = std::function<QStringList(const IVImage &)>; // runs on the worker
+    using Reader = std::function<QStringList(const IVImage &)>; // runs on a worker, which may outlive this
 
     explicit ImageFacts(Reader reader, QObject *parent = nullptr);
 
@@ -29,6 +29,7 @@ Q_SIGNALS:
 
 private:
     void readMissing();
+    void take(const std::shared_ptr<IVImage> &image, const QStringList &facts);
     void readAgain(const QSet<KXFSRef> &files);
 
     const Reader m_reader;
@@ -36,5 +37,5 @@ private:
     ImageList m_missing; // of these, in work
     QCache<KXFSRef, QStringList> m_facts{10'000};
     QSet<KXFSRef> m_outdated; // their old facts stay until the new ones are there
-    RAOperationQueue m_queue{1};
+    DiskQueues m_queue{std::chrono::seconds(2)};
 };

@@ -33,11 +33,13 @@ double dateOf(const fs::path &picture)
     return std::max(modificationTime(picture), modificationTime(fs::path(picture).replace_extension(".xmp")));
 }
 
+// None when it is not what we store.
 std::shared_ptr<Metadata> decoded(const QByteArray &bytes)
 {
     auto metadata = std::make_shared<Metadata>();
     const auto data = reinterpret_cast<const uint8_t *>(bytes.constData());
-    return metadata->deserialize({data, size_t(bytes.size())}) ? metadata : nullptr;
+    const bool isRead = metadata->deserialize({data, size_t(bytes.size())});
+    return isRead && !FileFacts(*metadata).size.isEmpty() ? metadata : nullptr;
 }
 
 // With all that is needed to draw the copy in the picture's place.

@@ -33,15 +33,14 @@ std::unordered_set<std::string> namesOf(const ImageList &images)
 
 ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
     : m_cache(std::make_shared<ThumbnailCache>(database))
-    , m_builder(std::make_unique<ThumbnailBuilder>(m_cache,
-          [this](const ThumbnailBuilder::JobPtr &job, const QImage &image) {
-              onMainThread(this, [this, job, image] { finish(job, image); });
-          }))
     , m_thumbnails(budget)
 {
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ThumbnailManager::lookChanged);
-    connect(&ImageManager::shared(), &ImageManager::busyChanged, this,
-        [this](bool busy) { m_builder->setComputationSpeed(busy ? reducedSpeed : 1); });
+    connect(&ImageManager::shared(), &ImageManager::busyChanged, this, [this](bool busy) {
+        m_speed = busy ? reducedSpeed : 1;
+        for (const auto &[disk, builder] : m_builders)
+            builder->setComputationSpeed(m_speed);
+    });
     connect(&VolumeTable::shared(), &VolumeTable::changed, this,
         [this] { m_cache->database().volumesChanged(); });
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
@@ -60,8 +59,10 @@ ThumbnailManager::~ThumbnailManager()
     for (const auto &[key, job] : m_jobs)
         job->stop.request_stop();
     // A dead disk holds a thread. Only the end of the process frees it, so what it uses stays.
-    if (!m_builder->stop())
-        m_builder.release();
+    for (auto &[disk, builder] : m_builders) {
+        if (!builder->stop())
+            builder.release();
+    }
 }
 
 void ThumbnailManager::setWanted(const QObject *owner, const ImageList &images, QSize box)
@@ -107,9 +108,27 @@ void ThumbnailManager::updateJobs()
         if (job)
             job->stop.request_stop();
     }
-    m_builder->setJobs(jobs);
+    startJobs(jobs);
     if (std::exchange(m_isBusy, !m_jobs.empty()) != m_isBusy)
         Q_EMIT busyChanged(m_isBusy);
+}
+
+void ThumbnailManager::startJobs(const std::vector<ThumbnailBuilder::JobPtr> &jobs)
+{
+    std::map<uint64_t, std::vector<ThumbnailBuilder::JobPtr>> byDisk;
+    for (const ThumbnailBuilder::JobPtr &job : jobs) {
+        const uint64_t disk = job->image->fsRef().identity().device;
+        byDisk[disk].push_back(job);
+        std::unique_ptr<ThumbnailBuilder> &builder = m_builders[disk];
+        if (builder)
+            continue;
+        builder = std::make_unique<ThumbnailBuilder>(m_cache, [this](const auto &built, const QImage &image) {
+            onMainThread(this, [this, built, image] { finish(built, image); });
+        });
+        builder->setComputationSpeed(m_speed);
+    }
+    for (const auto &[disk, builder] : m_builders)
+        builder->setJobs(byDisk[disk]);
 }
 
 // Asking keeps a thumbnail in memory. A file that failed is tried again when it changes.

@@ -53,13 +53,16 @@ private:
     using JobKey = std::tuple<KXFSRef, int, int>; // the file and the box
 
     void updateJobs();
+    void startJobs(const std::vector<ThumbnailBuilder::JobPtr> &jobs);
     bool isReady(const IVImage &image, QSize box) const;
     void finish(const ThumbnailBuilder::JobPtr &job, const QImage &image);
     void keep(const KXFSRef &file, const Thumbnail &thumbnail);
     void lookChanged(const QSet<KXFSRef> &files);
 
     const std::shared_ptr<ThumbnailCache> m_cache;
-    std::unique_ptr<ThumbnailBuilder> m_builder;
+    // By disk: one that stops answering holds no thread that another needs.
+    std::map<uint64_t, std::unique_ptr<ThumbnailBuilder>> m_builders;
+    double m_speed = 1;
     std::vector<Wish> m_wishes; // the newest first
     std::map<JobKey, ThumbnailBuilder::JobPtr> m_jobs; // what is wanted and not there
     QSet<KXFSRef> m_refreshed; // to be made anew

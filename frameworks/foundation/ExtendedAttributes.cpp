@@ -115,8 +115,12 @@ void ExtendedAttributes::writeBeside(const Changes &changes)
     }
     beside.save(m_file);
 
-    // Only now, so that each value stands somewhere at any time.
+    // Only now, so that each value stands somewhere at any time. The file's other names have nothing beside
+    // them, and keep what the change doesn't remove.
+    const bool hasOtherNames = fs::hard_link_count(m_file) > 1 && !fs::is_directory(m_file);
     for (const char *name : AttributeNames::all) {
+        if (hasOtherNames && beside.attributes.contains(name))
+            continue;
         try {
             SystemAttributes::remove(m_file, name);
         } catch (const fs::filesystem_error &) {

@@ -1,8 +1,10 @@
 #include "onMainThread.h"
 
 #include <condition_variable>
+#include <exception>
 #include <memory>
 #include <mutex>
+#include <utility>
 
 #include <QCoreApplication>
 #include <QThread>
@@ -15,6 +17,7 @@ bool quitting = false;
 
 struct Call {
     enum State { Waiting, Running, Done, GivenUp } state = Waiting;
+    std::exception_ptr failure;
 };
 
 } // namespace
@@ -51,7 +54,11 @@ bool onMainThreadAndWait(std::function<void()> work)
                 return;
             call->state = Call::Running;
         }
-        work();
+        try {
+            work();
+        } catch (...) {
+            call->failure = std::current_exception();
+        }
         std::lock_guard lock(mutex);
         call->state = Call::Done;
         changed.notify_all();
@@ -60,6 +67,8 @@ bool onMainThreadAndWait(std::function<void()> work)
     std::unique_lock lock(mutex);
     changed.wait(
         lock, [&] { return call->state == Call::Done || (quitting && call->state == Call::Waiting); });
+    if (call->failure)
+        std::rethrow_exception(std::exchange(call->failure, nullptr));
     if (call->state == Call::Done)
         return true;
     call->state = Call::GivenUp;

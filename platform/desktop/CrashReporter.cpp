@@ -1,9 +1,14 @@
 #include "CrashReporter.h"
 
+#include <algorithm>
 #include <array>
+#include <atomic>
 #include <csignal>
+#include <fstream>
+#include <utility>
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -12,14 +17,39 @@ namespace {
 
 constexpr std::array faults{SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 constexpr size_t spareStackSize = 64 << 10;
+constexpr size_t mostFatalFiles = 200;
 
 // Set before there is a handler, which can ask no object.
 const char *markerPath = nullptr;
 std::array<struct sigaction, NSIG> formerActions;
+std::atomic<const std::vector<std::string> *> fatalRecords = nullptr;
+thread_local const std::string *decodedRecord = nullptr;
+
+// Size, time and path. In files each record ends with a null.
+std::string recordOf(const fs::path &file)
+{
+    struct stat status = {};
+    stat(file.c_str(), &status);
+    return std::to_string(status.st_size) + ':' + std::to_string(status.st_mtim.tv_sec) + '.'
+        + std::to_string(status.st_mtim.tv_nsec) + ' ' + file.native();
+}
+
+std::vector<std::string> recordsIn(const fs::path &file)
+{
+    std::vector<std::string> records;
+    std::ifstream stream(file, std::ios::binary);
+    for (std::string record; std::getline(stream, record, '\0');)
+        records.push_back(record);
+    return records;
+}
 
 void leaveMarker(int signal, siginfo_t *info, void *)
 {
-    close(open(markerPath, O_WRONLY | O_CREAT | O_CLOEXEC, 0600));
+    const int marker = open(markerPath, O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
+    // A signal from another process is no file's fault.
+    if (decodedRecord && (info->si_code > 0 || info->si_pid == getpid()))
+        (void)!write(marker, decodedRecord->c_str(), decodedRecord->size() + 1);
+    close(marker);
     sigaction(signal, &formerActions[signal], nullptr);
     // A faulty instruction is run again by itself, a signal that was sent is not.
     if (info->si_code <= 0)
@@ -31,6 +61,8 @@ void leaveMarker(int signal, siginfo_t *info, void *)
 CrashReporter::CrashReporter(const fs::path &marker)
     : m_marker(marker)
 {
+    rememberFatalFiles();
+    fatalRecords = &m_fatalRecords;
     std::error_code ignored;
     m_didLastRunCrash = fs::remove(m_marker, ignored);
     fs::create_directories(m_marker.parent_path(), ignored);
@@ -47,6 +79,40 @@ CrashReporter::~CrashReporter()
 {
     for (int signal : faults)
         sigaction(signal, &formerActions[signal], nullptr);
+    fatalRecords = nullptr;
+}
+
+void CrashReporter::rememberFatalFiles()
+{
+    const fs::path list = m_marker.native() + "-files";
+    m_fatalRecords = recordsIn(list);
+    const std::vector<std::string> news = recordsIn(m_marker);
+    if (news.empty())
+        return;
+    m_fatalFile = news.front().substr(news.front().find(' ') + 1);
+    m_fatalRecords.insert(m_fatalRecords.end(), news.begin(), news.end());
+    if (m_fatalRecords.size() > mostFatalFiles)
+        m_fatalRecords.erase(m_fatalRecords.begin(), m_fatalRecords.end() - mostFatalFiles);
+    std::ofstream stream(list, std::ios::binary);
+    for (const std::string &record : m_fatalRecords)
+        stream << record << '\0';
+}
+
+CrashReporter::Decoding::Decoding(const fs::path &file)
+    : m_record(recordOf(file))
+    , m_outer(std::exchange(decodedRecord, &m_record))
+{
+}
+
+CrashReporter::Decoding::~Decoding()
+{
+    decodedRecord = m_outer;
+}
+
+bool CrashReporter::Decoding::hasCrashedBefore() const
+{
+    const auto *records = fatalRecords.load();
+    return records && std::ranges::find(*records, m_record) != records->end();
 }
 
 CrashReporter::SpareStack::SpareStack()

@@ -2,6 +2,8 @@
 
 #include <filesystem>
 #include <memory>
+#include <string>
+#include <vector>
 
 // Tells whether the last run of the program crashed. While the object lives, a crash leaves a marker file and
 // then takes its usual course, core dump included. Nothing is sent anywhere.
@@ -16,6 +18,24 @@ public:
     CrashReporter &operator=(const CrashReporter &) = delete;
 
     bool didLastRunCrash() const { return m_didLastRunCrash; }
+    // What the thread that crashed was decoding; empty when it did something else.
+    const std::filesystem::path &fatalFile() const { return m_fatalFile; }
+
+    // Whoever hands a file to a decoder keeps one of these meanwhile. A file that has crashed the program is
+    // remembered until it changes.
+    class Decoding {
+    public:
+        explicit Decoding(const std::filesystem::path &file);
+        ~Decoding();
+        Decoding(const Decoding &) = delete;
+        Decoding &operator=(const Decoding &) = delete;
+
+        bool hasCrashedBefore() const; // then it must be left alone
+
+    private:
+        const std::string m_record;
+        const std::string *const m_outer;
+    };
 
     // A thread that has used up its stack needs another to leave the marker. It keeps one of these.
     class SpareStack {
@@ -28,7 +48,11 @@ public:
     };
 
 private:
+    void rememberFatalFiles();
+
     const std::filesystem::path m_marker;
+    std::filesystem::path m_fatalFile;
+    std::vector<std::string> m_fatalRecords; // of all runs, the newest last
     const SpareStack m_stack;
     bool m_didLastRunCrash = false;
 };

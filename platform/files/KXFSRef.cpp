@@ -4,6 +4,9 @@
 #include <mutex>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <utility>
+
+#include <QMimeDatabase>
 
 #include "FilesByPath.h"
 #include "WeakMap.h"
@@ -11,9 +14,24 @@
 
 namespace fs = std::filesystem;
 
+namespace {
+
+// The temporary files of other programs have none.
+bool hasPictureName(const std::string &path)
+{
+    const QString type =
+        QMimeDatabase().mimeTypeForFile(QString::fromStdString(path), QMimeDatabase::MatchExtension).name();
+    return type.startsWith("image/") || type.startsWith("video/") || type == "application/pdf";
+}
+
+} // namespace
+
 struct KXFSRef::File {
     std::string path;
     FileIdentity identity;
+    int succession = 0;
+    int watches = 0;
+    bool wasUnmounted = false; // since it was seen last
 };
 
 struct KXFSRef::Registry {
@@ -36,14 +54,23 @@ struct KXFSRef::Registry {
         return file;
     }
 
-    // True when the file was another one until now.
-    bool update(const std::shared_ptr<File> &file, const FileIdentity &identity)
+    // True when the file was another one until now, or may have been.
+    bool update(const std::shared_ptr<File> &file, const FileIdentity &identity, bool isOurVersion)
     {
-        if (file->identity == identity)
+        const bool wasUnmounted = std::exchange(file->wasUnmounted, false);
+        if (file->identity == identity && !wasUnmounted)
             return false;
+        if (!isOurVersion && (wasUnmounted || !file->watches || isOtherPicture(identity, *file)))
+            ++file->succession;
         file->identity = identity;
         byIdentity.insert(identity, file);
         return true;
+    }
+
+    bool isOtherPicture(const FileIdentity &identity, const File &file) const
+    {
+        const auto other = identity.birthTime ? byIdentity.find(identity) : nullptr;
+        return other && other.get() != &file && hasPictureName(other->path);
     }
 
     // Where a file was seen that is now found at a path where none was known.
@@ -105,6 +132,18 @@ KXFSRef KXFSRef::fsRefForPath(const fs::path &path)
 
 KXFSRef KXFSRef::fsRefForFile(const std::string &path, const FileIdentity &identity)
 {
+    return find(path, identity, false);
+}
+
+KXFSRef KXFSRef::known(const fs::path &path)
+{
+    const std::string text = textOf(path);
+    std::lock_guard lock(Registry::shared().mutex);
+    return KXFSRef(Registry::shared().byPath.find(text));
+}
+
+KXFSRef KXFSRef::find(const std::string &path, const FileIdentity &identity, bool isOurVersion)
+{
     Registry &registry = Registry::shared();
     std::unique_lock lock(registry.mutex);
     auto file = registry.byPath.find(path);
@@ -117,10 +156,10 @@ KXFSRef KXFSRef::fsRefForFile(const std::string &path, const FileIdentity &ident
     }
     if (!file)
         return KXFSRef(registry.add(path, identity));
-    const bool isNewVersion = registry.update(file, identity);
+    const bool isReplaced = registry.update(file, identity, isOurVersion);
     lock.unlock();
     const KXFSRef ref(file);
-    if (isNewVersion)
+    if (isReplaced)
         onMainThread([ref] { Q_EMIT FileReferenceNews::shared().replaced(ref); });
     return ref;
 }
@@ -157,6 +196,30 @@ bool KXFSRef::isDirectory() const
     return m_file && fs::is_directory(path(), error);
 }
 
+int KXFSRef::succession() const
+{
+    std::lock_guard lock(Registry::shared().mutex);
+    return m_file ? m_file->succession : 0;
+}
+
+std::shared_ptr<void> KXFSRef::watch() const
+{
+    if (!m_file)
+        return nullptr;
+    const auto count = [file = m_file](int more) {
+        std::lock_guard lock(Registry::shared().mutex);
+        file->watches += more;
+    };
+    count(1);
+    return {m_file.get(), [count](void *) { count(-1); }};
+}
+
+bool KXFSRef::isWatched() const
+{
+    std::lock_guard lock(Registry::shared().mutex);
+    return m_file && m_file->watches > 0;
+}
+
 void KXFSRef::moved(const fs::path &from, const fs::path &to)
 {
     const std::string oldPath = textOf(from);
@@ -166,20 +229,41 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
     // Many programs put the old version of a file aside and the new one in its place. Only the case of
     // letters may have changed where both names lead to one file.
     const auto successor = FileIdentity::of(oldPath);
-    if (successor && successor != FileIdentity::of(newPath))
-        return replaced(oldPath);
+    if (successor && successor != FileIdentity::of(newPath)) {
+        fsRefForFile(oldPath, *successor);
+        return;
+    }
+    // A file that was known there is judged while this one still has its old name.
+    if (known(newPath))
+        fsRefForPath(newPath);
     {
         Registry &registry = Registry::shared();
         std::lock_guard lock(registry.mutex);
         for (const auto &file : registry.byPath.take(oldPath)) {
             file->path.replace(0, oldPath.size(), newPath);
-            // Where a file was known, this is its new version.
             if (!registry.byPath.find(file->path))
                 registry.byPath.insert(file->path, file);
         }
     }
     replaced(newPath);
     onMainThread([=] { Q_EMIT FileReferenceNews::shared().moved(oldPath, newPath); });
+}
+
+void KXFSRef::replaced(const fs::path &path)
+{
+    if (const auto identity = FileIdentity::of(path))
+        find(textOf(path), *identity, true);
+}
+
+void KXFSRef::unmounted(const fs::path &volume)
+{
+    Registry &registry = Registry::shared();
+    std::lock_guard lock(registry.mutex);
+    // They keep their places, so that edits that are not saved yet find the same file again.
+    for (const auto &file : registry.byPath.take(textOf(volume))) {
+        file->wasUnmounted = true;
+        registry.byPath.insert(file->path, file);
+    }
 }
 
 void KXFSRef::removed(const fs::path &path)

@@ -34,10 +34,12 @@ class KXFSRef {
 public:
     KXFSRef() = default; // refers to nothing
     // Nothing when there is no such file. A symbolic link stands for itself. Another file where one was known
-    // counts as its new version: most programs save that way.
+    // takes its reference over; `succession` tells whether it is a new version.
     static KXFSRef fsRefForPath(const std::filesystem::path &path);
     // The same for whoever has just looked at the file. The path is absolute and as plain as possible.
     static KXFSRef fsRefForFile(const std::string &path, const FileIdentity &identity);
+    // Asks no disk: nothing unless somebody refers to the file already.
+    static KXFSRef known(const std::filesystem::path &path);
 
     explicit operator bool() const { return m_file != nullptr; }
     std::filesystem::path path() const; // where it was seen last
@@ -46,20 +48,30 @@ public:
     bool isValid() const; // it is still there
     bool isDirectory() const; // a folder, or a link to one
 
+    // Most programs save by putting a new file in the place of the old. This number stays when we did so, or
+    // when it happened under watch and the new file had no other picture's name before. Else it goes up.
+    int succession() const;
+    // Whoever would learn at once of a change to the file holds the result.
+    [[nodiscard]] std::shared_ptr<void> watch() const;
+    bool isWatched() const;
+
     auto operator<=>(const KXFSRef &) const = default;
     size_t hash() const { return std::hash<std::shared_ptr<File>>()(m_file); }
 
     // To be told by whoever renames or moves a file or folder, or learns that somebody did.
     static void moved(const std::filesystem::path &from, const std::filesystem::path &to);
-    // To be told by whoever puts a new version in the place of a file, or learns that somebody did:
-    // references to the old one then mean the new.
-    static void replaced(const std::filesystem::path &path) { fsRefForPath(path); }
+    // To be told by whoever puts a new version in the place of a file: references to the old one then mean
+    // the new.
+    static void replaced(const std::filesystem::path &path);
     // To be told by whoever deletes a file or folder for good, or learns that somebody did: what comes to
     // stand there later is something else.
     static void removed(const std::filesystem::path &path);
+    // What is found on a volume that was mounted there may be anything next time, whatever its number.
+    static void unmounted(const std::filesystem::path &volume);
 
 private:
     struct Registry;
+    static KXFSRef find(const std::string &path, const FileIdentity &identity, bool isOurVersion);
     explicit KXFSRef(std::shared_ptr<File> file)
         : m_file(std::move(file))
     {

@@ -1,5 +1,6 @@
 #include "VolumeTable.h"
 
+#include "KXFSRef.h"
 #include "PropertyList.h"
 #include "isInside.h"
 #include "text.h"
@@ -195,6 +196,10 @@ void VolumeTable::update()
         if (volumes == m_volumes)
             return;
         m_volumes.swap(volumes);
+    }
+    for (const Volume &volume : volumes) {
+        if (std::ranges::find(m_volumes, volume) == m_volumes.end())
+            KXFSRef::unmounted(volume.path);
     }
     Q_EMIT changed();
 }

@@ -82,6 +82,26 @@ TEST_F(QuittingTest, KeepsTheEditsOfTheLastMoment)
     expectCleanStart();
 }
 
+TEST_F(QuittingTest, AsksBeforeEditsAreLost)
+{
+    output("chmod a-w " + quoted(photos) + " " + quoted(photos / "apple.jpg"));
+    start(photos, "Pictures");
+    select("apple");
+    press("alt+4");
+    expectWindow("");
+    press("Return");
+    for (const char *end : {"ctrl+q", "ctrl+w"}) {
+        expectBrowser();
+        press(end);
+        expectWindow("");
+        press("Escape");
+    }
+    expectBrowser();
+    output("chmod u+w " + quoted(photos) + " " + quoted(photos / "apple.jpg"));
+    EXPECT_EQ(quit(), 0);
+    EXPECT_THAT(attributesOf(photos / "apple.jpg"), HasSubstr("StarRating <real>4"));
+}
+
 // The order by date taken makes it read every file.
 TEST_F(QuittingTest, EndsInTheMiddleOfAScan)
 {

@@ -74,8 +74,17 @@ MemoryCard::MemoryCard()
 MemoryCard::~MemoryCard()
 {
     const AsUser root(AsUser::root);
-    if (m_isMounted)
-        output("fusermount -uz " + (m_folder / "card").string());
+    if (!m_isMounted)
+        return;
+    setSilent(false);
+    output("fusermount -uz " + (m_folder / "card").string());
+}
+
+void MemoryCard::setSilent(bool isSilent) const
+{
+    const AsUser root(AsUser::root);
+    const std::string daemon = "$(pgrep -f '^fusefat .* " + (m_folder / "image").string() + "')";
+    output("kill -" + std::string(isSilent ? "STOP " : "CONT ") + daemon);
 }
 
 SessionBus::SessionBus()

@@ -55,6 +55,8 @@ public:
     MemoryCard &operator=(const MemoryCard &) = delete;
 
     bool isMounted() const { return m_isMounted; }
+    // Whoever asks a silent card waits until it answers again.
+    void setSilent(bool isSilent) const;
     std::filesystem::path operator/(const std::filesystem::path &name) const
     {
         return m_folder / "card" / name;

@@ -1,5 +1,8 @@
 #include "IVEditingManager.h"
 
+#include <cmath>
+#include <thread>
+
 #include <QCoreApplication>
 
 #include "ExtendedAttributes.h"
@@ -294,6 +297,128 @@ TEST(Edits, outliveWhatToolsDoToTheFile)
     }
 }
 
+TEST(Edits, passToNewVersionsAndToNoOtherPicture)
+{
+    const std::string shoot = "convert -size 8x8 xc:blue new.jpg && ";
+    const std::string date =
+        "exiftool -q -overwrite_original -DateTimeOriginal='2021:02:02 10:00:00' new.jpg && ";
+    const struct {
+        std::string command;
+        bool isWatched;
+        bool arePassed;
+    } cases[] = {
+        {"exiftool -q -overwrite_original -Artist=me a.jpg", true, true},
+        {"convert a.jpg -strip tmp.jpg && mv tmp.jpg a.jpg", true, true},
+        {"cp a.jpg a.tmp && mv a.tmp a.jpg", true, true},
+        {shoot + "rm a.jpg && cp new.jpg a.jpg", false, false},
+        {shoot + date + "mv new.jpg a.jpg", true, false},
+        {"mv a.jpg c.jpg && mv b.jpg a.jpg", true, false},
+    };
+    for (const auto &[command, isWatched, arePassed] : cases) {
+        TempFolder folder;
+        const auto file = folder / "a.jpg";
+        const std::string there = "cd " + quoted(folder.path()) + " && ";
+        const std::string captureTime = "2020:01:01 10:00:00";
+        output(there + "convert -size 8x4 xc:red a.jpg && cp a.jpg b.jpg && exiftool -q -overwrite_original "
+            + quoted("-DateTimeOriginal=" + captureTime) + " a.jpg");
+        edit(file, everything());
+        {
+            Session session;
+            const KXFSRef neighbour = KXFSRef::fsRefForPath(folder / "b.jpg");
+            const auto object = session.object(file);
+            const auto watch = isWatched ? object->fsRef().watch() : nullptr;
+            object->setOwnValues({.rating = 0, .keywords = {}, .captureTime = captureTime});
+            EXPECT_EQ(object->edits(), everything());
+            output(there + command);
+            KXFSRef::fsRefForPath(file);
+            QCoreApplication::processEvents();
+        }
+        EXPECT_EQ(Session().edits(file), arePassed ? everything() : Edits()) << command;
+    }
+}
+
+TEST(Edits, thatAreNotSavedWaitForTheirOwnPictureWhenACardComesBack)
+{
+    TempFolder folder;
+    Session session;
+    std::vector<std::shared_ptr<void>> watches;
+    for (const char *name : {"same.jpg", "other.jpg"}) {
+        writeFile(folder / name, "old");
+        const auto object = session.object(folder / name);
+        watches.push_back(object->fsRef().watch());
+        object->change([](Edits &edits) { edits.frames[Edits::AllFrames].angle = 1; });
+    }
+    KXFSRef::unmounted(folder.path());
+    writeFile(folder / "other.jpg", "new, under the old number");
+    EXPECT_TRUE(session.manager.saveChanges());
+    EXPECT_THAT(attributes(folder / "same.jpg"), testing::HasSubstr("Crop"));
+    EXPECT_EQ(attributes(folder / "other.jpg"), "");
+}
+
+TEST(Edits, areSavedWhileAnotherDiskIsSilent)
+{
+    MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP();
+    TempFolder folder;
+    IVEditingManager manager(std::chrono::seconds(2));
+    const auto made = [&](const fs::path &file) {
+        writeFile(file, "picture");
+        return manager.editingObjectForFSRef(KXFSRef::fsRefForPath(file));
+    };
+    const auto shown = made(card / "shown.jpg");
+    const auto unread = made(card / "unread.jpg");
+    const auto local = made(folder / "local.jpg");
+    QObject context;
+    QList<KXFSRef> told;
+    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &context,
+        [&](const QList<KXFSRef> &files) { told += files; });
+    std::thread([&] { shown->edits(); }).join();
+
+    card.setSilent(true);
+    for (const auto &object : {shown, unread, local})
+        object->change([](Edits &edits) { edits.rating = 3; });
+    EXPECT_TRUE(waitFor(
+        [&] { return ExtendedAttributes(folder / "local.jpg").value(AttributeNames::rating) == 3.0; }));
+    EXPECT_FALSE(manager.saveChanges());
+    EXPECT_THAT(manager.unsavedFiles(), testing::ElementsAre(shown->fsRef()));
+    EXPECT_TRUE(waitFor([&] { return told.contains(shown->fsRef()) && told.contains(unread->fsRef()); }));
+
+    card.setSilent(false);
+    EXPECT_TRUE(waitFor([&] { return manager.saveChanges(); }));
+    EXPECT_EQ(ExtendedAttributes(card / "shown.jpg").value(AttributeNames::rating), 3.0);
+}
+
+TEST(Edits, stayWithTheOtherNamesOfAFile)
+{
+    TempFolder folder;
+    writeFile(folder / "a.jpg", "");
+    fs::create_hard_link(folder / "a.jpg", folder / "b.jpg");
+    edit(folder / "a.jpg", everything());
+    Edits large = tooMuch();
+    large.rating = 0;
+    edit(folder / "a.jpg", large);
+    EXPECT_EQ(Session().edits(folder / "a.jpg"), large);
+
+    const Edits other = Session().edits(folder / "b.jpg");
+    EXPECT_TRUE(other.looksLike(everything()));
+    EXPECT_EQ(other.iptc, everything().iptc);
+}
+
+TEST(Edits, comeToRestAfterALocationThatIsNoNumber)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    ExtendedAttributes(file).setValue(
+        AttributeNames::location, QVariantMap{{"lat", std::nan("")}, {"lng", 1.0}});
+    Session session;
+    session.object(file)->change([](Edits &edits) { edits.rating = 2; });
+    EXPECT_TRUE(session.manager.saveChanges());
+    EXPECT_FALSE(session.manager.hasChanges());
+    EXPECT_FALSE(session.edits(file).location);
+}
+
 TEST(Edits, belongToTheFileThatALinkLeadsTo)
 {
     TempFolder folder;
@@ -303,6 +428,7 @@ TEST(Edits, belongToTheFileThatALinkLeadsTo)
     {
         Session session;
         const auto object = session.object(folder / "link.jpg");
+        const auto watch = object->fsRef().watch();
         object->change([](Edits &edits) { edits = everything(); });
         EXPECT_TRUE(session.manager.saveChanges());
         writeFile(folder / "new", "another program's version");

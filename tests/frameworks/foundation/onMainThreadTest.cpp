@@ -2,6 +2,7 @@
 #include "support.h"
 
 #include <atomic>
+#include <stdexcept>
 #include <thread>
 
 TEST(OnMainThread, WaitsForTheMainThreadAndRunsInlineThere)
@@ -16,4 +17,14 @@ TEST(OnMainThread, WaitsForTheMainThreadAndRunsInlineThere)
     worker.join();
     EXPECT_TRUE(onMainThreadAndWait([&] { ran = false; }));
     EXPECT_FALSE(ran);
+}
+
+TEST(OnMainThread, HandsAFailureToWhoeverWaits)
+{
+    std::atomic<bool> isDone = false;
+    std::jthread worker([&] {
+        EXPECT_THROW(onMainThreadAndWait([] { throw std::range_error("no"); }), std::range_error);
+        isDone = true;
+    });
+    EXPECT_TRUE(waitFor([&] { return isDone.load(); }));
 }

@@ -3,6 +3,7 @@
 #include "support.h"
 
 #include <csignal>
+#include <tuple>
 
 #include <sys/mman.h>
 #include <sys/resource.h>
@@ -45,4 +46,33 @@ TEST(CrashReporterTest, TellsOnceOfACrashAndOfNoOtherEnd)
         EXPECT_EQ(CrashReporter(marker).didLastRunCrash(), isCrash) << name;
         EXPECT_FALSE(CrashReporter(marker).didLastRunCrash()) << name;
     }
+}
+
+TEST(CrashReporterTest, RemembersTheFileThatWasBeingDecodedUntilItChanges)
+{
+    const TempFolder folder;
+    const std::filesystem::path marker = folder / "crashed";
+    const std::filesystem::path fatal = folder / "a b.svg";
+    const std::filesystem::path harmless = folder / "c.svg";
+    writeFile(fatal, "deep");
+    writeFile(harmless, "flat");
+    const pid_t run = fork();
+    if (run == 0) {
+        const rlimit noCore{};
+        setrlimit(RLIMIT_CORE, &noCore);
+        const CrashReporter reporter(marker);
+        const CrashReporter::Decoding decoding(fatal);
+        std::ignore = CrashReporter::Decoding(harmless).hasCrashedBefore();
+        writeToForbiddenPage();
+        _exit(0);
+    }
+    waitpid(run, nullptr, 0);
+    EXPECT_EQ(CrashReporter(marker).fatalFile(), fatal);
+
+    const CrashReporter later(marker);
+    EXPECT_EQ(later.fatalFile(), "");
+    EXPECT_TRUE(CrashReporter::Decoding(fatal).hasCrashedBefore());
+    EXPECT_FALSE(CrashReporter::Decoding(harmless).hasCrashedBefore());
+    writeFile(fatal, "mended");
+    EXPECT_FALSE(CrashReporter::Decoding(fatal).hasCrashedBefore());
 }
