@@ -282,6 +282,31 @@ void IVEditingObject::read(bool isStranger) const
         m_edits = shared(found.edits.withChange(*known, *m_edits));
 }
 
+// The caller holds the mutex.
+std::map<QByteArray, QVariant> IVEditingObject::unsavedAttributes() const
+{
+    auto changes = StoredEdits::changes(*m_stored, *m_edits);
+    const auto rating = changes.find(AttributeNames::rating);
+    if (rating != changes.end() && !rating->second.isValid() && m_own.rating)
+        rating->second = 0.0; // or the picture's own would come back
+    return changes;
+}
+
+void IVEditingObject::completeCopy(const fs::path &copy) const
+{
+    std::unique_lock lock(m_mutex);
+    const auto changes = unsavedAttributes();
+    lock.unlock();
+    if (changes.empty())
+        return;
+    // It has the permissions of the original, which may be why that wasn't written.
+    const fs::perms permissions = fs::status(copy).permissions();
+    std::error_code hasNone;
+    fs::permissions(copy, permissions | fs::perms::owner_write, hasNone);
+    ExtendedAttributes(copy).setValues(changes);
+    fs::permissions(copy, permissions, hasNone);
+}
+
 void IVEditingObject::save()
 {
     refresh(); // so that nothing is written over that came from elsewhere
@@ -293,10 +318,7 @@ void IVEditingObject::save()
         throwFileError("The file is gone", path);
     std::unique_lock lock(m_mutex);
     const Snapshot edits = m_edits;
-    auto changes = StoredEdits::changes(*m_stored, *edits);
-    const auto rating = changes.find(AttributeNames::rating);
-    if (rating != changes.end() && !rating->second.isValid() && m_own.rating)
-        rating->second = 0.0; // or the picture's own would come back
+    auto changes = unsavedAttributes();
     lock.unlock();
 
     const bool isBlocked =

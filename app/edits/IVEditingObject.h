@@ -5,7 +5,10 @@
 
 #include <atomic>
 #include <functional>
+#include <map>
 #include <mutex>
+#include <optional>
+#include <string>
 
 namespace KXImageIO {
 class Metadata;
@@ -33,6 +36,8 @@ public:
     // Counts the pictures that have stood in the file's place. What was meant for one is not for the next.
     int generation() const { return m_generation; }
 
+    static QString reasonOfSilence(); // for the user
+
     // What the picture says of itself. It holds until the user says otherwise, and is told by whoever reads
     // the picture's metadata.
     struct OwnValues {
@@ -59,7 +64,6 @@ private:
     };
     enum class Kinship { SameFile, NewVersion, Stranger };
 
-    static QString reasonOfSilence();
     uint64_t disk() const;
     Snapshot snapshot() const;
     Snapshot present() const;
@@ -71,6 +75,9 @@ private:
     void readAnew();
     // Throws std::filesystem::filesystem_error; what was not written counts as unsaved then.
     void save();
+    // Writes what is unsaved to a copy of the file. Throws the same.
+    void completeCopy(const std::filesystem::path &copy) const;
+    std::map<QByteArray, QVariant> unsavedAttributes() const;
 
     std::optional<Version> versionOnDisk() const;
     Kinship kinshipOf(const Version &version) const;

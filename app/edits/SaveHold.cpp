@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "IVEditingManager.h"
+#include "fileContents.h"
 #include "isInside.h"
 
 namespace fs = std::filesystem;
@@ -39,6 +40,16 @@ void SaveHold::saveWhatWaits(const fs::path &item)
         } catch (const fs::filesystem_error &) {
             // The edits stay in memory and follow the file. The manager tries again, and tells.
         }
+    }
+}
+
+void SaveHold::completeCopy(const fs::path &item, const fs::path &copy)
+{
+    for (const auto &object : IVEditingManager::defaultEditingManager().modifiedInside(item)) {
+        const fs::path inside = object->fsRef().path().lexically_relative(item);
+        const fs::path file = inside == "." ? copy : copy / inside;
+        if (isInside(file.lexically_normal(), copy) && isRegularFile(file)) // a link leads out of the copy
+            object->completeCopy(file);
     }
 }
 

@@ -13,6 +13,9 @@ public:
 
     // Only the first half, for whoever copies.
     static void saveWhatWaits(const std::filesystem::path &item);
+    // Gives a new copy the edits that could not be saved to the item. Throws
+    // std::filesystem::filesystem_error.
+    static void completeCopy(const std::filesystem::path &item, const std::filesystem::path &copy);
     static bool holds(const std::filesystem::path &file);
 
 private:

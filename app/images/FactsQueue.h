@@ -3,23 +3,28 @@
 #include "IVImage.h"
 #include "RAOperationQueue.h"
 
+#include <chrono>
 #include <deque>
 #include <functional>
 #include <memory>
 
 #include <QObject>
+#include <QTimer>
 
 // Lets the main thread work with the facts of many images without waiting for their files.
 class FactsQueue : public QObject {
     Q_OBJECT
 public:
+    // A disk that takes longer for one image counts as not answering.
+    explicit FactsQueue(std::chrono::milliseconds patience = std::chrono::seconds(5));
     ~FactsQueue() override;
 
     // Does the work once workers have read the facts, after all that was asked for before it. For a few
-    // unread images that is at once.
+    // unread images that is at once. Work that needs a disk that doesn't answer is dropped, and ImageNews
+    // tells that its images can't be saved.
     void whenKnown(const ImageList &images, std::function<void()> work);
     bool isBusy() const { return !m_waiting.empty(); }
-    // Waits for the workers and does what is left, unless a disk has stopped answering.
+    // Waits for the workers and does what is left.
     void finish();
 
 Q_SIGNALS:
@@ -33,8 +38,14 @@ private:
     };
 
     void read(const std::shared_ptr<Reading> &reading);
+    void goOn();
     void doWhatIsReady();
+    void checkProgress();
+    void giveUpSilentDisks();
+    void dismissReaders(std::chrono::milliseconds limit);
 
     std::deque<Waiting> m_waiting;
+    QTimer m_patience; // runs while something waits
+    size_t m_doneBefore = 0; // of the first reading, when it was checked last
     std::unique_ptr<RAOperationQueue> m_readers = std::make_unique<RAOperationQueue>();
 };

@@ -67,6 +67,7 @@ Program::Program()
 
 Program::~Program()
 {
+    undo.commands().finish();
     edits.saveChanges();
     for (const KXFSRef &file : edits.unsavedFiles())
         qWarning(
@@ -86,6 +87,7 @@ Program::~Program()
 
 bool Program::mayDropUnsavedEdits()
 {
+    undo.commands().finish();
     edits.saveChanges();
     const QList<KXFSRef> files = edits.unsavedFiles();
     if (files.isEmpty())

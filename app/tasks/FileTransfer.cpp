@@ -292,6 +292,9 @@ FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, cons
     const auto add = [&](const Path &file, const Path &target, const ItemCopy::Progress &progress) {
         const Path &name = stage.nextName();
         ItemCopy(options.stop, progress).make(file, name);
+        SaveHold::completeCopy(file, name);
+        if (file == original && original != from)
+            SaveHold::completeCopy(from, name);
         addRename(steps, name, target);
     };
     for (const FileGroup::Sidecar &sidecar : plan.carried.sidecars)

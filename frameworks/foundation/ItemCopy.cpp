@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <memory>
 #include <optional>
+#include <set>
 #include <sys/stat.h>
 
 #include "AppleDouble.h"
@@ -223,8 +224,8 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
     m_files.push_back({from, to});
 }
 
-// What stands beside the original goes beside the copy, and so does what the copy refuses. Attributes of
-// other programs are left behind where there is no place for them.
+// What stands beside the original goes beside the copy, and so does what the copy refuses. Ours stay
+// together.
 void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
 {
     const auto attributes = SystemAttributes::readAll(from);
@@ -232,20 +233,21 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
         return std::find(AttributeNames::all.begin(), AttributeNames::all.end(), name)
             != AttributeNames::all.end();
     };
-    bool refused = false;
+    std::set<QByteArray> refused;
     for (const auto &[name, value] : attributes) {
         try {
             SystemAttributes::write(to, name, value);
         } catch (const fs::filesystem_error &) {
-            refused = refused || isOurs(name);
+            refused.insert(name);
         }
     }
 
     const fs::path beside = AppleDouble::pathFor(from);
-    if (refused) {
+    if (!refused.empty()) {
+        const bool areOursRefused = std::ranges::any_of(refused, isOurs);
         AppleDouble all(from);
         for (const auto &[name, value] : attributes) {
-            if (isOurs(name)) {
+            if (isOurs(name) ? areOursRefused : refused.contains(name)) {
                 all.attributes.emplace(name, value);
                 SystemAttributes::remove(to, name);
             }

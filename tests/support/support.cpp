@@ -74,15 +74,13 @@ MemoryCard::MemoryCard()
 MemoryCard::~MemoryCard()
 {
     const AsUser root(AsUser::root);
-    if (!m_isMounted)
-        return;
-    setSilent(false);
-    output("fusermount -uz " + (m_folder / "card").string());
+    if (m_isMounted)
+        output("fusermount -uz " + (m_folder / "card").string());
 }
 
+// Not as another user: changing that waits for every thread, also for one that the card holds.
 void MemoryCard::setSilent(bool isSilent) const
 {
-    const AsUser root(AsUser::root);
     const std::string daemon = "$(pgrep -f '^fusefat .* " + (m_folder / "image").string() + "')";
     output("kill -" + std::string(isSilent ? "STOP " : "CONT ") + daemon);
 }

@@ -3,6 +3,7 @@
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "ImageIOInitialize.h"
+#include "ImageNews.h"
 #include "imageEdits.h"
 #include "support.h"
 
@@ -145,6 +146,30 @@ TEST_F(IVUndoManagerTest, readsManyImagesFirstAndKeepsTheOrderOfCommands)
     imageEdits::setRating(images, 0);
     undo.commands().finish();
     EXPECT_EQ(ratings(), QList<int>(40, 0));
+}
+
+TEST_F(IVUndoManagerTest, givesUpCommandsForASilentDiskAndDoesTheOthers)
+{
+    KXImageIO::ImageIOInitialize();
+    MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP();
+    writeFile(card / "far.jpg", "picture");
+    const ImageList far{IVImage::imageWithPath(card / "far.jpg")};
+    FactsQueue commands(std::chrono::seconds(1));
+    QList<KXFSRef> told;
+    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &commands,
+        [&](const QList<KXFSRef> &files) { told += files; });
+    images.first()->facts();
+
+    card.setSilent(true);
+    QStringList done;
+    commands.whenKnown(far, [&] { done << "far"; });
+    commands.whenKnown({images.first()}, [&] { done << "near"; });
+    EXPECT_TRUE(waitFor([&] { return told.contains(far.first()->fsRef()); }));
+    card.setSilent(false);
+    EXPECT_TRUE(waitFor([&] { return far.first().use_count() == 1; })); // the reader has let go
+    EXPECT_EQ(done, QStringList{"near"});
 }
 
 // No events are run here, so the save every few seconds never comes.

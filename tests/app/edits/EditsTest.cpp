@@ -434,6 +434,7 @@ TEST(Edits, belongToTheFileThatALinkLeadsTo)
         writeFile(folder / "new", "another program's version");
         fs::rename(folder / "new", file);
         object->change([](Edits &edits) { edits.rating = 1; });
+        EXPECT_TRUE(session.manager.saveChanges()); // while it is watched
     }
     Edits expected = everything();
     expected.rating = 1;

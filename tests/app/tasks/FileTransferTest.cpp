@@ -6,6 +6,8 @@
 
 #include <sys/stat.h>
 
+#include <QScopeGuard>
+
 namespace fs = std::filesystem;
 using Existing = FileTransfer::Existing;
 using testing::ElementsAre;
@@ -155,6 +157,7 @@ TEST_F(Transfers, KeepEditsOnAMemoryCard)
         GTEST_SKIP() << "This machine can't mount a card.";
     TempFolder folder;
     makePicture(folder / "a.jpg", "a", false);
+    output("setfattr -n user.xdg.origin.url -v elsewhere " + quoted(folder / "a.jpg"));
     moveItem(folder / "a.jpg", card / "a.jpg");
     writeFile(card / "taken.jpg", "taken");
     EXPECT_EQ(errorOf([&] { moveItem(card / "a.jpg", card / "taken.jpg"); }), std::errc::file_exists);
@@ -162,8 +165,34 @@ TEST_F(Transfers, KeepEditsOnAMemoryCard)
     copyItem(card / "b.jpg", folder / "b.jpg");
     EXPECT_EQ(readFile(folder / "b.jpg"), "a");
     EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").value(AttributeNames::rating), 1.0);
+    EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").data("xdg.origin.url"), "elsewhere");
     EXPECT_EQ(readFile(folder / "b.xmp"), "xmp of a");
     EXPECT_THAT(names(card / ""), testing::UnorderedElementsAre("._b.jpg", "b.jpg", "b.xmp", "taken.jpg"));
+}
+
+TEST_F(Transfers, GiveCopiesTheEditsThatCouldNotBeSaved)
+{
+    const AsUser user(AsUser::ordinary);
+    TempFolder folder;
+    const auto restore = qScopeGuard([data = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", data); });
+    qputenv("XDG_DATA_HOME", folder.path().c_str()); // for that user's journal
+    fs::create_directory(folder / "locked");
+    makePicture(folder / "locked/a.jpg", "a", false);
+    output("chmod -R a-w " + quoted(folder / "locked"));
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    manager.editingObjectForFSRef(KXFSRef::fsRefForPath(folder / "locked/a.jpg"))->change([](Edits &edits) {
+        edits.rating = 4;
+    });
+    EXPECT_FALSE(manager.saveChanges());
+
+    copyItem(folder / "locked/a.jpg", folder / "a.jpg");
+    copyItem(folder / "locked", folder / "copy");
+    for (const char *copy : {"a.jpg", "copy/a.jpg"}) {
+        EXPECT_EQ(ExtendedAttributes(folder / copy).value(AttributeNames::rating), 4.0) << copy;
+        EXPECT_EQ(fs::status(folder / copy).permissions(), fs::status(folder / "locked/a.jpg").permissions());
+    }
+    output("chmod -R u+w " + quoted(folder.path()));
+    EXPECT_TRUE(manager.saveChanges());
 }
 
 TEST_F(Transfers, NeverGoIntoOrOverThemselves)

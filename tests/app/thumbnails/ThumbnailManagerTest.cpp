@@ -4,6 +4,7 @@
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "ImageManager.h"
+#include "Metadata.h"
 #include "Settings.h"
 #include "support.h"
 
@@ -120,6 +121,17 @@ TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
     EXPECT_TRUE(waitFor([&] {
         return isLike(manager->thumbnail(again, {200, 200}).toImage(), 100, 60, Qt::blue);
     }));
+}
+
+TEST_F(ThumbnailManagerTest, PassesOverARowThatTellsNoSize)
+{
+    const auto image = makeImage("a.jpg", "-size 900x600 xc:red");
+    build(image);
+    start();
+    const std::vector<uint8_t> nothing = KXImageIO::Metadata().serialize();
+    const QByteArray hex = QByteArray(reinterpret_cast<const char *>(nothing.data()), nothing.size()).toHex();
+    output("sqlite3 " + quoted(file) + " \"update Thumbnail set metadata = x'" + hex.toStdString() + "'\"");
+    EXPECT_EQ(build(IVImage::imageWithPath(image->path())).size(), QSize(200, 133));
 }
 
 TEST_F(ThumbnailManagerTest, ForgetsFilesThatAreGone)
