@@ -43,6 +43,9 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
     });
     connect(&VolumeTable::shared(), &VolumeTable::changed, this,
         [this] { m_cache->database().volumesChanged(); });
+    // Nobody else tells of a file in a folder that wasn't shown meanwhile.
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this,
+        [this](const KXFSRef &file) { lookChanged({file}); });
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
             m_cache->database().moved(from, to);

@@ -123,6 +123,14 @@ TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
     }));
 }
 
+TEST_F(ThumbnailManagerTest, ShowsANamesakeAsItself)
+{
+    build(makeImage("a.jpg", "-size 90x60 xc:red"));
+    manager->setWanted(&owner, {}, {200, 200});
+    output("cd " + quoted(folder.path()) + " && convert -size 90x60 xc:blue b.jpg && mv b.jpg a.jpg");
+    EXPECT_TRUE(isLike(build(IVImage::imageWithPath(folder / "a.jpg")), 40, 30, Qt::blue));
+}
+
 TEST_F(ThumbnailManagerTest, PassesOverARowThatTellsNoSize)
 {
     const auto image = makeImage("a.jpg", "-size 900x600 xc:red");
