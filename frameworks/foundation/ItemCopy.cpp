@@ -1,6 +1,7 @@
 #include "ItemCopy.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <fcntl.h>
 #include <memory>
@@ -46,6 +47,9 @@ uintmax_t sizeOf(const fs::path &path)
 FileDescriptor opened(const fs::path &path, int flags, mode_t mode = 0)
 {
     FileDescriptor descriptor(open(path.c_str(), flags | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, mode));
+    // Another program, such as a file server, has a lease on it and is giving that up.
+    if (!descriptor.isOpen() && errno == EWOULDBLOCK)
+        descriptor = FileDescriptor(open(path.c_str(), flags | O_NOFOLLOW | O_CLOEXEC, mode));
     if (!descriptor.isOpen())
         throwFileError(flags & O_CREAT ? "Can't write" : "Can't read", path);
     return descriptor;
