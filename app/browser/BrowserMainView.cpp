@@ -8,6 +8,7 @@
 #include "IVSplitView.h"
 #include "SelectedImagesView.h"
 #include "ThumbnailViewOptionsWindowController.h"
+#include "switchCommand.h"
 #include "text.h"
 
 #include <QAbstractScrollArea>
@@ -96,11 +97,16 @@ void BrowserMainView::addCommands()
         "switchMapsView", [this] { switchDetail(true); }, [this] { return !hasStrip(m_mode); })
         .title = [this] { return isMapsExpanded() ? text("Hide Maps") : text("Show Maps"); };
 
-    Setting<bool> &hidesNames = BrowserPrefs::sharedPrefs().hideThumbnailNames;
-    addCommand(
-        "hideThumbnailNames", [&hidesNames] { hidesNames.set(!hidesNames()); },
-        [this] { return m_mode != List; })
-        .checked = [&hidesNames] { return hidesNames(); };
+    BrowserPrefs &prefs = BrowserPrefs::sharedPrefs();
+    const std::pair<const char *, Setting<bool> &> cellSwitches[] = {
+        {"hideThumbnailNames", prefs.hideThumbnailNames},
+        {"hideThumbnailKeywords", prefs.hideThumbnailKeywords},
+        {"hideThumbnailTags", prefs.hideThumbnailTags},
+        {"showBrowserMetadata", prefs.showingMetadata},
+        {"showThumbnailDate", prefs.showThumbnailDate},
+    };
+    for (const auto &[name, setting] : cellSwitches)
+        addSwitchCommand(*this, name, setting).enabled = [this] { return m_mode != List; };
 
     // The keys that zoom an image change the thumbnails while none is shown.
     const auto addZoom = [this](const QString &name, int steps) {

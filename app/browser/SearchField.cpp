@@ -22,6 +22,7 @@ struct Choice {
 constexpr Choice choices[] = {
     {SearchEngine::Name, "Search"},
     {SearchEngine::NameOrMetadata, "Metadata"},
+    {SearchEngine::Metadata, "Metadata Without Names"},
     {SearchEngine::Rated, "★ or better"},
     {SearchEngine::RatedTwoOrMore, "★★ or better"},
     {SearchEngine::RatedThreeOrMore, "★★★ or better"},

@@ -78,7 +78,7 @@ void fileCommands::cut(const Paths &files)
 bool fileCommands::canPaste()
 {
     const QMimeData *data = QApplication::clipboard()->mimeData();
-    return data && !filesOf(*data).empty();
+    return data && hasFiles(*data);
 }
 
 void fileCommands::paste(const fs::path &folder)

@@ -7,4 +7,5 @@ struct DBThumbnail {
     QByteArray thumbnail; // an encoded picture
     QByteArray metadata; // as the image library stores it
     double tmsCreate = 0; // the version of the file that both are of, in seconds since 1970
+    QByteArray alias = {}; // what tells files of the same date apart
 };

@@ -1,5 +1,9 @@
 #include "IVEditingContext.h"
 
+#include <string_view>
+
+#include <sys/xattr.h>
+
 #include <QFile>
 #include <QUrl>
 
@@ -28,6 +32,13 @@ void createSchema(SQLiteDatabase &database)
         return;
     for (const char *statement : schema)
         database.execute(statement);
+}
+
+// A wish that backup programs may heed, where the file system can keep it.
+void excludeFromBackups(const fs::path &file)
+{
+    constexpr std::string_view no = "false";
+    setxattr(file.c_str(), "user.xdg.robots.backup", no.data(), no.size(), 0);
 }
 
 std::string url(const fs::path &path)
@@ -133,6 +144,7 @@ void IVEditingContext::open()
         createSchema(*database);
         transaction.commit();
         m_writer = std::move(database);
+        excludeFromBackups(m_file);
     } catch (const SQLiteError &error) {
         tell(error);
     }
@@ -172,12 +184,12 @@ std::optional<DBThumbnail> IVEditingContext::findWithPath(const fs::path &file) 
     try {
         Connection reader = takeReader();
         std::optional<DBThumbnail> found;
-        if (auto rows =
-                reader->query("select thumbnail, metadata, tmsCreate from Thumbnail where path = ? and "
-                              "name = ? and volumeid = (select pk from Volume where volumeUUID = ?)",
-                    place.folder, place.name, place.volume.volumeUUID);
+        if (auto rows = reader->query(
+                "select thumbnail, metadata, tmsCreate, alias from Thumbnail where path = ? and "
+                "name = ? and volumeid = (select pk from Volume where volumeUUID = ?)",
+                place.folder, place.name, place.volume.volumeUUID);
             rows.next())
-            found = {rows.bytes(0), rows.bytes(1), rows.real(2)};
+            found = {rows.bytes(0), rows.bytes(1), rows.real(2), rows.bytes(3)};
         std::lock_guard lock(m_mutex);
         m_readers.push_back(std::move(reader));
         return found;
@@ -209,9 +221,10 @@ void IVEditingContext::save(const fs::path &file, const DBThumbnail &thumbnail)
         const int64_t volume = volumeKey(database, place.volume);
         place.remove(database, volume);
         database.execute(
-            "insert into Thumbnail (path, name, thumbnail, metadata, tmsCreate, volumeid) values "
-            "(?, ?, ?, ?, ?, ?)",
-            place.folder, place.name, thumbnail.thumbnail, thumbnail.metadata, thumbnail.tmsCreate, volume);
+            "insert into Thumbnail (path, name, thumbnail, metadata, tmsCreate, alias, volumeid) values "
+            "(?, ?, ?, ?, ?, ?, ?)",
+            place.folder, place.name, thumbnail.thumbnail, thumbnail.metadata, thumbnail.tmsCreate,
+            thumbnail.alias, volume);
     });
 }
 
@@ -247,14 +260,14 @@ void IVEditingContext::keepOnly(
         const Place place = placeOf(folder / "any");
         const int64_t volume = volumeKey(database, place.volume);
         std::vector<int64_t> gone;
-        auto rows = database.query(
-            "select pk, name from Thumbnail where path = ? and volumeid = ?", place.folder, volume);
+        // An index answers this. The volume stands behind the picture, which would have to be read.
+        auto rows = database.query("select pk, name from Thumbnail where path = ?", place.folder);
         while (rows.next()) {
             if (!names.contains(rows.text(1)))
                 gone.push_back(rows.integer(0));
         }
         for (const int64_t key : gone)
-            database.execute("delete from Thumbnail where pk = ?", key);
+            database.execute("delete from Thumbnail where pk = ? and volumeid = ?", key, volume);
     });
 }
 

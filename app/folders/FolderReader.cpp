@@ -3,6 +3,7 @@
 #include "FileNameKey.h"
 #include "IVEditingManager.h"
 #include "PropertyList.h"
+#include "Trash.h"
 #include "VolumeTable.h"
 #include "entryNames.h"
 #include "fileContents.h"
@@ -146,11 +147,13 @@ void FolderReader::readChanged()
     }
     if (!deleted.empty())
         forgetDeleted(deleted);
-    sidecarsChanged();
+    sidecarsChanged(m_task.changed);
 }
 
 void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
 {
+    for (const std::string &path : paths)
+        m_contents.sidecars.erase(path);
     const std::string inside = inFolder(m_path, "");
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
@@ -164,10 +167,10 @@ void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
 }
 
 // "a.xmp" belongs to "a.jpg", "._a.jpg" holds its attributes.
-void FolderReader::sidecarsChanged()
+void FolderReader::sidecarsChanged(const QuarvQueue::Names &paths)
 {
     std::set<fs::path> changed;
-    for (const std::string &path : m_task.changed) {
+    for (const std::string &path : paths) {
         const std::string_view name = nameOf(path);
         if (name.starts_with("._"))
             IVEditingManager::defaultEditingManager().discardAttributesForPath(
@@ -206,12 +209,13 @@ void FolderReader::readList()
             takeFile(*entry);
     }
     removeMissing();
-    sidecarsChanged();
+    sidecarsChanged(m_task.changed);
     m_contents.isWatched = true; // by whoever makes the list
 }
 
 FolderState FolderReader::readAll()
 {
+    const bool knewImages = !m_contents.items.isEmpty();
     ++m_contents.reading;
     m_contents.folders.clear();
     std::vector<std::shared_ptr<QuarvQueue::Watch>> before; // the same folders share what the system watches
@@ -238,6 +242,8 @@ FolderState FolderReader::readAll()
     }
     m_contents.isThere = true;
     removeMissing();
+    if (knewImages)
+        sidecarsChanged(m_changedSidecars);
     return FolderState::Complete;
 }
 
@@ -323,7 +329,7 @@ void FolderReader::takeFolder(const Entry &entry, int level)
     const std::string_view name = nameOf(entry.path);
     if (level == 0 && !isHidden(name) && !isPackage(name))
         m_folders.push_back(entry.ref());
-    if (level < m_task.depth && m_task.wantsImages)
+    if (level < m_task.depth && m_task.wantsImages && !Trash::isTrash(entry.path))
         m_waiting.emplace_back(entry.path, level + 1);
 }
 
@@ -341,8 +347,11 @@ void FolderReader::takeSearchFile(const Entry &entry)
 void FolderReader::takeFile(const Entry &entry)
 {
     const std::string_view name = nameOf(entry.path);
-    const bool isImage = entry.isFile() && !isHidden(name) && !isSidecar(name) && !isSearchFile(name);
-    if (!isImage || !m_task.wantsImages)
+    if (!entry.isFile() || !m_task.wantsImages)
+        return;
+    if (isSidecar(name) || name.starts_with("._"))
+        return takeSidecar(entry);
+    if (isHidden(name) || isSearchFile(name))
         return;
 
     const KXFSRef ref = entry.ref();
@@ -368,8 +377,23 @@ void FolderReader::takeFile(const Entry &entry)
     deliverInTime();
 }
 
+// Where nobody tells of changes, only this comparison finds them.
+void FolderReader::takeSidecar(const Entry &entry)
+{
+    FolderContents::Sidecar &known = m_contents.sidecars[entry.path];
+    if (!known.version.hasContentOf(entry.version))
+        m_changedSidecars.insert(entry.path);
+    known = {entry.version, m_contents.reading};
+}
+
 void FolderReader::removeMissing()
 {
+    std::erase_if(m_contents.sidecars, [&](const auto &known) {
+        const bool isGone = known.second.reading != m_contents.reading && !hasFailed(known.first);
+        if (isGone)
+            m_changedSidecars.insert(known.first);
+        return isGone;
+    });
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
         if (item.reading == m_contents.reading || hasFailed(item.path))

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <deque>
 #include <functional>
+#include <map>
 #include <set>
 #include <stop_token>
 #include <system_error>
@@ -57,9 +58,15 @@ struct FolderContents {
         int reading = 0; // the last one that found it
     };
 
+    struct Sidecar {
+        Version version;
+        int reading = 0;
+    };
+
     using Items = QHash<KXFSRef, Item>;
 
     Items items;
+    std::map<std::string, Sidecar> sidecars; // "a.xmp" and "._a.jpg", by their paths
     std::set<std::string> folders; // paths of all subfolders seen
     std::vector<std::shared_ptr<QuarvQueue::Watch>> watches;
     bool isWatched = false; // every change will be told
@@ -100,7 +107,7 @@ private:
     bool onlyFilesChanged() const;
     void readChanged();
     void forgetDeleted(const QuarvQueue::Names &paths);
-    void sidecarsChanged();
+    void sidecarsChanged(const QuarvQueue::Names &paths);
 
     void readList();
 
@@ -111,6 +118,7 @@ private:
     void takeFolder(const Entry &entry, int level);
     void takeSearchFile(const Entry &entry);
     void takeFile(const Entry &entry);
+    void takeSidecar(const Entry &entry);
     void removeMissing();
     bool hasFailed(std::string path) const;
     void remove(const FolderContents::Item &item);
@@ -133,4 +141,5 @@ private:
     std::set<std::string> m_failed; // what could not be read
     std::vector<KXFSRef> m_folders;
     std::vector<SearchFile> m_searchFiles;
+    QuarvQueue::Names m_changedSidecars;
 };

@@ -132,6 +132,6 @@ void IVDiskDirectory::describe(FolderReader::Task &task)
 void IVDiskDirectory::readingEnded(State state, bool)
 {
     setState(state);
-    if (state == State::Complete && isScanned())
+    if (state == State::Complete && isScanned() && takeLoss())
         Q_EMIT root().scanEnded(shared_from_this());
 }

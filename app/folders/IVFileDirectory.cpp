@@ -26,6 +26,14 @@ IVFileDirectory::~IVFileDirectory()
         m_reading->request_stop();
 }
 
+void IVFileDirectory::scanBegan()
+{
+    m_mayHaveLostImages = true;
+    if (isWanted())
+        setState(State::Reading); // a listing of subfolders says nothing of images
+    refreshPaths({});
+}
+
 void IVFileDirectory::scanEnded()
 {
     if (m_reading)
@@ -95,13 +103,18 @@ void IVFileDirectory::read()
             const State state = FolderReader(watcher, *contents, task).read();
             const auto duration = std::chrono::duration_cast<std::chrono::milliseconds>(
                 std::chrono::steady_clock::now() - start);
-            tell([state, isWatched = contents->isWatched, duration](
-                     IVFileDirectory &directory) { directory.finish(state, isWatched, duration); });
+            tell([=, isWatched = contents->isWatched, hasImages = task.wantsImages](
+                     IVFileDirectory &directory) {
+                // A scan that began during a listing of subfolders is still to come.
+                const bool isEnough = hasImages || !directory.isScanned();
+                directory.finish(isEnough ? state : State::Reading, isWatched, duration);
+            });
         });
 }
 
 void IVFileDirectory::take(const FolderNews &news)
 {
+    m_mayHaveLostImages |= !news.removed.isEmpty();
     if (news.folders) {
         DirectoryList directories;
         for (const SearchFile &file : news.searchFiles) {

@@ -3,6 +3,8 @@
 #include "FolderReader.h"
 #include "IVDirectory.h"
 
+#include <utility>
+
 #include <QTimer>
 
 // A directory whose images are files. A FolderReader looks at them on a worker, one reading at a time.
@@ -17,7 +19,7 @@ public:
 protected:
     explicit IVFileDirectory(IVDirectoryRoot &root);
 
-    void scanBegan() override { refreshPaths({}); }
+    void scanBegan() override;
     void scanEnded() override;
 
     virtual bool isWanted() const { return isScanned(); }
@@ -26,6 +28,8 @@ protected:
     virtual void readingEnded(State state, bool isLast) = 0;
     // Another reading, which needn't look at what is known.
     void readNewList();
+    // Whether images may have gone since the last question.
+    bool takeLoss() { return std::exchange(m_mayHaveLostImages, false); }
 
 private:
     void read();
@@ -36,5 +40,6 @@ private:
     std::optional<std::stop_source> m_reading;
     std::optional<QuarvQueue::Names> m_changes; // for the next reading
     bool m_hasNewList = false;
+    bool m_mayHaveLostImages = false;
     QTimer m_poll; // where changes can't be watched
 };

@@ -31,10 +31,12 @@ void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
     connect(m_list.get(), &ImageArrangement::imagesChanged, this,
         [this](const ImageList &added, const ImageList &updated, const ImageList &removed,
             const ImageList &before, bool isNewFilter) {
+            Q_EMIT arrangementChanged();
             Q_EMIT imagesChanged(added, updated, removed);
             listChanged(added, removed, before, isNewFilter);
         });
     connect(m_list.get(), &ImageArrangement::orderChanged, this, [this] {
+        Q_EMIT arrangementChanged();
         Q_EMIT orderChanged();
         loadNeighbours();
     });
@@ -72,6 +74,7 @@ void IVObjectsController::leaveSharedList()
     follow(std::make_shared<ImageArrangement>());
     m_list->setOrder(before->order());
     m_list->setFilter(before->filter(), {});
+    Q_EMIT arrangementChanged();
     Q_EMIT imagesChanged({}, {}, before->images());
     clearSelection();
 }

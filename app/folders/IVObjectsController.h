@@ -73,6 +73,8 @@ public:
     bool isLoop() const { return m_isLoop; }
 
 Q_SIGNALS:
+    // Comes before the next two, so that views have the new list when somebody selects or scrolls.
+    void arrangementChanged();
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void orderChanged(); // after a new order or filter
     void selectionDidChange();

@@ -157,20 +157,35 @@ MovieHeader Movie::header() const
     return {size(frame), orientation(), time ? QDateTime::fromString(time->value, Qt::ISODate) : QDateTime()};
 }
 
+// Movies that don't say follow the custom of their size.
+int matrixOf(const AVFrame &frame)
+{
+    if (frame.colorspace != AVCOL_SPC_UNSPECIFIED)
+        return frame.colorspace;
+    const bool isHighDefinition = frame.width >= 1280 || frame.height > 576;
+    return isHighDefinition && frame.color_range != AVCOL_RANGE_JPEG ? SWS_CS_ITU709 : SWS_CS_ITU601;
+}
+
 QImage toImage(const AVFrame &frame)
 {
-    QImage image(frame.width, frame.height, QImage::Format_RGBA8888);
-    SwsContext *scaler = sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), frame.width,
-        frame.height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
-    if (!scaler || image.isNull()) {
-        sws_freeContext(scaler);
+    // The converter takes several pixels at a time, and leaves out those at the right that lack room.
+    const MovieFrame padded(av_frame_alloc());
+    padded->format = AV_PIX_FMT_RGBA;
+    padded->width = frame.width + 64;
+    padded->height = frame.height;
+    const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
+        sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), frame.width, frame.height,
+            AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr),
+        sws_freeContext);
+    if (!scaler || av_frame_get_buffer(padded.get(), 0) < 0)
         return {};
-    }
-    uint8_t *rows[] = {image.bits()};
-    const int rowBytes[] = {int(image.bytesPerLine())};
-    sws_scale(scaler, frame.data, frame.linesize, 0, frame.height, rows, rowBytes);
-    sws_freeContext(scaler);
-    return image;
+    constexpr int unchanged = 1 << 16; // contrast and saturation
+    const int *matrix = sws_getCoefficients(matrixOf(frame));
+    sws_setColorspaceDetails(
+        scaler.get(), matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, unchanged, unchanged);
+    sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, padded->data, padded->linesize);
+    return QImage(padded->data[0], frame.width, frame.height, padded->linesize[0], QImage::Format_RGBA8888)
+        .copy();
 }
 
 } // namespace

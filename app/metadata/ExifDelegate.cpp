@@ -22,20 +22,12 @@ namespace {
 // Most images answer sooner, and the panel goes from one to the next without a blink.
 constexpr auto patience = 80ms;
 
-// "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.
-QString timeKeyOf(const QString &dateKey)
-{
-    return QString(dateKey).replace("Date", "Time");
-}
-
-// With the time zone that holds here on that day, as IPTC wants it.
-QString iptcTime(const QDateTime &wallClock)
+// The time zone that holds here on that day, as IPTC writes it.
+QString localZone(const QDateTime &wallClock)
 {
     const int minutes = QDateTime(wallClock.date(), wallClock.time()).offsetFromUtc() / 60;
-    return QString("%1%2%3%4")
-        .arg(wallClock.time().toString("HHmmss"), minutes < 0 ? "-" : "+")
-        .arg(std::abs(minutes) / 60, 2, 10, QChar('0'))
-        .arg(std::abs(minutes) % 60, 2, 10, QChar('0'));
+    return QString::asprintf(
+        "%c%02d%02d", minutes < 0 ? '-' : '+', std::abs(minutes) / 60, std::abs(minutes) % 60);
 }
 
 // Tags that the user added or removed, and no others, change in all images.
@@ -68,6 +60,8 @@ void ExifDelegate::observe()
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ExifDelegate::reloadIfShown);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &ExifDelegate::reload);
     connect(&BrowserPrefs::sharedPrefs().enable24Hours, &SettingBase::changed, this, &ExifDelegate::reload);
+    connect(
+        &GeneralPrefs::sharedPrefs().autoSyncMetadata, &SettingBase::changed, this, &ExifDelegate::reload);
     connect(&MapsPrefs::sharedPrefs().displayGPSInDecimalDegrees, &SettingBase::changed, this,
         &ExifDelegate::reload);
 }
@@ -162,11 +156,12 @@ void ExifDelegate::changeText(const TagItem &item, const QVariant &value)
     } else if (const QDateTime date = value.toDateTime(); key.startsWith("Exif.IPTC.")) {
         texts[key] = date.toString("yyyyMMdd");
         if (item.kind == TagItem::DateAndTime)
-            texts[timeKeyOf(key)] = iptcTime(date);
+            texts[timeKeyOf(key)] =
+                date.toString("HHmmss") + (item.zone.isEmpty() ? localZone(date) : item.zone);
     } else {
         texts[key] = QDateTime(date.date(), date.time());
     }
-    change("Keywords", [=](Edits &edits) { edits.iptc.insert(texts); });
+    change(item.title, [=](Edits &edits) { edits.iptc.insert(texts); });
 }
 
 // ---- Files

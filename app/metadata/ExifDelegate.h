@@ -19,6 +19,7 @@ public:
 
     const std::vector<TagBlock> &blocks() const { return m_blocks; }
     void edit(const TagItem &item, const QVariant &value);
+    ImageList editedImages() const; // those that an edit goes to
     // Why the last edits of the image shown can't be written to its file. Empty when they can.
     QString reasonForUnsaved() const;
 
@@ -39,7 +40,6 @@ private:
     void reloadIfShown(const QSet<KXFSRef> &files);
     void show(const Selection &selection, std::vector<TagBlock> blocks);
 
-    ImageList editedImages() const;
     void change(const QString &name, const std::function<void(Edits &)> &change);
     void changeText(const TagItem &item, const QVariant &value);
     void rename(const QString &name);

@@ -63,7 +63,7 @@ void IVMetadataSidebarViewController::showBlocks()
             block->setTitle(blocks[i].title, m_prefix);
         m_tables[i]->setItems(blocks[i].items);
     }
-    showSaving();
+    showNotice();
 }
 
 void IVMetadataSidebarViewController::addBlock()
@@ -78,11 +78,15 @@ void IVMetadataSidebarViewController::addBlock()
     });
 }
 
-void IVMetadataSidebarViewController::showSaving()
+void IVMetadataSidebarViewController::showNotice()
 {
-    const QString reason = m_delegate.reasonForUnsaved();
-    m_notice->setText(text("These changes are not in the file yet: %1", {reason}));
-    m_notice->setVisible(!reason.isEmpty());
+    QStringList lines;
+    if (const qsizetype count = m_delegate.editedImages().size(); count > 1)
+        lines.append(text("Changes go to all %1 selected images.", {QString::number(count)}));
+    if (const QString reason = m_delegate.reasonForUnsaved(); !reason.isEmpty())
+        lines.append(text("These changes are not in the file yet: %1", {reason}));
+    m_notice->setText(lines.join('\n'));
+    m_notice->setVisible(!lines.isEmpty());
 }
 
 void IVMetadataSidebarViewController::finishEditing()

@@ -22,7 +22,7 @@ public:
 private:
     void showBlocks();
     void addBlock();
-    void showSaving();
+    void showNotice();
     void finishEditing();
 
     const QString m_prefix;

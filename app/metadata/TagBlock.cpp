@@ -13,6 +13,8 @@
 #include <set>
 #include <unistd.h>
 
+#include <QRegularExpression>
+
 using KXImageIO::ExifKey;
 using KXImageIO::Metadata;
 
@@ -36,6 +38,12 @@ QVariant wallClock(const QVariant &value, const QString &key)
     return date.isValid() ? QDateTime(date.date(), date.time(), Qt::UTC) : QDateTime();
 }
 
+QString zoneOf(const IVImage &image, const QString &dateKey)
+{
+    static const QRegularExpression zone(R"([-+]\d{4}$)");
+    return zone.match(image.propertyForName(timeKeyOf(dateKey)).toString().remove(':')).captured();
+}
+
 TagItem fact(const QString &title, const QVariant &value)
 {
     return {.title = text(title), .value = displayText(value)};
@@ -46,11 +54,13 @@ TagItem tagItem(const IVImage *image, const QString &title, TagItem::Kind kind, 
 {
     const QVariant value = image ? image->propertyForName(key) : QVariant();
     const bool isDate = kind == TagItem::Date || kind == TagItem::DateAndTime;
+    const bool hasZone = image && kind == TagItem::DateAndTime && key.startsWith("Exif.IPTC.");
     return {.title = text(title),
         .kind = kind,
         .key = key,
         .value = isDate ? wallClock(value, key) : displayText(value),
-        .isEditable = image && kind != TagItem::Fact};
+        .isEditable = image && kind != TagItem::Fact,
+        .zone = hasZone ? zoneOf(*image, key) : QString()};
 }
 
 // ---- The main facts
@@ -176,6 +186,11 @@ QString titleOfModel(const Metadata &metadata, Metadata::Model model)
 }
 
 } // namespace
+
+QString timeKeyOf(const QString &dateKey)
+{
+    return QString(dateKey).replace("Date", "Time");
+}
 
 std::vector<TagBlock> tagBlocks(const IVImage *image)
 {

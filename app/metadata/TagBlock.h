@@ -27,7 +27,11 @@ struct TagItem {
     QString key = {}; // of a value in the metadata
     QVariant value = {};
     bool isEditable = false;
+    QString zone = {}; // of an IPTC time, "-0800"; empty when it has none
 };
+
+// "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.
+QString timeKeyOf(const QString &dateKey);
 
 // A titled group of lines.
 struct TagBlock {

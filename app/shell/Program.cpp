@@ -10,6 +10,7 @@
 #include "mainMenu.h"
 #include "opening.h"
 #include "proofingMenu.h"
+#include "switchCommand.h"
 #include "text.h"
 
 #include <algorithm>
@@ -119,6 +120,9 @@ void Program::addCommands()
     actions.addCommand("showImageCorrectionInspector", [this] { showImageCorrectionInspector(); });
     actions.addCommand("showActivity", [this] { fileTasks.showWindow(); });
     addProofingCommand(actions);
+    addSwitchCommand(actions, "hideUnknownImages", BrowserPrefs::sharedPrefs().hideUnknownImages);
+    addSwitchCommand(actions, "showViewerMetadata", DisplayPrefs::sharedPrefs().showMetadata);
+    addSwitchCommand(actions, "autoSyncMetadata", GeneralPrefs::sharedPrefs().autoSyncMetadata);
     actions.addCommand("quit", [this] { quit(); });
 }
 

@@ -2,10 +2,15 @@
 
 #include "PathSetting.h"
 #include "fileUrls.h"
+#include "text.h"
+
+#include <algorithm>
+#include <iostream>
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QUrl>
 
 namespace fs = std::filesystem;
 using Message = AppInstance::Message;
@@ -35,16 +40,68 @@ std::optional<Message> messageOfClipboard()
     return Message{Message::Kind::Service, {absolutePath(name.toUtf8())}};
 }
 
+std::nullopt_t complain(const QString &complaint)
+{
+    std::cerr << complaint.toStdString() << '\n';
+    return std::nullopt;
+}
+
+QString usage()
+{
+    return text("Usage: Vosk [OPTION]… [FILE | FOLDER]…\n"
+                "Browse, view and edit images. Files and folders may be paths or file: URLs.\n\n"
+                "  --open-clipboard  open the file or path that was copied\n"
+                "  -h, --help        show this help\n"
+                "  --version         show the version\n"
+                "  --                take all that follows as files");
+}
+
 } // namespace
+
+QString answerToCommandLine(std::span<char *const> arguments)
+{
+    for (const QByteArray argument : arguments) {
+        if (argument == "--")
+            break;
+        if (argument == "--help" || argument == "-h")
+            return usage();
+        if (argument == "--version")
+            return "Vosk " VOSK_VERSION;
+    }
+    return {};
+}
 
 std::optional<Message> messageOfCommandLine(std::span<char *const> arguments)
 {
     Message message;
+    bool takesOptions = true;
     for (const QByteArray argument : arguments) {
-        if (argument == "--open-clipboard")
-            return messageOfClipboard();
-        if (!argument.startsWith("--KXDebug="))
+        if (argument.startsWith("file:/")) {
+            message.paths.push_back(absolutePath(fileOf(QUrl::fromEncoded(argument)).c_str()));
+        } else if (!takesOptions || !argument.startsWith('-')) {
             message.paths.push_back(absolutePath(argument));
+        } else if (argument == "--") {
+            takesOptions = false;
+        } else if (argument == "--open-clipboard") {
+            const auto copied = messageOfClipboard();
+            return copied ? copied : complain(text("Error: couldn't open file."));
+        } else if (!argument.startsWith("--KXDebug=")) {
+            return complain(
+                text("Vosk: unknown option “%1”. Try “Vosk --help”.", {QString::fromUtf8(argument)}));
+        }
     }
     return message;
+}
+
+bool checkFilesExist(const Message &message)
+{
+    bool exist = true;
+    for (const fs::path &path : message.paths) {
+        if (std::error_code error; !fs::exists(fs::status(path, error))) {
+            complain(text("Vosk: can't open “%1”: %2",
+                {QString::fromStdString(path), QString::fromStdString(error.message())}));
+            exist = false;
+        }
+    }
+    return exist;
 }

@@ -9,7 +9,6 @@
 #include "onMainThread.h"
 #include "opening.h"
 #include "systemImages.h"
-#include "text.h"
 
 #include <iostream>
 
@@ -39,15 +38,18 @@ void openFirstWindow(
 
 int main(int argc, char **argv)
 {
-    VoskApplication application(argc, argv);
-    const auto message = messageOfCommandLine(std::span(argv, argc).subspan(1));
-    if (!message) {
-        std::cerr << text("Error: couldn't open file.").toStdString() << '\n';
-        return EXIT_FAILURE;
+    if (const QString answer = answerToCommandLine(std::span(argv, argc).subspan(1)); !answer.isEmpty()) {
+        std::cout << answer.toStdString() << '\n';
+        return EXIT_SUCCESS;
     }
+    VoskApplication application(argc, argv); // takes the toolkit's options out
+    const auto message = messageOfCommandLine(std::span(argv, argc).subspan(1));
+    if (!message)
+        return EXIT_FAILURE;
+    const bool filesExist = checkFilesExist(*message);
     AppInstance instance;
     if (instance.handOver(*message))
-        return EXIT_SUCCESS;
+        return filesExist ? EXIT_SUCCESS : EXIT_FAILURE;
 
     const CrashReporter crashReporter(programFolders::cache() / "crashed");
     // Outlives the last save: the end of a session sends several signals.

@@ -43,6 +43,18 @@ Entry sortMenu()
     return {.title = "Sort By", .entries = entries};
 }
 
+Entry thumbnailsMenu()
+{
+    return {.title = "Thumbnails",
+        .entries = {
+            {"Hide Names", "hideThumbnailNames"},
+            {"Hide Keywords", "hideThumbnailKeywords"},
+            {"Hide Tags", "hideThumbnailTags"},
+            {"Show Dates", "showThumbnailDate"},
+            {"Show Rating and Flag", "showBrowserMetadata"},
+        }};
+}
+
 Entry ratingMenu()
 {
     std::vector<Entry> entries;
@@ -129,6 +141,7 @@ std::vector<Entry> mainMenu()
                     {"Select Flagged", "selectFlagged"},
                     {"Reduce Selection to One", "reduceSelection"},
                     separator,
+                    {"Edit Metadata of All Selected", "autoSyncMetadata"},
                     {"Metadata Presets…", "manageIPTCPresets"},
                     {"Preferences…", "showPreferences", {Qt::CTRL | Qt::Key_Comma}},
                 }},
@@ -141,7 +154,9 @@ std::vector<Entry> mainMenu()
                     {"Map", "selectMapsView", {Qt::CTRL | Qt::Key_4}},
                     separator,
                     sortMenu(),
-                    {"Hide Names", "hideThumbnailNames"},
+                    {"Hide Unknown Files", "hideUnknownImages"},
+                    thumbnailsMenu(),
+                    {"Show Rating and Flag in Viewer", "showViewerMetadata"},
                     {"Thumbnail Options…", "showThumbnailOptions", {Qt::CTRL | Qt::Key_J}},
                     separator,
                     {"Show Sidebar", "switchSidebar", {Qt::CTRL | Qt::ALT | Qt::Key_S}},

@@ -1,6 +1,7 @@
 #include "AnimatedThumbnails.h"
 
 #include "DisplayPrefs.h"
+#include "ThumbnailManager.h"
 
 #include <set>
 
@@ -29,6 +30,11 @@ AnimatedThumbnails::AnimatedThumbnails(QObject *parent)
     m_rest.setInterval(500ms);
     connect(&m_rest, &QTimer::timeout, this, &AnimatedThumbnails::loadVisible);
     connect(&ImageManager::shared(), &ImageManager::loaded, this, &AnimatedThumbnails::loaded);
+    // Only its thumbnail tells that a picture has several frames, and that may come after the rest.
+    connect(&ThumbnailManager::shared(), &ThumbnailManager::available, this, [this](const auto &image) {
+        if (!m_rest.isActive() && !playerOf(image) && mayAnimate(*image))
+            loadVisible();
+    });
 }
 
 void AnimatedThumbnails::setVisibleImages(const ImageList &images)

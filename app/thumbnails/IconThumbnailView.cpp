@@ -1,6 +1,7 @@
 #include "IconThumbnailView.h"
 
 #include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "NameEditor.h"
 #include "fileCommands.h"
@@ -24,7 +25,7 @@ QStringList dateOf(const IVImage &image)
 {
     if (!BrowserPrefs::sharedPrefs().showThumbnailDate())
         return {QString()};
-    return {QLocale().toString(image.exifOrFileDate(), QLocale::ShortFormat)};
+    return {shortDateText(image.exifOrFileDate())};
 }
 
 // Everything that decides how cells look.
@@ -37,7 +38,8 @@ template <typename F> void followSettings(QObject *context, F changed)
         &browser.hideThumbnailTags, &browser.gridType, &theme.thumbnailNameColor,
         &theme.thumbnailKeywordsColor, &theme.thumbnailBgColor, &theme.thumbnailBgPattern,
         &theme.thumbnailBorderColor, &theme.thumbnailSelectedBorderColor, &theme.drawsThumbnailBorder,
-        &theme.drawsThumbnailShadow, &theme.thumbnailTransparentColor};
+        &theme.drawsThumbnailShadow, &theme.thumbnailTransparentColor,
+        &DisplayPrefs::sharedPrefs().renderAlphaChannel};
     for (const SettingBase *setting : settings)
         QObject::connect(setting, &SettingBase::changed, context, changed);
     QObject::connect(&theme.listviewFont, &FontSetting::changed, context, changed);
@@ -118,7 +120,7 @@ QSize IconThumbnailView::cellSize() const
         : IconLayout::stripCell(m_style, viewport()->size(), m_maxCellSize);
 }
 
-void IconThumbnailView::layOut()
+void IconThumbnailView::layOut(bool isResized)
 {
     const QSize view = viewport()->size();
     const int count = objectsController() ? objectsController()->numberOfVisibleImages() : 0;
@@ -131,7 +133,8 @@ void IconThumbnailView::layOut()
     scrollBar()->setSingleStep(40);
     scrollBar()->setRange(0, isHorizontal ? beyond.width() : beyond.height());
     m_place = place;
-    returnToPlace();
+    returnToPlace(isResized);
+    placeEditor();
     updateVisibleImages();
     viewport()->update();
 }
@@ -152,13 +155,16 @@ void IconThumbnailView::keepPlace()
         m_place = {imageAt(shown.front()), frameOfCell(shown.front()).topLeft()};
 }
 
-void IconThumbnailView::returnToPlace()
+// Only new sizes bring a cell that sticks out into full view: the pointer may be at work on it.
+void IconThumbnailView::returnToPlace(bool isResized)
 {
-    const int index = objectsController() ? objectsController()->indexOfImage(m_place.image) : -1;
+    const int index = indexOf(m_place.image);
     if (index < 0)
         return;
     const QRect cell = m_layout.frameOfCell(index);
-    const auto distance = [](int position, int room, int size) {
+    const auto distance = [&](int position, int room, int size) {
+        if (!isResized)
+            return position;
         return std::clamp(position, std::min(0, room - size), std::max(0, room - size));
     };
     scrollBar()->setValue(m_style == IconLayout::HorizontalStrip
@@ -197,8 +203,7 @@ void IconThumbnailView::scrollContentsBy(int dx, int dy)
         viewport()->scroll(dx, dy);
     else
         viewport()->update();
-    if (m_editor)
-        m_editor->move(m_editor->pos() + QPoint(dx, dy));
+    placeEditor();
     updateVisibleImages();
 }
 
@@ -231,7 +236,7 @@ void IconThumbnailView::scrollBy(int distance)
 
 void IconThumbnailView::scrollImageToVisible(const ImagePtr &image)
 {
-    const int index = objectsController() ? objectsController()->indexOfImage(image) : -1;
+    const int index = indexOf(image);
     if (index < 0)
         return;
     const QRect frame = frameOfCell(index);
@@ -287,6 +292,11 @@ IconThumbnailView::ImagePtr IconThumbnailView::imageAt(int index) const
     return objectsController() ? objectsController()->imageAtIndex(index) : nullptr;
 }
 
+int IconThumbnailView::indexOf(const ImagePtr &image) const
+{
+    return objectsController() ? objectsController()->indexOfImage(image) : -1;
+}
+
 int IconThumbnailView::indexOfPictureAt(const QPoint &position)
 {
     const int index = m_layout.indexAtPoint(position + offset());
@@ -295,24 +305,28 @@ int IconThumbnailView::indexOfPictureAt(const QPoint &position)
 
 void IconThumbnailView::updateImage(const ImagePtr &image)
 {
-    const int index = objectsController() ? objectsController()->indexOfImage(image) : -1;
+    const int index = indexOf(image);
     if (index >= 0)
         viewport()->update(frameOfCell(index).adjusted(-4, -4, 4, 4));
 }
 
 void IconThumbnailView::imagesChanged()
 {
-    delete m_editor;
-    m_band.reset();
-    m_pressed = m_hovered = -1;
-    layOut();
+    if (indexOf(m_edited.lock()) < 0)
+        delete m_editor;
+    if (indexOf(m_pressed) < 0)
+        m_pressed.reset();
+    if (!objectsController())
+        m_band.reset();
+    m_hovered = -1;
+    layOut(false);
 }
 
 void IconThumbnailView::selectionChanged()
 {
     viewport()->update();
     keepPlace();
-    if (!m_band && selectedImages().size() == 1)
+    if (!m_band && !m_isPointerChoosing && selectedImages().size() == 1)
         scrollSelectedImagesToVisible();
 }
 
@@ -476,17 +490,26 @@ void IconThumbnailView::editName()
     const ImagePtr image = imageAt(index);
     scrollImageToVisible(image);
     finishScrolling(); // the field needs its place now
-    const QRect cell = frameOfCell(index);
     delete m_editor;
+    m_edited = image;
     m_editor = new NameEditor(image->name(), viewport());
     m_editor->setAlignment(Qt::AlignHCenter);
-    const int height = m_editor->sizeHint().height();
-    const int top = m_cell.textFrame(cell, frameOfImage(index)).top() - 4;
-    m_editor->setGeometry(cell.x(), std::min(top, cell.bottom() - height), cell.width(), height);
+    placeEditor();
     connect(m_editor, &NameEditor::ended, this, [this, image](const QString &name) {
         setFocus();
         fileCommands::rename(image->path(), name, this);
     });
     m_editor->show();
     m_editor->setFocus();
+}
+
+void IconThumbnailView::placeEditor()
+{
+    const int index = m_editor ? indexOf(m_edited.lock()) : -1;
+    if (index < 0)
+        return;
+    const QRect cell = frameOfCell(index);
+    const int height = m_editor->sizeHint().height();
+    const int top = m_cell.textFrame(cell, frameOfImage(index)).top() - 4;
+    m_editor->setGeometry(cell.x(), std::min(top, cell.bottom() - height), cell.width(), height);
 }

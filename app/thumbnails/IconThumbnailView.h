@@ -60,15 +60,16 @@ private:
     using ImagePtr = std::shared_ptr<IVImage>;
 
     void themeChanged();
-    void layOut();
+    void layOut(bool isResized = true);
     QSize cellSize() const;
     void updateVisibleImages();
     void keepPlace();
-    void returnToPlace();
+    void returnToPlace(bool isResized);
 
     // Positions are in the viewport unless they are called content.
     QPoint offset() const;
     ImagePtr imageAt(int index) const;
+    int indexOf(const ImagePtr &image) const; // -1 when it is not shown
     int indexOfPictureAt(const QPoint &position); // -1 beside the pictures
     void updateImage(const ImagePtr &image);
 
@@ -85,6 +86,9 @@ private:
     void move(IconLayout::Move move, bool isExtending);
     void selectAt(int index);
 
+    void placeEditor();
+
+    void chooseByPointer(const ImagePtr &image, Qt::KeyboardModifiers modifiers = {});
     void startBand(const QMouseEvent &event);
     void stretchBand();
     void scrollAtEdge();
@@ -124,9 +128,12 @@ private:
     std::optional<Band> m_band;
     QTimer m_edgeScrolling;
     QPoint m_pointer;
-    int m_pressed = -1; // the picture under the pressed button
+    ImagePtr m_pressed; // the picture under the pressed button
+    std::weak_ptr<IVImage> m_clicked; // the cell of the last press, which a second one opens
+    bool m_isPointerChoosing = false; // what it chooses must stay under it
     QPoint m_pressPosition;
     int m_insertion = -1; // where dragged images would go
 
     QPointer<NameEditor> m_editor;
+    std::weak_ptr<IVImage> m_edited;
 };

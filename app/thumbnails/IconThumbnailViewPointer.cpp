@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QHelpEvent>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QToolTip>
 
@@ -27,24 +28,35 @@ void IconThumbnailView::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton || !objectsController())
         return event->ignore();
+    m_scrolling.stop();
     m_pointer = m_pressPosition = event->position().toPoint();
-    m_pressed = indexOfPictureAt(m_pointer);
+    m_clicked = imageAt(m_layout.indexAtPoint(m_pointer + offset()));
+    m_pressed.reset();
     hover(m_pointer);
-    if (m_pressed < 0)
+    const int index = indexOfPictureAt(m_pointer);
+    if (index < 0)
         return startBand(*event);
 
-    const ImagePtr image = imageAt(m_pressed);
-    if (m_pressed == m_hovered && playButton(m_hovered).contains(m_pointer)) {
-        m_pressed = -1;
+    const ImagePtr image = imageAt(index);
+    if (index == m_hovered && playButton(m_hovered).contains(m_pointer))
         return m_animations.setAnimating(image, !m_animations.isAnimating(image));
-    }
-    const bool isSelected = objectsController()->isImageSelected(image);
-    if (event->modifiers().testFlag(Qt::ShiftModifier))
+    const bool isKeyHeld = event->modifiers().testAnyFlags(Qt::ShiftModifier | Qt::ControlModifier);
+    if (isKeyHeld || !objectsController()->isImageSelected(image))
+        chooseByPointer(image, event->modifiers());
+    if (objectsController()->isImageSelected(image))
+        m_pressed = image;
+}
+
+void IconThumbnailView::chooseByPointer(const ImagePtr &image, Qt::KeyboardModifiers modifiers)
+{
+    const QScopedValueRollback choosing(m_isPointerChoosing, true);
+    const bool isSwitching = modifiers.testFlag(Qt::ControlModifier);
+    if (modifiers.testFlag(Qt::ShiftModifier))
         objectsController()->extendSelectionToImage(image);
-    else if (event->modifiers().testFlag(Qt::ControlModifier) && isSelected)
-        objectsController()->deselectImages({imageAt(std::exchange(m_pressed, -1))});
-    else if (!isSelected)
-        objectsController()->selectImages({image}, !event->modifiers().testFlag(Qt::ControlModifier));
+    else if (isSwitching && objectsController()->isImageSelected(image))
+        objectsController()->deselectImages({image});
+    else
+        objectsController()->selectImages({image}, !isSwitching);
 }
 
 void IconThumbnailView::mouseMoveEvent(QMouseEvent *event)
@@ -54,9 +66,9 @@ void IconThumbnailView::mouseMoveEvent(QMouseEvent *event)
     m_pointer = event->position().toPoint();
     if (m_band)
         stretchBand();
-    else if (m_pressed >= 0
+    else if (m_pressed
         && (m_pointer - m_pressPosition).manhattanLength() >= QApplication::startDragDistance())
-        drag(imageAt(std::exchange(m_pressed, -1)));
+        drag(std::exchange(m_pressed, nullptr));
 }
 
 // A click on one of several selected images chooses it alone, but not before it is clear that nobody drags.
@@ -64,23 +76,23 @@ void IconThumbnailView::mouseReleaseEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
         return event->ignore();
-    const int pressed = std::exchange(m_pressed, -1);
+    const ImagePtr pressed = std::exchange(m_pressed, nullptr);
     m_edgeScrolling.stop();
     if (m_band) {
         m_band.reset();
         viewport()->update();
-    } else if (pressed >= 0 && event->modifiers() == Qt::NoModifier && selectedImages().size() > 1) {
-        objectsController()->selectImages({imageAt(pressed)});
+    } else if (pressed && event->modifiers() == Qt::NoModifier && selectedImages().size() > 1) {
+        chooseByPointer(pressed);
     }
 }
 
 void IconThumbnailView::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    const int index = m_layout.indexAtPoint(event->position().toPoint() + offset());
-    if (event->button() == Qt::LeftButton && index >= 0 && event->modifiers() == Qt::NoModifier) {
-        m_pressed = -1;
+    const ImagePtr image = m_clicked.lock();
+    if (event->button() == Qt::LeftButton && indexOf(image) >= 0 && event->modifiers() == Qt::NoModifier) {
+        m_pressed.reset();
         m_band.reset();
-        objectsController()->selectImages({imageAt(index)});
+        chooseByPointer(image);
         open();
     } else {
         mousePressEvent(event);
@@ -97,7 +109,7 @@ void IconThumbnailView::contextMenuEvent(QContextMenuEvent *event)
         if (index < 0)
             objectsController()->clearSelection();
         else if (!objectsController()->isImageSelected(imageAt(index)))
-            objectsController()->selectImages({imageAt(index)});
+            chooseByPointer(imageAt(index));
     }
     showMenu(event->globalPos());
 }
@@ -164,6 +176,7 @@ bool IconThumbnailView::isReordering(const QDropEvent &event) const
 
 void IconThumbnailView::dragEnterEvent(QDragEnterEvent *event)
 {
+    noteDraggedFiles(*event);
     m_edgeScrolling.start();
     dragMoveEvent(event);
 }

@@ -16,9 +16,15 @@ ImageTableModel::ImageTableModel(QObject *parent)
 
 void ImageTableModel::setObjectsController(IVObjectsController *controller)
 {
-    beginResetModel();
+    Q_EMIT layoutAboutToBeChanged({}, VerticalSortHint);
     m_controller = controller;
-    endResetModel();
+    const ImageList before = std::exchange(m_images, controller ? controller->allImages() : ImageList());
+    const QModelIndexList from = persistentIndexList();
+    QModelIndexList to;
+    for (const QModelIndex &old : from)
+        to.append(index(controller ? controller->indexOfImage(before.value(old.row())) : -1, old.column()));
+    changePersistentIndexList(from, to);
+    Q_EMIT layoutChanged({}, VerticalSortHint);
 }
 
 void ImageTableModel::forgetTexts()
@@ -35,12 +41,12 @@ void ImageTableModel::updateImage(const std::shared_ptr<IVImage> &image)
 
 std::shared_ptr<IVImage> ImageTableModel::imageAt(int row) const
 {
-    return m_controller ? m_controller->imageAtIndex(row) : nullptr;
+    return m_images.value(row);
 }
 
 int ImageTableModel::rowCount(const QModelIndex &parent) const
 {
-    return m_controller && !parent.isValid() ? m_controller->numberOfVisibleImages() : 0;
+    return parent.isValid() ? 0 : int(m_images.size());
 }
 
 int ImageTableModel::columnCount(const QModelIndex &parent) const

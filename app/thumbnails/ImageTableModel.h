@@ -16,7 +16,8 @@ class ImageTableModel : public QAbstractTableModel {
 public:
     explicit ImageTableModel(QObject *parent);
 
-    void setObjectsController(IVObjectsController *controller); // also when its images have changed
+    // Also when its images have changed. Fields and gestures stay with the rows of their images.
+    void setObjectsController(IVObjectsController *controller);
     void setVisibleImages(const ImageList &images) { m_facts.setWanted(images); }
     void forgetTexts(); // they are written otherwise now
     void updateImage(const std::shared_ptr<IVImage> &image);
@@ -35,5 +36,6 @@ public:
 
 private:
     QPointer<IVObjectsController> m_controller;
+    ImageList m_images; // the rows, until the views are told of others
     ImageFacts m_facts;
 };

@@ -221,11 +221,21 @@ int ListThumbnailView::nameColumn() const
 void ListThumbnailView::imagesChanged()
 {
     const int scrolled = verticalScrollBar()->value();
-    m_model->setObjectsController(objectsController());
+    {
+        // Else every selected cell would be followed to its new row.
+        const QScopedValueRollback following(m_isFollowing, true);
+        selectionModel()->clearSelection();
+        m_model->setObjectsController(objectsController());
+        // A name that was being typed goes with its image. Any earlier, its field would still commit it.
+        if (!currentIndex().isValid())
+            reset();
+    }
     selectionChanged();
     showOrder();
     updateGeometries();
     verticalScrollBar()->setValue(scrolled);
+    if (state() == EditingState)
+        scrollSelectedImagesToVisible();
     updateVisibleImages();
 }
 
@@ -311,7 +321,8 @@ void ListThumbnailView::selectionChanged()
     if (selectedImages().isEmpty())
         return;
     const int current = objectsController()->indexOfImage(objectsController()->selectedImage());
-    selectionModel()->setCurrentIndex(m_model->index(current, 0), QItemSelectionModel::NoUpdate);
+    if (current != currentIndex().row()) // another column would end the typing of a name
+        selectionModel()->setCurrentIndex(m_model->index(current, 0), QItemSelectionModel::NoUpdate);
     if (selectedImages().size() == 1)
         scrollSelectedImagesToVisible();
 }
@@ -413,6 +424,7 @@ int ListThumbnailView::rowForInsertionAt(const QPoint &position) const
 
 void ListThumbnailView::dragEnterEvent(QDragEnterEvent *event)
 {
+    noteDraggedFiles(*event);
     dragMoveEvent(event);
 }
 

@@ -7,8 +7,10 @@
 #include "Image.h"
 #include "StillPicture.h"
 #include "SystemImageDestination.h"
+#include "VolumeTable.h"
 
 #include <algorithm>
+#include <set>
 
 #include <sys/stat.h>
 
@@ -21,16 +23,31 @@ namespace {
 constexpr int smallestSide = 400;
 constexpr int largestSide = 2000;
 
-double modificationTime(const fs::path &file)
+// Others, FAT above all, number their files anew whenever they are mounted.
+bool keepsIdentities(const fs::path &file)
 {
-    struct stat status;
-    return stat(file.c_str(), &status) ? 0 : status.st_mtim.tv_sec + 1e-9 * status.st_mtim.tv_nsec;
+    static const std::set<std::string> types = {"bcachefs", "btrfs", "ext2", "ext3", "ext4", "f2fs", "jfs",
+        "nfs", "nfs4", "ntfs3", "overlay", "tmpfs", "xfs", "zfs"};
+    const auto volume = VolumeTable::shared().volumeOf(file);
+    return volume && types.contains(volume->type);
 }
 
 // Tells one version of a picture from the next. The file beside it has a say in its metadata.
-double dateOf(const fs::path &picture)
+DBThumbnail versionOf(const fs::path &picture)
 {
-    return std::max(modificationTime(picture), modificationTime(fs::path(picture).replace_extension(".xmp")));
+    DBThumbnail version;
+    for (const fs::path &file : {picture, fs::path(picture).replace_extension(".xmp")}) {
+        struct stat status;
+        if (stat(file.c_str(), &status))
+            continue;
+        version.tmsCreate =
+            std::max(version.tmsCreate, status.st_mtim.tv_sec + 1e-9 * status.st_mtim.tv_nsec);
+        const auto identity = keepsIdentities(file) ? FileIdentity::ofTarget(file) : std::nullopt;
+        for (const qint64 number : std::initializer_list<qint64>{status.st_size, status.st_mtim.tv_sec,
+                 identity ? qint64(identity->inode) : 0, identity ? identity->birthTime : 0})
+            version.alias += QByteArray::number(number) + ' ';
+    }
+    return version;
 }
 
 // None when it is not what we store.
@@ -117,20 +134,25 @@ std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize 
 
 std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, const std::stop_token &stop)
 {
-    const double date = dateOf(image.path()); // of before, so that a change meanwhile is noticed
+    DBThumbnail stored = versionOf(image.path()); // of before, so that a change meanwhile is noticed
     const auto picture = image.load(box.expandedTo({smallestSide, smallestSide}), stop);
-    // Only the file knows of more frames.
-    if (!picture || !isEnabled() || picture->numberOfFrames() != 1)
+    // An animation is played from its file anyway.
+    if (!picture || !isEnabled() || picture->animates())
         return picture;
     const QImage copy = copyOf(*picture, sizeToDraw(*picture, image.edits(), box), stop);
     if (copy.isNull())
         return picture;
-    m_database.save(image.path(), {encoded(copy), encodedMetadata(image, *picture), date});
+    stored.thumbnail = encoded(copy);
+    stored.metadata = encodedMetadata(image, *picture);
+    m_database.save(image.path(), stored);
     return std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
 }
 
 std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image) const
 {
     auto stored = isEnabled() ? m_database.findWithPath(image.path()) : std::nullopt;
-    return stored && stored->tmsCreate == dateOf(image.path()) ? stored : std::nullopt;
+    if (!stored)
+        return std::nullopt;
+    const DBThumbnail version = versionOf(image.path());
+    return stored->tmsCreate == version.tmsCreate && stored->alias == version.alias ? stored : std::nullopt;
 }

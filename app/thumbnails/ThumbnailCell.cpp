@@ -1,6 +1,7 @@
 #include "ThumbnailCell.h"
 
 #include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "KXCenterRect.h"
 #include "KXFinderLabel.h"
@@ -57,7 +58,8 @@ void ThumbnailCell::setTheme()
     m_keywordsColor = theme.thumbnailKeywordsColor();
     m_borderColor = theme.thumbnailBorderColor();
     m_selectedBorderColor = theme.thumbnailSelectedBorderColor();
-    m_transparentColor = theme.thumbnailTransparentColor();
+    m_transparentColor = DisplayPrefs::sharedPrefs().renderAlphaChannel() ? QColor(Qt::transparent)
+                                                                          : theme.thumbnailTransparentColor();
 
     const BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
     m_options.setFlag(Shadow, theme.drawsThumbnailShadow());

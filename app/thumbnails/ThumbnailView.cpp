@@ -2,6 +2,7 @@
 
 #include "CommandMenu.h"
 #include "ThumbnailManager.h"
+#include "VolumeTable.h"
 #include "fileCommands.h"
 #include "fileUrls.h"
 #include "text.h"
@@ -26,9 +27,7 @@ void ThumbnailView::setObjectsController(IVObjectsController *controller)
     m_controller = controller;
     if (controller) {
         QObject::connect(
-            controller, &IVObjectsController::imagesChanged, m_widget, [this] { imagesChanged(); });
-        QObject::connect(
-            controller, &IVObjectsController::orderChanged, m_widget, [this] { imagesChanged(); });
+            controller, &IVObjectsController::arrangementChanged, m_widget, [this] { imagesChanged(); });
         QObject::connect(
             controller, &IVObjectsController::selectionDidChange, m_widget, [this] { selectionChanged(); });
     }
@@ -139,10 +138,19 @@ QPixmap ThumbnailView::dragPicture(const std::shared_ptr<IVImage> &pressed)
     return stack.copy(QRectF(bounds.topLeft() * scale, QSizeF(bounds.size()) * scale).toRect());
 }
 
-// Files are moved here, as within a file manager, unless their owner or the user wants a copy.
+// Once a drag: each time, another program would have to send its files. The table of volumes asks no disk.
+void ThumbnailView::noteDraggedFiles(const QDropEvent &event)
+{
+    const std::vector<fs::path> files = filesOf(*event.mimeData());
+    const VolumeTable &volumes = VolumeTable::shared();
+    m_isDragFromOtherVolume = !files.empty() && m_controller && !m_controller->directories().isEmpty()
+        && volumes.volumeOf(files.front()) != volumes.volumeOf(m_controller->directories().first()->path());
+}
+
+// Files move within their volume, as in a file manager, unless their owner or the user wants a copy.
 Qt::DropAction ThumbnailView::fileAction(const QDropEvent &event) const
 {
-    const bool wantsCopy = event.modifiers().testFlag(Qt::ControlModifier);
+    const bool wantsCopy = m_isDragFromOtherVolume || event.modifiers().testFlag(Qt::ControlModifier);
     if (!dropFiles || !event.mimeData()->hasUrls())
         return Qt::IgnoreAction;
     if (event.possibleActions().testFlag(Qt::MoveAction) && !wantsCopy)

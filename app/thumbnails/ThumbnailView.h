@@ -64,6 +64,7 @@ protected:
 
     // All selected images, by one of them.
     void drag(const std::shared_ptr<IVImage> &pressed);
+    void noteDraggedFiles(const QDropEvent &event); // when they enter
     // What becomes of files dropped here. Ignored without files that the window would take.
     Qt::DropAction fileAction(const QDropEvent &event) const;
     bool dropsFiles(QDropEvent &event) const; // false when they can't be taken
@@ -74,6 +75,7 @@ private:
     QPixmap dragPicture(const std::shared_ptr<IVImage> &pressed);
     bool isTypingName(const QKeyEvent &key) const;
 
+    bool m_isDragFromOtherVolume = false;
     QString m_typed;
     quint64 m_lastTyped = 0; // milliseconds, as keys tell them
     QAbstractScrollArea *const m_widget;

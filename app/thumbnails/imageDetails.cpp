@@ -29,9 +29,18 @@ QString exposure(const IVImage &image)
 
 } // namespace
 
+QString shortDateText(const QDateTime &date)
+{
+    const QLocale locale;
+    QString time = locale.timeFormat(QLocale::ShortFormat);
+    if (!time.contains("ss"))
+        time.replace("mm", time.contains(".mm") ? "mm.ss" : "mm:ss");
+    return locale.toString(date, locale.dateFormat(QLocale::ShortFormat) + ' ' + time);
+}
+
 QStringList imageDetails(const IVImage &image)
 {
-    QStringList lines{QLocale().toString(image.fileDate(), QLocale::ShortFormat),
+    QStringList lines{shortDateText(image.fileDate()),
         image.propertyForName(IVImagePixelSizePropKey).toString(), exposure(image)};
     lines.removeAll(QString());
     return {lines.join('\n')};

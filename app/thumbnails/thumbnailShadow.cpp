@@ -49,6 +49,8 @@ void drawThumbnailShadow(QPainter &painter, const QRect &picture)
     const double from[] = {0, 2 * blur * scale, tile.width() - 2 * blur * scale, double(tile.width())};
     const double toX[] = {shadow.left(), shadow.left() + corner, shadow.right() - corner, shadow.right()};
     const double toY[] = {shadow.top(), shadow.top() + corner, shadow.bottom() - corner, shadow.bottom()};
+    painter.save(); // it would shine through a transparent picture
+    painter.setClipRegion(QRegion(shadow.toAlignedRect()) - picture, Qt::IntersectClip);
     for (int row = 0; row < 3; ++row) {
         for (int column = 0; column < 3; ++column) {
             if (row == 1 && column == 1)
@@ -57,4 +59,5 @@ void drawThumbnailShadow(QPainter &painter, const QRect &picture)
                 tile, QRectF(QPointF(from[column], from[row]), QPointF(from[column + 1], from[row + 1])));
         }
     }
+    painter.restore();
 }

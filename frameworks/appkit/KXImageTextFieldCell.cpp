@@ -1,8 +1,10 @@
 #include "KXImageTextFieldCell.h"
 
 #include <QAbstractItemView>
+#include <QHelpEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QToolTip>
 
 #include "icon.h"
 #include "theme.h"
@@ -117,6 +119,22 @@ void KXImageTextFieldCell::updateEditorGeometry(
     const QMargins beyond =
         option.direction == Qt::RightToLeft ? QMargins(gap, 0, 0, 0) : QMargins(0, 0, gap, 0);
     editor->setGeometry(textRect(option, index) + beyond);
+}
+
+// A text that is cut is told whole, unless the row has something else to say.
+bool KXImageTextFieldCell::helpEvent(
+    QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index)
+{
+    QStyleOptionViewItem row = option;
+    initStyleOption(&row, index);
+    const bool isCut = row.fontMetrics.horizontalAdvance(row.text) > textRect(option, index).width();
+    if (event->type() != QEvent::ToolTip || row.text.isEmpty() || !isCut
+        || index.data(Qt::ToolTipRole).isValid())
+        return QStyledItemDelegate::helpEvent(event, view, option, index);
+    // A name may look like markup.
+    QToolTip::showText(event->globalPos(), "<p style='white-space:pre'>" + row.text.toHtmlEscaped() + "</p>",
+        view->viewport(), option.rect);
+    return true;
 }
 
 // The view must not see a press on a row's button, or it would select the row.

@@ -35,6 +35,8 @@ private:
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     void updateEditorGeometry(
         QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    bool helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+        const QModelIndex &index) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
     QModelIndex infoAt(const QPoint &position) const;
 

@@ -1,6 +1,8 @@
 #include "fileUrls.h"
 
 #include <algorithm>
+#include <string>
+#include <unordered_set>
 
 #include <QMimeData>
 #include <QStringList>
@@ -20,6 +22,11 @@ QUrl urlOf(const fs::path &file)
 {
     const QByteArray bytes = QByteArray::fromStdString(file.native());
     return QUrl::fromEncoded("file://" + bytes.toPercentEncoding("/"));
+}
+
+fs::path fileOf(const QUrl &url)
+{
+    return QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString();
 }
 
 QMimeData *dataOfFiles(const std::vector<fs::path> &files, FileIntent intent)
@@ -43,15 +50,19 @@ QMimeData *dataOfFiles(const std::vector<fs::path> &files, FileIntent intent)
 std::vector<fs::path> filesOf(const QMimeData &data)
 {
     std::vector<fs::path> files;
+    std::unordered_set<std::string> known;
     for (const QUrl &url : data.urls()) {
         if (!url.isLocalFile())
             continue;
-        const fs::path file =
-            QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString();
-        if (std::ranges::find(files, file) == files.end())
+        if (const fs::path file = fileOf(url); known.insert(file.native()).second)
             files.push_back(file);
     }
     return files;
+}
+
+bool hasFiles(const QMimeData &data)
+{
+    return std::ranges::any_of(data.urls(), &QUrl::isLocalFile);
 }
 
 FileIntent intentOf(const QMimeData &data)

@@ -10,6 +10,7 @@ class QUrl;
 
 // Names are bytes, and not all of them are text.
 QUrl urlOf(const std::filesystem::path &file);
+std::filesystem::path fileOf(const QUrl &url);
 
 // Whoever pastes files that were cut moves them.
 enum class FileIntent { Copy, Cut };
@@ -17,4 +18,5 @@ QMimeData *dataOfFiles(const std::vector<std::filesystem::path> &files, FileInte
 
 // The files among the data, each once; what lies elsewhere is left out.
 std::vector<std::filesystem::path> filesOf(const QMimeData &data);
+bool hasFiles(const QMimeData &data);
 FileIntent intentOf(const QMimeData &data);

@@ -155,3 +155,13 @@ bool Trash::contains(const fs::path &path)
     std::error_code error;
     return path.parent_path().filename() == "files" && fs::exists(infoOf(path), error);
 }
+
+bool Trash::isTrash(const fs::path &folder)
+{
+    const std::string name = folder.filename();
+    if (name != "Trash")
+        return name == ".Trash" || name == ".Trashes" || name.starts_with(".Trash-");
+    return folder.native().ends_with("/.local/share/Trash")
+        || folder.parent_path()
+        == QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation).toStdString();
+}

@@ -65,6 +65,19 @@ TEST_F(BrowsingTest, OpensAPathThatWasCopiedAsText)
     expectWindow("apple.jpg");
 }
 
+TEST_F(BrowsingTest, AnswersItsCommandLine)
+{
+    const auto answer = [&](const std::string &arguments) {
+        return startAgain(arguments + " 2>&1; echo $?");
+    };
+    EXPECT_THAT(
+        output("env -u DISPLAY QT_QPA_PLATFORM=xcb " + program + " --help"), testing::StartsWith("Usage"));
+    EXPECT_THAT(answer("--version"), testing::MatchesRegex("Vosk [0-9.]+\n0\n"));
+    EXPECT_THAT(answer("--wrong"), testing::ContainsRegex("unknown option.*--wrong.*\n1\n"));
+    start("file://" + (photos / "%70ear.jpg").string(), "pear.jpg");
+    EXPECT_THAT(answer("-- -missing.jpg"), testing::ContainsRegex("-missing.jpg.*\n1\n"));
+}
+
 TEST_F(BrowsingTest, EndsWithItsLastWindowAndComesBackToTheLastFolder)
 {
     makePhoto("Trip/beach.jpg");

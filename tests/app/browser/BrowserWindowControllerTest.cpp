@@ -358,6 +358,21 @@ TEST_F(BrowserWindowControllerTest, AStripStartsWithItsFirstImageWhicheverIsFoun
     EXPECT_THAT(selected(), ElementsAre("a"));
 }
 
+TEST_F(BrowserWindowControllerTest, AStripScrolledToItsEndSurvivesAShorterList)
+{
+    for (int i = 10; i < 70; ++i)
+        makePicture("x" + std::to_string(i) + ".png", {8, 8});
+    ASSERT_TRUE(lists(65));
+    actions.run("selectStripView");
+    select({64});
+    const QScrollBar *bar = thumbnailView()->horizontalScrollBar();
+    ASSERT_TRUE(waitFor([&] { return bar->value() > 0 && bar->value() == bar->maximum(); }));
+    list().clearSelection();
+    list().setSearchEngine({SearchEngine::Name, "x1"});
+    ASSERT_TRUE(lists(10));
+    EXPECT_THAT(selected(), ElementsAre("x10"));
+}
+
 TEST_F(BrowserWindowControllerTest, AStripLeavesAViewerTheImageThatItWasOpenedFor)
 {
     actions.run("selectStripView");

@@ -278,4 +278,37 @@ TEST_F(IVDirectoryTest, readsAndChangesColorTags)
     EXPECT_EQ(KXColorTag::fromStored(attributes.value(AttributeNames::colorTags)), QList{plain});
 }
 
+TEST_F(IVDirectoryTest, takesNoListingOfSubfoldersForAScan)
+{
+    makeFiles({"during/a.jpg", "after/a.jpg"});
+    std::vector<qsizetype> told;
+    QObject::connect(&root, &IVDirectoryRoot::scanEnded, &root,
+        [&](const auto &directory) { told.push_back(directory->images().size()); });
+    for (const std::string name : {"during", "after"}) {
+        const auto directory = root.directoryAtPath(folder / name);
+        directory->directories();
+        EXPECT_TRUE(name == "during" || waitFor([&] { return directory->state() == FolderState::Complete; }));
+        const auto scan = directory->scan();
+        ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+        EXPECT_EQ(directory->images().size(), 1) << name;
+
+        // Only a loss is worth telling again.
+        run("touch " + name + "/b.jpg");
+        ASSERT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
+        run("rm " + name + "/b.jpg");
+        ASSERT_TRUE(waitFor([&] { return told.size() >= 2; }));
+        EXPECT_THAT(std::exchange(told, {}), ElementsAre(1, 1)) << name;
+    }
+}
+
+TEST_F(IVDirectoryTest, keepsOutOfTheTrash)
+{
+    makeFiles({".Trash-1000/files/a.jpg", ".local/share/Trash/files/b.jpg", "Trash/c.jpg", ".local/d.jpg"});
+    browserPrefs.deepFolderView.set(5);
+    const auto directory = root.directoryAtPath(folder.path());
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    EXPECT_THAT(names(directory->images()), UnorderedElementsAre("c.jpg", "d.jpg"));
+}
+
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "AppleDouble.h"
 #include "AttributeNames.h"
+#include "FolderReader.h"
 #include "IVObjectsController.h"
 #include "ImageIOInitialize.h"
 #include "PropertyList.h"
@@ -163,6 +164,30 @@ TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)
     }
     EXPECT_EQ(IVImage::imageWithPath(folder / "film.mp4")->exifDate(),
         QDateTime(QDate(2020, 5, 6), QTime(7, 8, 9), Qt::UTC));
+}
+
+// As in a folder of another computer, where nobody tells what has changed.
+TEST_F(UnseenPicturesTest, FollowTheFilesBesideThemFromOneReadingToTheNext)
+{
+    QuarvQueue watcher;
+    FolderContents contents;
+    FolderReader::Task task;
+    task.folder = KXFSRef::fsRefForPath(folder.path());
+    task.wantsImages = true;
+    task.tellChange = [](const auto &) {};
+    task.deliver = [](const auto &) {};
+    const auto comesToHave = [&](const char *name, int rating) {
+        FolderReader(watcher, contents, task).read();
+        const auto image = contents.items.value(KXFSRef::fsRefForPath(folder / name)).image;
+        return waitFor([&] { return image->facts().edits.rating == rating; });
+    };
+    EXPECT_TRUE(comesToHave("plain.jpg", 0));
+    run("exiftool -q -Rating=3 plain.xmp");
+    EXPECT_TRUE(comesToHave("plain.jpg", 3));
+    run("rm plain.xmp");
+    EXPECT_TRUE(comesToHave("plain.jpg", 0));
+    run("cp ._beside.jpg ._plain.jpg");
+    EXPECT_TRUE(comesToHave("plain.jpg", 5));
 }
 
 } // namespace

@@ -201,6 +201,20 @@ std::string twoPages()
            "trailer<</Size 6/Root 1 0 R>>\n%%EOF";
 }
 
+TEST_F(IVImageTest, ShowsAMovieInItsColorsUpToItsEdge)
+{
+    for (const std::string matrix : {"bt709", "smpte170m"}) {
+        const std::string movie = folder / (matrix + ".mkv");
+        output("ffmpeg -v error -f lavfi -i color=0x20c040:s=854x480:d=0.1,format=rgb24 -vf "
+               "scale=out_color_matrix="
+            + matrix + " -colorspace " + matrix + " -pix_fmt yuv420p -c:v ffv1 " + quoted(movie));
+        const auto film = IVImage::imageWithPath(movie);
+        const QImage poster = IVImageDrawable(film, film->load()).imageOfSize({854, 480});
+        for (const int x : {0, 853})
+            EXPECT_NEAR(poster.pixelColor(x, 200).green(), 0xc0, 4) << matrix << " at " << x;
+    }
+}
+
 TEST_F(IVImageTest, ShowsDocumentsAndMovies)
 {
     writeFile(folder / "a.pdf", twoPages());

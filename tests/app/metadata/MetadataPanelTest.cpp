@@ -144,6 +144,12 @@ TEST_F(MetadataPanelTest, ChangesOnlyWhatWasTypedInAllSelectedImages)
     select(images);
     type(keywords(), "sun,");
     type(comment(), "A day out");
+    EXPECT_EQ(undo.undoManager().undoText(), "Comment");
+    const auto tellsOfSeveral = [&] {
+        return std::ranges::any_of(panel.findChildren<QLabel *>(),
+            [](QLabel *label) { return label->isVisible() && label->text().contains("all 2 selected"); });
+    };
+    EXPECT_TRUE(tellsOfSeveral());
     images[1]->metadata();
     const Edits changed = images[1]->edits();
     EXPECT_EQ(images[0]->edits().keywords, QStringList({"sea", "sun"}));
@@ -159,6 +165,7 @@ TEST_F(MetadataPanelTest, ChangesOnlyWhatWasTypedInAllSelectedImages)
         waitFor([&] { return comment()->toPlainText().isEmpty() && keywords()->tokens().size() == 1; }));
 
     general.autoSyncMetadata.set(false);
+    EXPECT_TRUE(waitFor([&] { return !tellsOfSeveral(); }));
     type(comment(), "One");
     EXPECT_EQ(images[0]->edits().iptc.value("UserComment"), "One");
     EXPECT_FALSE(images[1]->edits().iptc.contains("UserComment"));
@@ -192,6 +199,24 @@ TEST_F(MetadataPanelTest, ReplacesTheClickedPartOfADate)
     QTest::keyClick(date, Qt::Key_Return);
     EXPECT_EQ(image->edits().iptc.value("Exif.Image.DateTime").toDateTime(),
         QDateTime(QDate(2012, 1, 10), QTime(21, 9)));
+}
+
+TEST_F(MetadataPanelTest, KeepsTheTimeZoneOfADate)
+{
+    const auto image = makeImage("a.jpg", "-IPTC:DateCreated=2024:02:20 -IPTC:TimeCreated=23:30:00-08:00");
+    for (const int year : {2021, 2022}) { // the file's zone, then that of the edit
+        ExifDelegate delegate;
+        delegate.selectionDidChange({image}, image);
+        const auto created = [&] {
+            const std::vector<TagItem> &items = delegate.blocks()[2].items;
+            const auto found = std::ranges::find(items, QString("Exif.IPTC.DateCreated"), &TagItem::key);
+            return found != items.end() ? *found : TagItem();
+        };
+        ASSERT_TRUE(waitFor([&] { return created().isEditable; }));
+        delegate.edit(created(), QDateTime(QDate(year, 2, 20), QTime(23, 30), Qt::UTC));
+        EXPECT_EQ(image->edits().iptc.value("Exif.IPTC.DateCreated"), QString::number(year) + "0220");
+        EXPECT_EQ(image->edits().iptc.value("Exif.IPTC.TimeCreated"), "233000-0800");
+    }
 }
 
 TEST_F(MetadataPanelTest, MakesTagsOfTheColorsTheyName)

@@ -2,6 +2,7 @@
 #include "ThumbnailViewsTest.h"
 #include "systemImages.h"
 
+#include <QLineEdit>
 #include <QMimeData>
 #include <QScrollBar>
 #include <QTest>
@@ -91,6 +92,7 @@ TEST_F(IconThumbnailViewTest, SelectsWithThePointer)
 
     int opened = 0;
     view.openImages = [&] { ++opened; };
+    click(2);
     QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, middleOf(2));
     EXPECT_THAT(selected(), ElementsAre("cyan"));
     EXPECT_EQ(opened, 1);
@@ -181,13 +183,68 @@ TEST_F(IconThumbnailViewTest, TakesFilesWithoutLosingOriginals)
         for (const auto &file : files)
             dropped.emplace_back(file.string(), action);
     };
-    const std::string odd = "/tmp/a #%41\xff.jpg";
+    const std::string odd = data / "a #%41\xff.jpg";
     drop(odd, Qt::CopyAction);
     drop(odd, Qt::CopyAction | Qt::MoveAction);
     drop(odd, Qt::CopyAction | Qt::MoveAction, Qt::ControlModifier);
     drop(odd, Qt::LinkAction);
-    EXPECT_TRUE(waitFor([&] { return dropped.size() == 3; }));
+    drop("/proc/elsewhere.jpg", Qt::CopyAction | Qt::MoveAction);
+    EXPECT_TRUE(waitFor([&] { return dropped.size() == 4; }));
     EXPECT_THAT(dropped,
-        ElementsAre(
-            std::pair(odd, Qt::CopyAction), std::pair(odd, Qt::MoveAction), std::pair(odd, Qt::CopyAction)));
+        ElementsAre(std::pair(odd, Qt::CopyAction), std::pair(odd, Qt::MoveAction),
+            std::pair(odd, Qt::CopyAction), std::pair("/proc/elsewhere.jpg", Qt::CopyAction)));
+}
+
+TEST_F(IconThumbnailViewTest, LeavesUnderThePointerWhatItChose)
+{
+    view.resize(450, view.frameOfCell(5).center().y()); // the second row sticks out
+    const QPoint place(middleOf(5).x(), view.viewport()->height() - 2);
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
+    ASSERT_THAT(selected(), ElementsAre("red"));
+
+    // Even when another image comes to stand there between the two presses.
+    writeFile(folder / "a.png", readFile(folder / "red.png"));
+    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 8; }));
+    std::vector<std::string> opened;
+    view.openImages = [&] { opened = selected(); };
+    QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, place);
+    EXPECT_THAT(opened, ElementsAre("red"));
+    QTest::qWait(250); // as long as scrolling would take
+    EXPECT_EQ(view.verticalScrollBar()->value(), 0);
+}
+
+TEST_F(IconThumbnailViewTest, GoesOnWithANameAndABandWhileImagesCome)
+{
+    const auto add = [&](const char *name) {
+        const int count = controller.numberOfVisibleImages();
+        writeFile(folder / name, readFile(folder / "black.png"));
+        ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() > count; }));
+    };
+    QTest::mousePress(view.viewport(), Qt::LeftButton, {}, {2, 2});
+    add("z.png");
+    EXPECT_TRUE(view.isSelectingByPointer());
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, {2, 2});
+
+    controller.selectImages({image("blue")});
+    view.editName();
+    QTest::keyClicks(QApplication::focusWidget(), "bl");
+    add("a.png");
+    const auto *field = view.findChild<QLineEdit *>();
+    ASSERT_TRUE(field);
+    EXPECT_EQ(field->x(), view.frameOfCell(2).x());
+    QTest::keyClicks(QApplication::focusWidget(), "au\r");
+    EXPECT_TRUE(std::filesystem::exists(folder / "blau.png")) << listing();
+}
+
+TEST_F(IconThumbnailViewTest, ShowsTransparencyIfTheUserWantsIt)
+{
+    output("convert -size 300x200 xc:none " + quoted(folder / "a.png"));
+    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 8; }));
+    const auto shows = [&](QColor color) {
+        return waitFor(
+            [&] { return view.viewport()->grab().toImage().pixelColor(middleOf(0)).rgb() == color.rgb(); });
+    };
+    EXPECT_TRUE(shows(theme.thumbnailBgColor()));
+    display.renderAlphaChannel.set(false);
+    EXPECT_TRUE(shows(theme.thumbnailTransparentColor()));
 }

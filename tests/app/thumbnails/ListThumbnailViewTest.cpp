@@ -117,3 +117,26 @@ TEST_F(ListThumbnailViewTest, RenamesInPlace)
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     EXPECT_TRUE(waitFor([&] { return std::filesystem::exists(folder / "rot.png"); })) << listing();
 }
+
+TEST_F(ListThumbnailViewTest, KeepsANameBeingTypedAsLongAsItsImage)
+{
+    const auto lists = [&](int count) { return waitFor([&] { return view.model()->rowCount() == count; }); };
+    controller.selectImages({image("red")});
+    view.editName();
+    QTest::keyClicks(QApplication::focusWidget(), "r");
+    std::filesystem::remove(folder / "black.png");
+    ASSERT_TRUE(lists(6));
+    EXPECT_EQ(view.verticalHeader()->count(), 6);
+    QTest::keyClicks(QApplication::focusWidget(), "ot\r");
+    EXPECT_TRUE(waitFor([&] { return std::filesystem::exists(folder / "rot.png"); })) << listing();
+    EXPECT_FALSE(std::filesystem::exists(folder / "red.png"));
+
+    controller.selectImages({image("blue")});
+    view.editName();
+    QTest::keyClicks(QApplication::focusWidget(), "never");
+    std::filesystem::remove(folder / "blue.png");
+    ASSERT_TRUE(lists(5));
+    QTest::keyClick(&view, Qt::Key_Down);
+    EXPECT_THAT(selected(), ElementsAre("lime"));
+    EXPECT_THAT(listing(), testing::Not(testing::HasSubstr("never")));
+}

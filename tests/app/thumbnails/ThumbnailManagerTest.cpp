@@ -7,6 +7,7 @@
 #include "Metadata.h"
 #include "Settings.h"
 #include "support.h"
+#include "systemImages.h"
 
 #include <set>
 
@@ -89,37 +90,33 @@ TEST_F(ThumbnailManagerTest, ShowsThePictureWithItsEdits)
 
 TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
 {
+    installSystemImages(); // for the animation
     const auto image = makeImage("a.jpg", "-size 900x600 xc:red");
     const auto clear = makeImage("b.png", "-size 900x600 xc:none");
-    build(image);
-    build(clear);
+    const auto pages = makeImage("c.tiff", "-size 90x60 xc:red xc:blue");
+    const auto animation = makeImage("d.gif", "-size 90x60 -delay 5 xc:red xc:blue");
+    for (const auto &each : {image, clear, pages, animation})
+        build(each);
     start();
-    // The copy tells that it was used, since the file has another colour by now.
-    const std::string date = output("stat -c %y " + quoted(image->path()));
-    const auto paint = [&](const std::string &color) {
-        makeImage("a.jpg", "-size 900x600 xc:" + color);
-        output("touch -d " + quoted(date.substr(0, date.size() - 1)) + " " + quoted(image->path()));
+    const auto sql = [&](const std::string &statement) {
+        return output("sqlite3 " + quoted(file) + " " + quoted(statement));
     };
-    paint("lime");
-    const auto again = IVImage::imageWithPath(image->path());
-    EXPECT_TRUE(isLike(build(again), 100, 60, Qt::red));
-    EXPECT_EQ(again->size(), QSize(900, 600));
-    EXPECT_EQ(build(clear).pixelColor(50, 50).alpha(), 0);
-
+    EXPECT_EQ(sql("select name from Thumbnail order by name"), "a.jpg\nb.png\nc.tiff\n");
     const std::string copy = quoted(folder / "copy.jpg");
-    output("sqlite3 " + quoted(file) + " \"select writefile(" + copy
-        + ", thumbnail) from Thumbnail where name = 'a.jpg'\"");
+    sql("select writefile(" + copy + ", thumbnail) from Thumbnail where name = 'a.jpg'");
     EXPECT_THAT(output("djpeg " + copy + " | head -c 15"), testing::StartsWith("P6\n400 267\n"));
 
-    // A later file beside it can tell other facts.
-    writeFile(folder / "a.xmp", "");
-    again->contentChanged();
+    // The copy tells that it was used, since it has another colour by now.
+    makeImage("copy.jpg", "-size 400x267 xc:lime");
+    sql("update Thumbnail set thumbnail = readfile(" + copy + ") where name = 'a.jpg'");
+    EXPECT_EQ(build(clear).pixelColor(50, 50).alpha(), 0);
+    const auto again = IVImage::imageWithPath(image->path());
     EXPECT_TRUE(isLike(build(again), 100, 60, QColor(0, 255, 0)));
+    EXPECT_EQ(again->size(), QSize(900, 600));
 
-    paint("blue");
     manager->refresh({again});
     EXPECT_TRUE(waitFor([&] {
-        return isLike(manager->thumbnail(again, {200, 200}).toImage(), 100, 60, Qt::blue);
+        return isLike(manager->thumbnail(again, {200, 200}).toImage(), 100, 60, Qt::red);
     }));
 }
 
@@ -140,6 +137,21 @@ TEST_F(ThumbnailManagerTest, PassesOverARowThatTellsNoSize)
     const QByteArray hex = QByteArray(reinterpret_cast<const char *>(nothing.data()), nothing.size()).toHex();
     output("sqlite3 " + quoted(file) + " \"update Thumbnail set metadata = x'" + hex.toStdString() + "'\"");
     EXPECT_EQ(build(IVImage::imageWithPath(image->path())).size(), QSize(200, 133));
+}
+
+TEST_F(ThumbnailManagerTest, TellsFilesOfTheSameDateApart)
+{
+    const auto after = [&](const std::string &command) {
+        output("cd " + quoted(folder.path()) + " && " + command + " && touch -d 2001-01-01 *.bmp");
+        start();
+        return build(IVImage::imageWithPath(folder / "a.bmp"));
+    };
+    EXPECT_TRUE(isLike(after("convert -size 9x9 xc:red a.bmp"), 4, 4, Qt::red));
+    EXPECT_TRUE(isLike(after("convert -size 20x20 xc:blue bmp:- > a.bmp"), 4, 4, Qt::blue));
+    EXPECT_TRUE(isLike(after("convert -size 20x20 xc:red b.bmp && mv b.bmp a.bmp"), 4, 4, Qt::red));
+    // Only the file beside it tells that anything has changed.
+    EXPECT_TRUE(isLike(
+        after("convert -size 20x20 xc:blue bmp:- > a.bmp && touch -d 2000-01-01 a.xmp"), 4, 4, Qt::blue));
 }
 
 TEST_F(ThumbnailManagerTest, ForgetsFilesThatAreGone)
