@@ -1,5 +1,6 @@
 // Times what people wait for after a double click in the browser: the picture, sharp in a viewer window, and
-// the steps to its neighbours. Prints one "name seconds" a line. Takes a folder with a few large pictures.
+// the steps to its neighbours, at leisure and in a hurry. Prints one "name seconds" a line. Takes a folder
+// with some dozen large pictures.
 
 #include "BrowserWindowController.h"
 #include "IconThumbnailView.h"
@@ -12,6 +13,7 @@
 #include <iostream>
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QMouseEvent>
 
 namespace {
@@ -86,4 +88,15 @@ int main(int argc, char **argv)
             waitUntilSharp(*viewer);
         });
     }
+
+    // The next one is asked for as soon as one shows.
+    rest();
+    QElapsedTimer clock;
+    clock.start();
+    int steps = 0;
+    for (; viewer->command("nextImage")->canRun(); ++steps) {
+        viewer->command("nextImage")->run();
+        waitUntilSharp(*viewer);
+    }
+    std::cout << "hurried-step " << clock.elapsed() / 1000.0 / steps << '\n';
 }

@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Times a JPEG of 24 megapixels from the double click to the screen, against djpeg, which only decodes it. Then
-# zooms it, and one of 96 megapixels, whose steps should take no longer. Last, it follows a slider.
+# zooms it, and one of 96 megapixels, whose steps should take no longer. A hurried step through a folder of
+# them should take less than half of djpeg's time. Last, it follows a slider.
 source "$(dirname "$0")/common.sh"
 scripts/build benchmark benchmark-opening benchmark-viewing benchmark-adjusting
 
@@ -8,7 +9,7 @@ mkdir "$work/pictures"
 makePhoto "$work/24.jpg"
 djpeg "$work/24.jpg" | pnmtile 12000 8000 | cjpeg -quality 90 >"$work/96.jpg"
 cp "$work/24.jpg" "$work/adjusted.jpg"
-for i in 1 2 3 4 5; do
+for i in $(seq 34); do
     cp "$work/24.jpg" "$work/pictures/$i.jpg"
 done
 startScreen 1920x1200

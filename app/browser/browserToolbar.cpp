@@ -19,9 +19,10 @@ ToolbarDefinition browserToolbar(const std::function<QWidget *()> &makeSearchFie
             {"ToolsExt", text("Rotate"),
                 {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
                     {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
+            {"Slideshow", text("Slideshow"), {{"startSlideshowSelected", "tb_slideshow", text("Slideshow")}}},
             {"Space", text("Space")},
             {"Search", text("Search"), {}, makeSearchField},
             {"Inspector", text("Inspector"), {{"switchInspector", "sb_info", text("Inspector")}}},
         },
-        {"Navigator", "Layout", "ToolsExt", "Space", "Search", "Inspector"}};
+        {"Navigator", "Layout", "ToolsExt", "Slideshow", "Space", "Search", "Inspector"}};
 }

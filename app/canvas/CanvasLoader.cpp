@@ -13,7 +13,7 @@
 namespace {
 
 // A picture that takes longer is shown as far as it has arrived.
-constexpr std::chrono::milliseconds loadingPatience{1500};
+constexpr std::chrono::milliseconds visiblePatience{1500};
 // The same for a window that waits with appearing, since nobody knows how large it shall be.
 constexpr std::chrono::milliseconds hiddenPatience{400};
 
@@ -39,14 +39,35 @@ CanvasLoader::CanvasLoader(ImageViewCanvas &canvas, QObject *parent)
     connect(&ImageManager::shared(), &ImageManager::loading, this, &CanvasLoader::showWhatArrived);
     connect(&ImageManager::shared(), &ImageManager::loaded, this, &CanvasLoader::imageLoaded);
     connect(&ImageManager::shared(), &ImageManager::failed, this, &CanvasLoader::imageFailed);
+    setLoopSetting(DisplayPrefs::sharedPrefs().loopImages);
 }
 
-void CanvasLoader::setList(IVObjectsController *list)
+IVObjectsController *CanvasLoader::exchangeList(IVObjectsController *list)
 {
-    delete std::exchange(m_list, list);
+    IVObjectsController *before = std::exchange(m_list, list);
+    if (before)
+        before->disconnect(this);
     m_list->setParent(this);
     connect(m_list, &IVObjectsController::selectionDidChange, this, &CanvasLoader::selectionDidChange);
     connect(m_list, &IVObjectsController::imagesChanged, this, &CanvasLoader::imagesChanged);
+    applyLoop();
+    Q_EMIT listChanged();
+    return before;
+}
+
+void CanvasLoader::setLoopSetting(const Setting<bool> &setting)
+{
+    if (m_loop)
+        m_loop->disconnect(this);
+    m_loop = &setting;
+    connect(m_loop, &SettingBase::changed, this, &CanvasLoader::applyLoop);
+    applyLoop();
+}
+
+void CanvasLoader::applyLoop()
+{
+    if (m_list)
+        m_list->setLoop((*m_loop)());
 }
 
 void CanvasLoader::stop()
@@ -71,7 +92,7 @@ void CanvasLoader::viewImage(const std::shared_ptr<IVImage> &image)
         imageFailed(image);
         break;
     default:
-        m_patience.start(m_canvas.isVisible() ? loadingPatience : hiddenPatience);
+        m_patience.start(m_canvas.isVisible() ? visiblePatience : hiddenPatience);
     }
 }
 
@@ -99,8 +120,11 @@ void CanvasLoader::imageFailed(const std::shared_ptr<IVImage> &image)
 {
     if (image != m_scheduledImage)
         return;
-    const bool isHidden = BrowserPrefs::sharedPrefs().hideUnknownImages();
-    if (const auto other = isHidden ? nearest(image, m_direction, isDamaged) : nullptr)
+    const bool isPassed = m_passesDamaged || BrowserPrefs::sharedPrefs().hideUnknownImages();
+    auto other = isPassed ? nearest(image, m_direction, isDamaged) : nullptr;
+    if (!other && m_passesDamaged)
+        other = nearest(image, -m_direction, isDamaged);
+    if (other)
         viewImage(other);
     else
         imageLoaded(image);
@@ -112,7 +136,7 @@ void CanvasLoader::startProgressiveDisplay()
         m_loadingView->show();
     } else {
         Q_EMIT keptWaiting();
-        m_patience.start(loadingPatience);
+        m_patience.start(visiblePatience);
     }
     showWhatArrived(m_scheduledImage);
 }

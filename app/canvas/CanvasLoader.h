@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DisplayPrefs.h"
 #include "ImageManager.h"
 
 #include <QObject>
@@ -16,8 +17,13 @@ class CanvasLoader : public QObject {
 public:
     explicit CanvasLoader(ImageViewCanvas &canvas, QObject *parent = nullptr);
 
-    void setList(IVObjectsController *list); // owned from now on
+    // Answers the list before, if any. Both are the loader's children.
+    IVObjectsController *exchangeList(IVObjectsController *list);
     IVObjectsController *list() const { return m_list; }
+    // What says whether the first image follows the last. At first it is the viewer's setting.
+    void setLoopSetting(const Setting<bool> &setting);
+    // Damaged images never come to the canvas while there is another, also where the user wants them listed.
+    void setPassesDamaged(bool passes) { m_passesDamaged = passes; }
 
     void viewImage(const std::shared_ptr<IVImage> &image);
     // The one on screen, or while there is none, the one on its way.
@@ -35,10 +41,12 @@ public:
     void stop();
 
 Q_SIGNALS:
+    void listChanged(); // it is another one
     void keptWaiting(); // the canvas is hidden, and its picture takes a while
     void emptied(); // the last image has gone
 
 private:
+    void applyLoop();
     void imageLoaded(const std::shared_ptr<IVImage> &image);
     void imageFailed(const std::shared_ptr<IVImage> &image);
     void startProgressiveDisplay();
@@ -53,6 +61,8 @@ private:
     IVObjectsController *m_list = nullptr;
     std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
     ImageManager::RequestPtr m_request;
+    const Setting<bool> *m_loop = nullptr;
+    bool m_passesDamaged = false;
     int m_direction = 1; // of the last step
     QTimer m_patience;
 };

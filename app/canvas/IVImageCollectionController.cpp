@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -116,6 +117,8 @@ void IVImageCollectionController::selectionChanged()
     m_tools.setMainCanvas(cell);
     if (cell)
         cell->leadZoom();
+    for (ImageCell *each : std::as_const(m_cells))
+        each->setPlaysMovies(each->scheduledImage() == m_selected);
     update();
 }
 

@@ -1,24 +1,20 @@
 #include "IVLoadingView.h"
 
 #include "KXProgressIndicator.h"
-#include "theme.h"
 
 #include <QEvent>
-#include <QPainter>
 #include <QVBoxLayout>
 
 namespace {
 
 constexpr int side = 64;
-constexpr int radius = 10;
 
 } // namespace
 
 IVLoadingView::IVLoadingView(QWidget *parent)
-    : QWidget(parent)
+    : TorvaPanel(parent)
 {
     setAttribute(Qt::WA_TransparentForMouseEvents);
-    setPalette(darkPalette());
     resize(side, side);
     auto *indicator = new KXProgressIndicator(this);
     indicator->startAnimation();
@@ -44,13 +40,4 @@ void IVLoadingView::center()
 {
     const QSize room = parentWidget()->size() - size();
     move(qMax(0, room.width() / 2), qMax(0, room.height() / 2));
-}
-
-void IVLoadingView::paintEvent(QPaintEvent *)
-{
-    QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(26, 26, 26, 191));
-    painter.drawRoundedRect(rect(), radius, radius);
 }

@@ -2,6 +2,7 @@
 
 #include "IVLoadingView.h"
 #include "ImageNews.h"
+#include "MoviePlayback.h"
 #include "fileCommands.h"
 #include "imageEdits.h"
 #include "labelMenu.h"
@@ -10,6 +11,7 @@
 
 #include <chrono>
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QMenu>
 
@@ -36,6 +38,7 @@ ImageCell::ImageCell(ZoomController &zoom, QWidget *parent)
 {
     setFocusPolicy(Qt::NoFocus); // cells come and go
     setHasScrollBars(false);
+    setPlaysMovies(false); // until it is selected
     m_patience.setSingleShot(true);
     connect(&m_patience, &QTimer::timeout, this, &ImageCell::showWhatArrived);
 
@@ -77,6 +80,14 @@ void ImageCell::showWhatArrived()
     m_loadingView->show();
     const auto picture = m_scheduledImage->picture();
     setImage(picture && picture->numberOfFrames() > 0 ? m_scheduledImage : nullptr);
+}
+
+// A browser behind a viewer follows it, and must not take its movie away.
+bool ImageCell::mayBeginMovie() const
+{
+    const QWidget *active = QApplication::activeWindow();
+    const bool isInFront = active && (active == window() || active == window()->parentWidget());
+    return isInFront || (!active && movie()->isStageFree());
 }
 
 // The menu belongs to the window: the cell may go while it is open.

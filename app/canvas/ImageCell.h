@@ -18,6 +18,7 @@ public:
 
 private:
     void contextMenuEvent(QContextMenuEvent *event) override;
+    bool mayBeginMovie() const override;
 
     void finish(const std::shared_ptr<IVImage> &image);
     void showWhatArrived();

@@ -4,7 +4,9 @@
 #include "FontsAndColorsPrefs.h"
 #include "HandTool.h"
 #include "IVMetadataLayer.h"
+#include "IVPlayerView.h"
 #include "ImageNews.h"
+#include "MoviePlayback.h"
 #include "SoftProofing.h"
 #include "icon.h"
 #include "text.h"
@@ -12,6 +14,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <utility>
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -62,17 +65,13 @@ void useDevicePixels(QPainter &painter)
 
 } // namespace
 
-ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent)
-    : QAbstractScrollArea(parent)
+ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent, Surface surface)
+    : SurfaceView(surface, parent)
     , m_zoom(zoom)
     , m_tool(std::make_shared<HandTool>(*this))
 {
-    setFrameShape(NoFrame);
     setFocusPolicy(Qt::StrongFocus);
     setMinimumSize(1, 1);
-    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     viewport()->setBackgroundRole(QPalette::Window); // for the scroll bars
     viewport()->setMouseTracking(true);
     zoom.addImageView(this);
@@ -173,12 +172,54 @@ void ImageViewCanvas::showNext()
     applyGeometry(geometryOf(m_drawable.get()));
     if (m_drawable)
         m_drawable->setAnimating(true);
+    setUpMovie();
     Q_EMIT imageDisplayed();
+}
+
+// ---- Movies and pages
+
+void ImageViewCanvas::setPlaysMovies(bool plays)
+{
+    if (std::exchange(m_playsMovies, plays) != plays)
+        setUpMovie();
+}
+
+void ImageViewCanvas::setUpMovie()
+{
+    m_movie.reset();
+    if (m_playsMovies && m_drawable && m_image->kind() == IVImage::Kind::Movie) {
+        m_movie = std::make_unique<MoviePlayback>(m_image->fsRef());
+        connect(m_movie.get(), &MoviePlayback::frameChanged, viewport(), qOverload<>(&QWidget::update));
+        if (!m_playerView)
+            m_playerView = new IVPlayerView(*this);
+        if (mayBeginMovie())
+            m_movie->begin();
+    }
+    if (m_playerView)
+        m_playerView->setMovie(m_movie.get());
+    viewport()->update();
+}
+
+bool ImageViewCanvas::hasPages() const
+{
+    return m_drawable && m_image->kind() == IVImage::Kind::PDF && m_drawable->numberOfFrames() > 1;
+}
+
+// Reading goes on at the top of the next page, and at the bottom of the one before.
+void ImageViewCanvas::turnPages(int pages)
+{
+    const int page = std::clamp(m_drawable->frame() + pages, 0, m_drawable->numberOfFrames() - 1);
+    if (page == m_drawable->frame())
+        return;
+    m_drawable->setFrame(page);
+    scrollTo(QPointF(scrollPosition().x(), pages > 0 ? 0 : m_geometry.scrollRange().height()));
 }
 
 void ImageViewCanvas::startStopAnimation()
 {
-    if (m_drawable)
+    if (m_movie)
+        m_movie->togglePlayPause();
+    else if (m_drawable)
         m_drawable->setAnimating(!m_drawable->isAnimating());
 }
 
@@ -355,6 +396,12 @@ void ImageViewCanvas::wheelEvent(QWheelEvent *event)
         zoomBy(m_wheel.add(*event), event->globalPosition() + m_wheelCorrection);
         return;
     }
+    const int turn = event->modifiers() & Qt::ShiftModifier ? 0 : event->angleDelta().y();
+    if (hasPages() && turn != 0
+        && scrollPosition().y() == (turn > 0 ? 0 : m_geometry.scrollRange().height())) {
+        turnPages(-m_wheel.add(*event));
+        return;
+    }
     if (!m_geometry.canScroll()) {
         event->ignore(); // a viewer turns to another image
         return;
@@ -371,6 +418,10 @@ bool ImageViewCanvas::keyScroll(const QKeyEvent &event)
 {
     if (event.type() == QEvent::KeyRelease)
         return m_keyScroller.release(event);
+    if (hasPages() && (event.key() == Qt::Key_PageUp || event.key() == Qt::Key_PageDown)) {
+        turnPages(event.key() == Qt::Key_PageUp ? -1 : 1);
+        return true;
+    }
     if (!m_geometry.canScroll())
         return false;
     if (event.key() == Qt::Key_PageUp)
@@ -506,7 +557,10 @@ void ImageViewCanvas::paintPicture(QPainter &painter) const
     painter.setBrushOrigin(m_geometry.placement().topLeft());
     if (m_drawable->hasAlpha())
         painter.fillRect(visible, backdrop(ratio));
-    paintDrawable(painter, *m_drawable, m_geometry);
+    if (!m_movie
+        || !m_movie->paint(
+            painter, m_drawable->geometry(m_geometry.scale()), m_geometry.placement().topLeft()))
+        paintDrawable(painter, *m_drawable, m_geometry);
     painter.restore();
 
     if (DisplayPrefs::sharedPrefs().showMetadata())

@@ -4,20 +4,23 @@
 #include "CanvasGeometry.h"
 #include "IVImageDrawable.h"
 #include "KeyScroller.h"
+#include "SurfaceView.h"
 #include "WheelSteps.h"
 
 #include <memory>
 
-#include <QAbstractScrollArea>
 #include <QTimer>
 
 class CanvasTool;
+class IVPlayerView;
+class MoviePlayback;
 
 // Shows one image, as large as its zoom controller says, and hands the pointer to a tool.
-class ImageViewCanvas : public QAbstractScrollArea {
+class ImageViewCanvas : public SurfaceView {
     Q_OBJECT
 public:
-    explicit ImageViewCanvas(ZoomController &zoom, QWidget *parent = nullptr);
+    explicit ImageViewCanvas(
+        ZoomController &zoom, QWidget *parent = nullptr, Surface surface = Surface::Painted);
     ~ImageViewCanvas() override;
 
     // What is loaded of the image. The one before stays until this one is sharp, which takes a moment.
@@ -38,8 +41,8 @@ public:
     // A part of the picture, in image pixels, fills the view; or only comes to its middle.
     void zoomTo(const QRect &rect);
     void centerOn(const QRect &rect);
-    // Scrolls while an arrow key is held, and to the ends by page keys. Answers whether the key, pressed or
-    // released, was meant for that.
+    // Scrolls while an arrow key is held, and to the ends by page keys, which turn the pages of a document.
+    // Answers whether the key, pressed or released, was meant for that.
     bool keyScroll(const QKeyEvent &event);
 
     // How far the picture is scrolled, in device pixels.
@@ -52,7 +55,10 @@ public:
     std::optional<QPoint> pixelAt(QPointF point) const;
     QTransform pictureTransform() const; // from image pixels to points
 
-    // Movies and documents don't animate.
+    // Without, a movie is its poster. At first it does.
+    void setPlaysMovies(bool plays);
+    MoviePlayback *movie() const { return m_movie.get(); } // none for all else
+    // Plays or pauses a movie or an animation.
     void startStopAnimation();
 
 Q_SIGNALS:
@@ -79,6 +85,10 @@ private:
     void drawableReady(const IVImageDrawable *drawable);
     void prepareNext();
     void showNext();
+    void setUpMovie();
+    virtual bool mayBeginMovie() const { return true; } // unasked
+    bool hasPages() const;
+    void turnPages(int pages);
 
     CanvasGeometry::View view(const IVImageDrawable *drawable) const;
     CanvasGeometry geometryOf(const IVImageDrawable *drawable) const;
@@ -101,6 +111,10 @@ private:
     std::unique_ptr<IVImageDrawable> m_drawable;
     CanvasGeometry m_geometry;
     bool m_isLayingOut = false;
+
+    bool m_playsMovies = true;
+    std::unique_ptr<MoviePlayback> m_movie;
+    IVPlayerView *m_playerView = nullptr; // from the first movie on
 
     std::shared_ptr<IVImage> m_nextImage;
     std::unique_ptr<IVImageDrawable> m_next; // drawn out of sight

@@ -10,6 +10,9 @@
 
 namespace {
 
+// Steps that follow each other sooner outrun a single decoder.
+constexpr qint64 hurriedStep = 700; // milliseconds
+
 int indexIn(const ImageList &images, const std::shared_ptr<IVImage> &image)
 {
     const auto found =
@@ -88,6 +91,14 @@ IVObjectsController *IVObjectsController::createChild(QObject *parent)
     child->setSelection(m_selected);
     addChild(*child);
     return child;
+}
+
+IVObjectsController *IVObjectsController::createCopy(const ImageList &images, QObject *parent)
+{
+    const auto copy = new IVObjectsController(parent);
+    copy->m_list->setPartOf(m_list, images);
+    addChild(*copy);
+    return copy;
 }
 
 std::shared_ptr<IVImage> IVObjectsController::currentImageOfChild() const
@@ -341,6 +352,7 @@ void IVObjectsController::setCurrentImage(const std::shared_ptr<IVImage> &image)
 {
     if (m_current == image)
         return;
+    notePace(image);
     m_current = image;
     updateGap({});
     loadNeighbours();
@@ -373,6 +385,17 @@ void IVObjectsController::setLoop(bool loop)
     loadNeighbours();
 }
 
+void IVObjectsController::notePace(const std::shared_ptr<IVImage> &next)
+{
+    const bool isSoon = m_lastStep.isValid() && m_lastStep.elapsed() < hurriedStep;
+    m_lastStep.start();
+    m_hurry = 0;
+    for (const int direction : {-1, 1}) {
+        if (isSoon && m_current && next && next == neighbourOf(m_current, direction))
+            m_hurry = direction;
+    }
+}
+
 // Pictures that are still wanted stay loaded, all others are let go.
 void IVObjectsController::loadNeighbours()
 {
@@ -385,6 +408,11 @@ void IVObjectsController::loadNeighbours()
             loads[image] = known != m_loads.end() ? known->second : (ImageManager::shared().*request)(image);
         };
         load(m_current, &ImageManager::loadImage);
+        for (int steps = m_hurry ? ImageManager::shared().roomAhead() : 0; steps > 0; --steps) {
+            const auto image = neighbourOf(m_current, steps * m_hurry);
+            if (image && image->state() != IVImage::State::Failed)
+                loads[image] = ImageManager::shared().loadImageAhead(image);
+        }
         // What is asked for last comes first, and most people go forward.
         load(neighbourOf(m_current, -1), &ImageManager::preloadImage);
         load(neighbourOf(m_current, 1), &ImageManager::preloadImage);

@@ -6,6 +6,7 @@
 #include <map>
 #include <vector>
 
+#include <QElapsedTimer>
 #include <QPointer>
 
 // The list of images behind every browser, viewer, slideshow and job: sorted, filtered, with a selection that
@@ -31,6 +32,8 @@ public:
     // browser). It keeps them when this one turns to other folders. If the user wants that, the selected
     // image is the same in both.
     IVObjectsController *createChild(QObject *parent);
+    // The same with some of the images, in an order of its own.
+    IVObjectsController *createCopy(const ImageList &images, QObject *parent);
 
     // The visible images in display order.
     const ImageList &allImages() const { return m_list->images(); }
@@ -64,7 +67,8 @@ public:
     void selectFlagged(const std::function<void()> &done = {}); // a moment later
     void invertSelection();
 
-    // Navigation. The current image is the one that a viewer shows; its neighbours are loaded ahead.
+    // Navigation. The current image is the one that a viewer shows; its neighbours are loaded ahead,
+    // and several more while it changes quickly.
     std::shared_ptr<IVImage> currentImage() const { return m_current; }
     void setCurrentImage(const std::shared_ptr<IVImage> &image); // selects it as well
     // None past an end. From an image that is gone, the way goes on where it was.
@@ -93,6 +97,7 @@ private:
     void setSelection(const ImageList &images);
     void followSelection(const std::shared_ptr<IVImage> &image);
     void tellRelatives();
+    void notePace(const std::shared_ptr<IVImage> &next);
     void loadNeighbours();
 
     std::shared_ptr<ImageArrangement> m_list; // shared with children
@@ -107,6 +112,8 @@ private:
     std::shared_ptr<IVImage> m_beforeGap; // around the place that the current image has left
     std::shared_ptr<IVImage> m_afterGap;
     bool m_isLoop = false;
+    int m_hurry = 0; // 1 or -1 while the user steps quickly in that direction
+    QElapsedTimer m_lastStep;
     std::map<std::shared_ptr<IVImage>, ImageManager::RequestPtr>
         m_loads; // the current image and its neighbours
 };

@@ -26,6 +26,8 @@ ImageArrangement::~ImageArrangement()
     // The end of a scan is news as well, and whoever heard it would ask a list that is half gone.
     for (const auto &directory : std::as_const(m_directories))
         directory->disconnect(this);
+    if (m_whole)
+        m_whole->disconnect(this);
     withdrawWork();
 }
 
@@ -67,6 +69,23 @@ void ImageArrangement::follow(const std::shared_ptr<IVDirectory> &directory)
 void ImageArrangement::setImages(const ImageList &images)
 {
     setDirectories({});
+    change(images, {}, {});
+}
+
+void ImageArrangement::setPartOf(std::shared_ptr<ImageArrangement> whole, const ImageList &images)
+{
+    m_whole = std::move(whole);
+    connect(m_whole.get(), &ImageArrangement::imagesChanged, this,
+        [this](const ImageList &, ImageList updated, ImageList removed) {
+            const auto isForeign = [this](const auto &image) {
+                return !m_rules.numbers.contains(image->fsRef());
+            };
+            updated.removeIf(isForeign);
+            removed.removeIf(isForeign);
+            change({}, updated, removed);
+        });
+    m_rules.order = {SortKey::Manual};
+    setNumbers(images);
     change(images, {}, {});
 }
 

@@ -18,6 +18,8 @@ public:
     void setDirectories(const DirectoryList &directories);
     const DirectoryList &directories() const { return m_directories; }
     void setImages(const ImageList &images);
+    // Some images of another arrangement, in the order given. They change and go as they do there.
+    void setPartOf(std::shared_ptr<ImageArrangement> whole, const ImageList &images);
 
     // What is shown, in display order.
     const ImageList &images() const { return m_arranged.visible(); }
@@ -64,6 +66,7 @@ private:
     void finish(ArrangedImages::Step step);
     void take(ArrangedImages::Step step, bool isNewOrder);
 
+    std::shared_ptr<ImageArrangement> m_whole;
     DirectoryList m_directories;
     QList<std::shared_ptr<IVDirectory::Scan>> m_scans;
 

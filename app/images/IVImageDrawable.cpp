@@ -22,10 +22,10 @@ IVImageDrawable::IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr
     : m_image(std::move(image))
     , m_picture(std::move(picture))
     , m_tiles(std::make_shared<PictureTiles>(
-          ImageManager::shared().tileStore(), [this](double scale) { return renderImage(scale); },
+          ImageManager::shared().tileStore(), [this](double scale) { return renderImage(m_frame, scale); },
           [this] { Q_EMIT ready(); }))
 {
-    m_size = renderImage(1).geometry.displayedSize();
+    m_size = geometry(1).displayedSize();
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, [this](const QSet<KXFSRef> &files) {
         if (files.contains(m_image->fsRef()))
             look();
@@ -41,14 +41,14 @@ IVImageDrawable::IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr
     });
 }
 
-RenderImage IVImageDrawable::renderImage(double scale) const
+RenderImage IVImageDrawable::renderImage(int frame, double scale) const
 {
     Edits edits = m_image->edits();
     if (m_localCrop)
         edits.frames = {{Edits::AllFrames, *m_localCrop}};
     if (m_showsOriginal)
         edits.filters = nullptr;
-    RenderImage image = m_picture->renderImage(m_frame, edits, scale);
+    RenderImage image = m_picture->renderImage(frame, edits, scale);
     image.proofing = m_proofing;
     return image;
 }
@@ -76,15 +76,27 @@ QImage IVImageDrawable::imageOfSize(QSize box) const
 {
     if (m_size.isEmpty())
         return {};
-    const RenderImage image = renderImage(renderImage(1).geometry.scaleToFit(box, false));
+    const RenderImage image = frameInBox(m_frame, box);
     return CpuRenderer(RAOperationQueue::numberOfCPUs())
         .render(image, QRect(QPoint(), image.size()), *IVColorSpace::sRGB());
+}
+
+RenderImage IVImageDrawable::frameInBox(int frame, QSize box) const
+{
+    const PictureGeometry whole = renderImage(frame, 1).geometry;
+    return whole.frameSize.isEmpty() ? RenderImage() : renderImage(frame, whole.scaleToFit(box, false));
 }
 
 // The picture looks different now.
 void IVImageDrawable::look()
 {
-    const QSize before = std::exchange(m_size, renderImage(1).geometry.displayedSize());
+    Q_EMIT lookChanged();
+    showFrame();
+}
+
+void IVImageDrawable::showFrame()
+{
+    const QSize before = std::exchange(m_size, geometry(1).displayedSize());
     if (m_size != before)
         Q_EMIT sizeChanged();
     Q_EMIT ready();
@@ -104,7 +116,7 @@ void IVImageDrawable::setFrame(int frame)
         return;
     m_frame = frame;
     m_tiles->contentChanged();
-    look();
+    showFrame();
 }
 
 void IVImageDrawable::setAnimating(bool animating)
@@ -149,7 +161,7 @@ QColor IVImageDrawable::getPixelColorAtLocation(QPoint pixel) const
 {
     if (!QRect(QPoint(), m_size).contains(pixel))
         return {};
-    RenderImage image = renderImage(1);
+    RenderImage image = renderImage(m_frame, 1);
     image.filterKind = FilterKind::Unadjusted;
     image.proofing = nullptr;
     return CpuRenderer()

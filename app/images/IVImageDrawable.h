@@ -33,6 +33,9 @@ public:
     bool hasAlpha() const;
     // The whole picture fitted into a box of device pixels, made while the caller waits.
     QImage imageOfSize(QSize box) const;
+    // How any frame looks in such a box, for a worker to draw.
+    RenderImage frameInBox(int frame, QSize box) const;
+    PictureGeometry geometry(double scale) const { return renderImage(m_frame, scale).geometry; }
 
     int frame() const { return m_frame; }
     void setFrame(int frame);
@@ -51,10 +54,12 @@ public:
 Q_SIGNALS:
     void ready(); // more can be drawn, or it looks different now
     void sizeChanged();
+    void lookChanged(); // of all frames
 
 private:
-    RenderImage renderImage(double scale) const;
+    RenderImage renderImage(int frame, double scale) const;
     void look();
+    void showFrame();
     void takeWhatArrived();
     void showNextFrame();
     void startAnimationTimer();

@@ -1,5 +1,7 @@
 #include "ImageManager.h"
 
+#include "MoviePlayback.h"
+#include "TileCache.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -12,8 +14,6 @@ namespace {
 
 // A picture that takes longer is shown as far as it has arrived.
 constexpr std::chrono::milliseconds patience{200};
-// The second one takes over while a neighbour, or a picture that nobody wants any more, is still loading.
-constexpr int loadersOfADisk = 2;
 
 } // namespace
 
@@ -21,7 +21,8 @@ constexpr int loadersOfADisk = 2;
 struct ImageManager::Job {
     std::shared_ptr<IVImage> image;
     std::weak_ptr<Request> request; // locked on the main thread only
-    bool isUrgent = false; // changed on the main thread only
+    Need need = Need::Neighbour; // changed on the main thread only
+    bool isAhead = false; // it was started as such
     std::stop_source stop = {};
     uint64_t disk = image->fsRef().identity().device;
 };
@@ -69,7 +70,7 @@ ImageManager::RequestPtr ImageManager::loadImage(const std::shared_ptr<IVImage> 
 {
     const RequestPtr request = this->request(image);
     if (!request->picture)
-        start(request, true);
+        start(request, Need::Urgent);
     return request;
 }
 
@@ -77,8 +78,32 @@ ImageManager::RequestPtr ImageManager::preloadImage(const std::shared_ptr<IVImag
 {
     const RequestPtr request = this->request(image);
     if (!request->picture && !request->job)
-        start(request, false);
+        start(request, Need::Neighbour);
     return request;
+}
+
+ImageManager::RequestPtr ImageManager::loadImageAhead(const std::shared_ptr<IVImage> &image)
+{
+    const RequestPtr request = this->request(image);
+    if (!request->picture)
+        start(request, Need::Ahead);
+    return request;
+}
+
+int ImageManager::roomAhead() const
+{
+    // Three channels, and a third more for the halved layers.
+    const double bytes = std::max(1.0, 4.0 * m_lastSize.width() * m_lastSize.height());
+    const double fitting = double(KXImageIO::TileCache::defaultLimit) / bytes - 2; // the current and the last
+    const int processors = RAOperationQueue::numberOfCPUs() / 2; // the others draw
+    return std::max(0, int(std::min({fitting, double(processors), double(mostAhead)})));
+}
+
+const std::shared_ptr<MovieStage> &ImageManager::movieStage()
+{
+    if (!m_movieStage)
+        m_movieStage = std::make_shared<MovieStage>();
+    return m_movieStage;
 }
 
 ImageManager::RequestPtr ImageManager::request(const std::shared_ptr<IVImage> &image)
@@ -94,7 +119,7 @@ ImageManager::RequestPtr ImageManager::request(const std::shared_ptr<IVImage> &i
     return request;
 }
 
-void ImageManager::start(const RequestPtr &request, bool isUrgent)
+void ImageManager::start(const RequestPtr &request, Need need)
 {
     {
         std::lock_guard lock(m_mutex);
@@ -102,10 +127,10 @@ void ImageManager::start(const RequestPtr &request, bool isUrgent)
             request->job = std::make_shared<Job>(Job{request->image, request});
             m_waiting.push_back(request->job);
         }
-        request->job->isUrgent |= isUrgent;
+        request->job->need = std::max(request->job->need, need);
     }
     const uint64_t disk = request->job->disk;
-    RAOperationQueue &queue = m_queues.try_emplace(disk, loadersOfADisk).first->second;
+    RAOperationQueue &queue = m_queues.try_emplace(disk, mostUrgent + mostAhead).first->second;
     queue.addOperation([this, disk](std::stop_token) { loadWaiting(disk); });
     m_progress.start();
     updateBusy();
@@ -135,21 +160,30 @@ void ImageManager::loadWaiting(uint64_t disk)
     }
 }
 
-// The newest that somebody waits for. Neighbours have time until nothing else loads from their disk.
+// The newest that somebody waits for, or soon will. Neighbours have time until nothing else loads from their
+// disk.
 ImageManager::JobPtr ImageManager::takeNext(uint64_t disk)
 {
     const auto isHere = [disk](const JobPtr &job) { return job->disk == disk; };
     std::lock_guard lock(m_mutex);
-    auto next = std::find_if(m_waiting.rbegin(), m_waiting.rend(),
-        [&](const JobPtr &job) { return isHere(job) && job->isUrgent; });
-    if (next == m_waiting.rend()) {
-        const auto first = std::ranges::find_if(m_waiting, isHere);
-        if (first == m_waiting.end() || std::ranges::any_of(m_running, isHere))
-            return nullptr;
-        next = std::make_reverse_iterator(std::next(first));
-    }
+    const auto newest = [&](Need need) {
+        return std::find_if(m_waiting.rbegin(), m_waiting.rend(),
+            [&](const JobPtr &job) { return isHere(job) && job->need == need; });
+    };
+    const auto running = std::ranges::count_if(m_running, isHere);
+    const auto ahead =
+        std::ranges::count_if(m_running, [&](const JobPtr &job) { return isHere(job) && job->isAhead; });
+    const auto none = m_waiting.rend();
+    auto next = running - ahead < mostUrgent ? newest(Need::Urgent) : none;
+    if (next == none && ahead < mostAhead)
+        next = newest(Need::Ahead);
+    if (next == none && running == 0)
+        next = newest(Need::Neighbour);
+    if (next == none)
+        return nullptr;
     const JobPtr job = *next;
     m_waiting.erase(std::prev(next.base()));
+    job->isAhead = job->need == Need::Ahead;
     m_running.push_back(job);
     return job;
 }
@@ -167,6 +201,8 @@ void ImageManager::finish(const RequestPtr &request, const std::shared_ptr<Pictu
 {
     request->job.reset();
     request->picture = picture;
+    if (picture)
+        m_lastSize = picture->frameSize(0);
     updateBusy();
     if (picture)
         Q_EMIT loaded(request->image);
@@ -195,7 +231,7 @@ void ImageManager::updateBusy()
 {
     const bool isBusy = std::any_of(m_requests.begin(), m_requests.end(), [](const auto &known) {
         const RequestPtr request = known.second.lock();
-        return request && request->job && request->job->isUrgent;
+        return request && request->job && request->job->need == Need::Urgent;
     });
     if (std::exchange(m_isBusy, isBusy) != isBusy)
         Q_EMIT busyChanged(isBusy);

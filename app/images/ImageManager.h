@@ -13,6 +13,8 @@
 #include <QObject>
 #include <QTimer>
 
+struct MovieStage;
+
 // Loads whole pictures for windows, the last one asked for first. A picture stays in memory as long as its
 // request, or anybody who draws it, lives. Made, used and destroyed on the main thread.
 class ImageManager : public QObject, public SharedObject<ImageManager> {
@@ -29,9 +31,14 @@ public:
     RequestPtr loadImage(const std::shared_ptr<IVImage> &image);
     // The same behind all others, for the neighbours of the picture on screen.
     RequestPtr preloadImage(const std::shared_ptr<IVImage> &image);
+    // The same at once and side by side, for the pictures that somebody in a hurry will ask for next.
+    RequestPtr loadImageAhead(const std::shared_ptr<IVImage> &image);
+    // How many of those the processors and the memory allow, if they are as large as the last picture.
+    int roomAhead() const;
 
     // For the drawables of all views.
     const std::shared_ptr<TileStore> &tileStore() const { return m_tileStore; }
+    const std::shared_ptr<MovieStage> &movieStage();
 
 Q_SIGNALS:
     void loading(const std::shared_ptr<IVImage> &image); // it takes a while, and a part can be drawn
@@ -42,9 +49,13 @@ Q_SIGNALS:
 private:
     struct Job;
     using JobPtr = std::shared_ptr<Job>;
+    enum class Need { Neighbour, Ahead, Urgent };
+    static constexpr int mostAhead = 4;
+    // The second one takes over while a neighbour, or a picture that nobody wants any more, is still loading.
+    static constexpr int mostUrgent = 2;
 
     RequestPtr request(const std::shared_ptr<IVImage> &image);
-    void start(const RequestPtr &request, bool isUrgent);
+    void start(const RequestPtr &request, Need need);
     void finish(const RequestPtr &request, const std::shared_ptr<Picture> &picture);
     void forget(const Request &request);
     void tellWhatCanBeDrawn();
@@ -57,8 +68,10 @@ private:
 
     RecyclerManager m_recycler;
     const std::shared_ptr<TileStore> m_tileStore = std::make_shared<TileStore>();
+    std::shared_ptr<MovieStage> m_movieStage; // from the first movie on
     std::map<const IVImage *, std::weak_ptr<Request>> m_requests;
     bool m_isBusy = false;
+    QSize m_lastSize;
     QTimer m_progress;
 
     std::mutex m_mutex; // guards the jobs

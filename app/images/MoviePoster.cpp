@@ -1,5 +1,6 @@
 #include "MoviePoster.h"
 
+#include "FrameConverter.h"
 #include "RecyclerManager.h"
 #include "StillPicture.h"
 
@@ -11,7 +12,6 @@ extern "C" {
 #include <libavformat/avformat.h>
 #include <libavutil/display.h>
 #include <libavutil/log.h>
-#include <libswscale/swscale.h>
 }
 
 namespace {
@@ -154,38 +154,8 @@ MovieHeader Movie::header() const
     frame.height = m_stream->codecpar->height;
     frame.sample_aspect_ratio = m_stream->codecpar->sample_aspect_ratio;
     const AVDictionaryEntry *time = av_dict_get(m_container->metadata, "creation_time", nullptr, 0);
-    return {size(frame), orientation(), time ? QDateTime::fromString(time->value, Qt::ISODate) : QDateTime()};
-}
-
-// Movies that don't say follow the custom of their size.
-int matrixOf(const AVFrame &frame)
-{
-    if (frame.colorspace != AVCOL_SPC_UNSPECIFIED)
-        return frame.colorspace;
-    const bool isHighDefinition = frame.width >= 1280 || frame.height > 576;
-    return isHighDefinition && frame.color_range != AVCOL_RANGE_JPEG ? SWS_CS_ITU709 : SWS_CS_ITU601;
-}
-
-QImage toImage(const AVFrame &frame)
-{
-    // The converter takes several pixels at a time, and leaves out those at the right that lack room.
-    const MovieFrame padded(av_frame_alloc());
-    padded->format = AV_PIX_FMT_RGBA;
-    padded->width = frame.width + 64;
-    padded->height = frame.height;
-    const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
-        sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), frame.width, frame.height,
-            AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr),
-        sws_freeContext);
-    if (!scaler || av_frame_get_buffer(padded.get(), 0) < 0)
-        return {};
-    constexpr int unchanged = 1 << 16; // contrast and saturation
-    const int *matrix = sws_getCoefficients(matrixOf(frame));
-    sws_setColorspaceDetails(
-        scaler.get(), matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, unchanged, unchanged);
-    sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, padded->data, padded->linesize);
-    return QImage(padded->data[0], frame.width, frame.height, padded->linesize[0], QImage::Format_RGBA8888)
-        .copy();
+    return {size(frame), orientation(), time ? QDateTime::fromString(time->value, Qt::ISODate) : QDateTime(),
+        m_stream->codecpar->color_range == AVCOL_RANGE_JPEG};
 }
 
 } // namespace
@@ -202,7 +172,7 @@ std::shared_ptr<Picture> moviePoster(const std::filesystem::path &path, const st
     if (!movie.isOpen())
         return nullptr;
     const MovieFrame frame = movie.frameAt(std::clamp(0.04 * movie.duration(), 0.0, 10.0));
-    const QImage image = frame ? toImage(*frame) : QImage();
+    const QImage image = frame ? FrameConverter().convert(*frame, {frame->width, frame->height}) : QImage();
     if (image.isNull())
         return nullptr;
     return RecyclerManager::make<StillPicture>(image, movie.size(*frame), movie.orientation());

@@ -12,6 +12,7 @@ struct MovieHeader {
     QSize size; // with square pixels, as stored
     int orientation = 1;
     QDateTime date; // when it was recorded; invalid where it doesn't tell
+    bool isFullRange = false; // its samples run from 0 to 255
 };
 // None for a file that is no movie.
 std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie);

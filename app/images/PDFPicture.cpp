@@ -81,6 +81,8 @@ PDFPicture::PDFPicture(const std::filesystem::path &path)
     if (descriptor < 0 || !m_file.open(descriptor, QIODevice::ReadOnly, QFile::AutoCloseHandle))
         return;
     m_document.load(&m_file);
+    for (int page = 0; page < m_document.pageCount(); ++page)
+        m_pageSizes.push_back(m_document.pagePointSize(page).toSize());
     // From now on any thread may draw it, and free it.
     m_document.moveToThread(nullptr);
     m_file.moveToThread(nullptr);
@@ -88,7 +90,7 @@ PDFPicture::PDFPicture(const std::filesystem::path &path)
 
 QSize PDFPicture::frameSize(int frame) const
 {
-    return m_document.pagePointSize(frame).toSize();
+    return frame >= 0 && frame < numberOfFrames() ? m_pageSizes[size_t(frame)] : QSize();
 }
 
 std::shared_ptr<const PixelSource> PDFPicture::pixels(int frame, QSize wanted) const

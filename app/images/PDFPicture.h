@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <mutex>
+#include <vector>
 
 #include <QFile>
 #include <QPdfDocument>
@@ -15,7 +16,7 @@ public:
     static std::shared_ptr<PDFPicture> open(const std::filesystem::path &path);
     explicit PDFPicture(const std::filesystem::path &path);
 
-    int numberOfFrames() const override { return m_document.pageCount(); }
+    int numberOfFrames() const override { return int(m_pageSizes.size()); }
     QSize frameSize(int frame) const override;
     int frameOrientation(int) const override { return 1; }
     bool isComplete() const override { return true; }
@@ -27,6 +28,7 @@ private:
 
     QFile m_file;
     mutable QPdfDocument m_document; // it locks itself
+    std::vector<QSize> m_pageSizes; // asking the document would wait for every page that is being drawn
     mutable std::mutex m_mutex;
     mutable std::weak_ptr<Page> m_lastPage;
 };

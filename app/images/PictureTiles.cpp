@@ -8,6 +8,7 @@
 #include <cmath>
 #include <vector>
 
+#include <QPaintEngine>
 #include <QPainter>
 
 namespace {
@@ -93,8 +94,8 @@ QImage drawTile(const RenderImage &image, const QRect &rect, const std::stop_tok
     return tile;
 }
 
-// A part of a tile that is stretched over a target, with pixels as squares. QPainter steps through the tile
-// by rounded fractions, which puts them several pixels beside their place at high zoom.
+// A part of a tile that is stretched over a target, with pixels as squares. Without OpenGL, QPainter steps
+// through the tile by rounded fractions, which puts them several pixels beside their place at high zoom.
 QImage enlarged(const QImage &tile, const QRect &target, const QRect &part)
 {
     const auto source = [](int place, int length, int sourceLength) {
@@ -207,7 +208,7 @@ void PictureTiles::paintSheet(
             if (!tile || part.isEmpty())
                 continue;
             painter.setClipRegion(part);
-            if (isSmooth)
+            if (isSmooth || painter.paintEngine()->type() == QPaintEngine::OpenGL2)
                 painter.drawImage(target, *tile);
             else
                 painter.drawImage(part.boundingRect(), enlarged(*tile, target, part.boundingRect()));

@@ -77,6 +77,7 @@ void DisplayPreferencePane::addViewerRows(Form &form)
             checkBox(text("Show transparency"), m_display.renderAlphaChannel),
             checkBox(text("Develop camera raw files"), m_display.developRAW),
             checkBox(text("Use the full resolution of the screen"), m_display.usingDisplayResolution),
+            checkBox(text("Draw with the graphics card"), m_display.enableOpenGL),
             checkBox(text("Play movies at once"), m_display.autoplayVideos)});
 }
 

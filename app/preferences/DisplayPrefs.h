@@ -44,5 +44,7 @@ struct DisplayPrefs : SharedPrefs<DisplayPrefs> {
     // Rating and flag, over the image.
     Setting<bool> showMetadata{"ViewerShowMetadata", true};
     Setting<bool> renderAlphaChannel{"EnableAlphaChannel", true};
+    // New viewers draw through the graphics card, where there is one.
+    Setting<bool> enableOpenGL{"EnableOpenGL", true};
     Setting<bool> autoplayVideos{"AutoplayVideos", true};
 };

@@ -179,6 +179,10 @@ std::vector<Entry> mainMenu()
                     {"Image Correction", "showImageCorrectionInspector"},
                     {"File Activity", "showActivity"},
                     {"Fullscreen", "toggleFullScreen", {Qt::Key_F11}},
+                    separator,
+                    {"Slideshow", "startSlideshow", {Qt::SHIFT | Qt::Key_F5}},
+                    {"Slideshow of Selection", "startSlideshowSelected", {Qt::CTRL | Qt::SHIFT | Qt::Key_F5}},
+                    {"Stop Slideshow", "stopSlideshow", {Qt::CTRL | Qt::Key_Period}},
                 }},
         {.title = "Image",
             .entries =

@@ -7,13 +7,17 @@
 #include "IVObjectsController.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
+#include "IVThumbnailCollectionController.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
+#include "MoviePlayback.h"
+#include "SlideshowPrefs.h"
 #include "SoftProofing.h"
 #include "Trash.h"
 #include "ViewerFullScreen.h"
 #include "ViewerInput.h"
 #include "ViewerSizing.h"
+#include "ViewerSlideshow.h"
 #include "Workspace.h"
 #include "fileCommands.h"
 #include "text.h"
@@ -23,6 +27,7 @@
 
 #include <QGuiApplication>
 #include <QMenuBar>
+#include <QRandomGenerator>
 
 // ---- Opening
 
@@ -37,6 +42,7 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
     auto *list = new IVObjectsController(&viewer);
     ImageSorting::sharedPrefs().follow(*list);
     list->setDirectories({directory});
+    viewer.m_slideshow->stop(false);
     viewer.viewImage(image, list);
     return &viewer;
 }
@@ -46,7 +52,29 @@ ImageWindowController *ImageWindowController::viewerWithImage(
 {
     const auto request = ImageManager::shared().loadImage(image); // while its window is made
     ImageWindowController &viewer = viewerToUse();
+    viewer.m_slideshow->stop(false);
     viewer.viewImage(image, list.createChild(&viewer));
+    return &viewer;
+}
+
+ImageWindowController *ImageWindowController::viewerWithSlideshow(
+    IVObjectsController &list, bool isOfSelection)
+{
+    const bool isPart = isOfSelection && list.selectedImages().size() > 1;
+    const ImageList images = isPart ? list.selectedImagesInDisplayOrder() : list.allImages();
+    // The image chosen last is often the last of a selection, where the show would end as it begins.
+    auto first = !isPart && list.selectedImage() ? list.selectedImage() : images.first();
+    if (SlideshowPrefs::sharedPrefs().shufflePlay())
+        first = images[QRandomGenerator::global()->bounded(int(images.size()))];
+
+    ImageWindowController &viewer = viewerToUse();
+    const bool isNew = !viewer.imageController();
+    viewer.m_opensInFullScreen = true;
+    viewer.m_slideshow->interrupt();
+    viewer.viewImage(first, isPart ? list.createCopy(images, &viewer) : list.createChild(&viewer));
+    if (!viewer.isVisible())
+        viewer.firstShow();
+    viewer.m_slideshow->start(isNew);
     return &viewer;
 }
 
@@ -57,13 +85,15 @@ ImageWindowController &ImageWindowController::viewerToUse()
 }
 
 ImageWindowController::ImageWindowController()
-    : m_canvas(new ImageViewCanvas(m_zoom, this))
+    : m_canvas(new ImageViewCanvas(m_zoom, this, SurfaceView::bestSurface()))
     , m_loader(new CanvasLoader(*m_canvas, this))
     , m_splitView(new IVSplitView)
     , m_toolbar(new ToolbarController(viewerToolbar(*this), this))
-    , m_fullScreen(new ViewerFullScreen(
-          *this, *m_toolbar, [this] { return new ToolbarController(viewerToolbar(*this)); }))
+    , m_fullScreen(new ViewerFullScreen(*this, *m_canvas, *m_loader, *m_toolbar,
+          [this] { return new ToolbarController(viewerToolbar(*this)); }))
     , m_sizing(new ViewerSizing(*this, *m_canvas, m_zoom, [this] { return content(); }))
+    , m_slideshow(new ViewerSlideshow(*this, *m_fullScreen, *m_canvas, m_zoom, m_tools, *m_loader))
+    , m_opensInFullScreen(DisplayPrefs::sharedPrefs().defaultFullscreenPreview())
 {
     s_viewers.append(this);
     setAttribute(Qt::WA_DeleteOnClose);
@@ -72,6 +102,7 @@ ImageWindowController::ImageWindowController()
     addToolBar(m_toolbar);
     ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
     addNavigation();
+    addPlaying();
     addCommands();
     addInspector();
     connectCanvas();
@@ -85,8 +116,14 @@ ImageWindowController::ImageWindowController()
         &ImageWindowController::updateWindowTitle);
     connect(&SoftProofing::shared(), &SoftProofing::changed, this, &ImageWindowController::updateWindowTitle);
     connect(m_fullScreen, &ViewerFullScreen::changed, this, &ImageWindowController::fullScreenChanged);
-    connect(&DisplayPrefs::sharedPrefs().loopImages, &SettingBase::changed, this,
-        [this] { imageController()->setLoop(DisplayPrefs::sharedPrefs().loopImages()); });
+    connect(m_loader, &CanvasLoader::listChanged, this, [this] {
+        // The image has other neighbours then.
+        ActionRouter *router = ActionRouter::sharedRouter();
+        connect(imageController(), &IVObjectsController::imagesChanged, router, &ActionRouter::update,
+            Qt::UniqueConnection);
+        connect(imageController(), &IVObjectsController::orderChanged, router, &ActionRouter::update,
+            Qt::UniqueConnection);
+    });
 }
 
 ImageWindowController::~ImageWindowController()
@@ -131,18 +168,37 @@ void ImageWindowController::addNavigation()
     input->isBehind = [this] { return m_loader->isBehind(); };
 }
 
+void ImageWindowController::addPlaying()
+{
+    const auto toggle = [this] { startStopAnimation(); };
+    const auto movesAs = [this](bool isMoving) {
+        if (const MoviePlayback *movie = m_canvas->movie())
+            return movie->isPlaying() == isMoving;
+        const IVImageDrawable *drawable = m_canvas->drawable();
+        return drawable && drawable->animates() && drawable->isAnimating() == isMoving;
+    };
+    addCommand("playOrPause", [=, this] {
+        if ((movesAs(true) || movesAs(false)) && !m_slideshow->isPlaying())
+            startStopAnimation();
+        else
+            command("playSlideshow")->run();
+    });
+    addCommand("startAnimation", toggle, [=] { return movesAs(false); });
+    addCommand("stopAnimation", toggle, [=] { return movesAs(true); });
+
+    const auto hasMovie = [this] { return m_canvas->movie() != nullptr; };
+    addCommand(
+        "rewind", [this] { m_canvas->movie()->seek({}); }, hasMovie);
+    addCommand(
+        "stopMovie", [this] { m_canvas->movie()->stop(); }, hasMovie);
+    addCommand(
+        "fastForward", [this] { m_canvas->movie()->fastForward(); }, hasMovie);
+}
+
 void ImageWindowController::addCommands()
 {
-    const auto toggleAnimation = [this] { startStopAnimation(); };
-    const auto animatesAs = [this](bool isAnimating) {
-        const IVImageDrawable *drawable = m_canvas->drawable();
-        return drawable && drawable->animates() && drawable->isAnimating() == isAnimating;
-    };
-    addCommand("startStopAnimation", toggleAnimation);
-    addCommand("startAnimation", toggleAnimation, [=] { return animatesAs(false); });
-    addCommand("stopAnimation", toggleAnimation, [=] { return animatesAs(true); });
     addCommand(
-        "moveToTrash", [this] { deleteFiles(); }, [this] { return !commandImages().isEmpty(); });
+        "moveToTrash", [this] { deleteFiles(); }, [this] { return !commandImages().isEmpty() && !m_slideshow->isPlaying(); });
     addCommand("viewImageEvent", [this] { showInBrowser(); });
     addCommand("performEsc", [this] { performEsc(); });
     addCommand("closeWindow", [this] { close(); });
@@ -177,11 +233,7 @@ void ImageWindowController::addInspector()
 void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list)
 {
     const bool isFirst = !imageController();
-    m_loader->setList(list);
-    list->setLoop(DisplayPrefs::sharedPrefs().loopImages());
-    // The image has other neighbours then.
-    connect(list, &IVObjectsController::imagesChanged, ActionRouter::sharedRouter(), &ActionRouter::update);
-    connect(list, &IVObjectsController::orderChanged, ActionRouter::sharedRouter(), &ActionRouter::update);
+    delete m_loader->exchangeList(list);
     m_loader->viewImage(image);
     if (isVisible()) {
         raise();
@@ -197,6 +249,7 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
 void ImageWindowController::imageDisplayed()
 {
     updateWindowTitle();
+    attachFramesSidebar();
     m_inspector->selectionDidChange({image()}, image());
     // Frames are counted as they load. Those of an animation pass too fast to be read.
     if (const IVImageDrawable *drawable = m_canvas->drawable()) {
@@ -209,6 +262,27 @@ void ImageWindowController::imageDisplayed()
         firstShow();
     m_sizing->adjustWindowSize();
     ActionRouter::sharedRouter()->update();
+}
+
+// Pages are frames too, with a tab and a size of their own.
+void ImageWindowController::attachFramesSidebar()
+{
+    struct Tab {
+        const char *identifier;
+        const char *toolTip;
+        int side;
+    };
+    constexpr Tab tabs[]{{"Frames", "Thumbnails", 112}, {"PDFThumbnails", "PDF Thumbnails", 200}};
+    const bool isDocument = image()->kind() == IVImage::Kind::PDF;
+    const Tab &tab = tabs[isDocument];
+    IVThumbnailCollectionController *&list = m_frameLists[isDocument];
+    if (!list)
+        list = new IVThumbnailCollectionController(tab.side);
+    m_inspector->detachTab(tabs[!isDocument].identifier);
+    m_inspector->attachTab({tab.identifier, "sb_frames", text(tab.toolTip), list,
+        [this, list](const ImageList &, const auto &shown) {
+            list->setDrawable(shown ? m_canvas->drawable() : nullptr);
+        }});
 }
 
 void ImageWindowController::updateWindowTitle()
@@ -292,7 +366,7 @@ void ImageWindowController::firstShow()
 {
     m_sizing->place(s_viewers.value(s_viewers.indexOf(this) - 1));
     updateWindowTitle();
-    if (DisplayPrefs::sharedPrefs().defaultFullscreenPreview())
+    if (m_opensInFullScreen)
         toggleFullScreen();
     show();
 }
@@ -331,7 +405,9 @@ void ImageWindowController::fullScreenChanged()
 void ImageWindowController::closeEvent(QCloseEvent *event)
 {
     s_viewers.removeAll(this);
+    m_slideshow->interrupt();
     m_loader->stop();
+    m_canvas->setPlaysMovies(false);
     m_canvas->disconnect(this);
     m_sizing->saveFrame();
     KXViewerWindowController::closeEvent(event);

@@ -6,12 +6,15 @@
 #include "KXViewerWindowController.h"
 #include "ViewerSizing.h"
 
+#include <array>
 #include <filesystem>
 
 class IVSidebarViewController;
 class IVSplitView;
+class IVThumbnailCollectionController;
 class ToolbarController;
 class ViewerFullScreen;
+class ViewerSlideshow;
 
 // A viewer window: shows one image of a list, in a window of its size or in full screen, and steps through
 // the list.
@@ -24,6 +27,8 @@ public:
     // The viewer's list goes along with the one that the image was chosen from.
     static ImageWindowController *viewerWithImage(
         const std::shared_ptr<IVImage> &image, IVObjectsController &list);
+    // The same for a slideshow of the list, which has images. Of its selected ones only, if they are several.
+    static ImageWindowController *viewerWithSlideshow(IVObjectsController &list, bool isOfSelection);
     static const QList<ImageWindowController *> &viewers() { return s_viewers; } // the newest last
 
     ~ImageWindowController() override;
@@ -42,10 +47,12 @@ private:
     void connectCanvas();
     void addNavigation();
     void addCommands();
+    void addPlaying();
     void addInspector();
 
     void imageDisplayed();
     void updateWindowTitle();
+    void attachFramesSidebar();
 
     // Commands
     void swipe(QPointF distance) override;
@@ -74,5 +81,8 @@ private:
     ToolbarController *const m_toolbar;
     ViewerFullScreen *const m_fullScreen;
     ViewerSizing *const m_sizing;
+    ViewerSlideshow *const m_slideshow;
+    bool m_opensInFullScreen;
     IVSidebarViewController *m_inspector = nullptr;
+    std::array<IVThumbnailCollectionController *, 2> m_frameLists{}; // of pictures, of documents
 };

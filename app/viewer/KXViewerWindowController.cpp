@@ -8,6 +8,7 @@
 #include "IVObjectsController.h"
 #include "IVSavePanel.h"
 #include "Printing.h"
+#include "ImageWindowController.h"
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
@@ -86,6 +87,14 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
         "showBatchRenameWindow", [this] { BatchRenameWindowController::rename(commandImages(), this); },
         hasImages);
     rename.title = [this] { return text(commandImages().size() > 1 ? "Batch Rename..." : "Rename..."); };
+    const auto addSlideshow = [this](const QString &name, bool isOfSelection) {
+        addCommand(
+            name,
+            [=, this] { ImageWindowController::viewerWithSlideshow(*imageController(), isOfSelection); },
+            [this] { return imageController()->numberOfVisibleImages() > 0; });
+    };
+    addSlideshow("startSlideshow", false);
+    addSlideshow("startSlideshowSelected", true);
     addFolderTask("copyFiles", fileCommands::copyInto);
     addFolderTask(
         "moveFiles", [](const auto &files, const auto &folder) { fileCommands::moveInto(files, folder); });

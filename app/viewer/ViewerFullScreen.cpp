@@ -2,30 +2,36 @@
 
 #include "ActionRouter.h"
 #include "DisplayPrefs.h"
+#include "FullscreenControls.h"
+#include "FullscreenExif.h"
+#include "FullscreenThumbnails.h"
+#include "KXViewerWindowController.h"
 #include "fullscreenMonitors.h"
 
+#include <algorithm>
 #include <utility>
 
 #include <QApplication>
-#include <QMainWindow>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QScreen>
 #include <QToolBar>
-#include <QVBoxLayout>
 #include <QWindow>
 
 namespace {
 
-// Points from the top, where the pointer calls the bars.
+// Points from an edge, where the pointer calls a panel. At the top, that covers more of the picture.
 constexpr int topEdge = 2;
-// Points below them, where it doesn't send them away yet.
-constexpr int leeway = 10;
+constexpr int otherEdges = 20;
 
 } // namespace
 
-ViewerFullScreen::ViewerFullScreen(QMainWindow &window, QToolBar &toolbar, ToolbarMaker makeToolbar)
+ViewerFullScreen::ViewerFullScreen(KXViewerWindowController &window, ImageViewCanvas &canvas,
+    const CanvasLoader &loader, QToolBar &toolbar, ToolbarMaker makeToolbar)
     : QObject(&window)
     , m_window(window)
+    , m_canvas(canvas)
+    , m_loader(loader)
     , m_toolbar(toolbar)
     , m_makeToolbar(std::move(makeToolbar))
 {
@@ -35,6 +41,12 @@ ViewerFullScreen::ViewerFullScreen(QMainWindow &window, QToolBar &toolbar, Toolb
 void ViewerFullScreen::toggle()
 {
     m_window.setWindowState(m_window.windowState() ^ Qt::WindowFullScreen);
+}
+
+void ViewerFullScreen::setInsistsOnPicture(bool insists)
+{
+    m_insistsOnPicture = insists;
+    followWindowState();
 }
 
 bool ViewerFullScreen::eventFilter(QObject *watched, QEvent *event)
@@ -48,7 +60,11 @@ bool ViewerFullScreen::eventFilter(QObject *watched, QEvent *event)
     } else if (event->type() == QEvent::Expose) {
         chooseMonitors();
     } else if (event->type() == QEvent::MouseMove && m_kind != Kind::None) {
-        followPointer(static_cast<QMouseEvent *>(event)->position());
+        const auto &move = *static_cast<QMouseEvent *>(event);
+        followPointer(move.position().toPoint(), move.modifiers());
+    } else if (event->type() == QEvent::Leave) {
+        for (const auto &[edge, panel] : m_panels)
+            panel->followPointer(panel->pos() - QPoint(otherEdges, otherEdges), false);
     }
     return false;
 }
@@ -56,15 +72,16 @@ bool ViewerFullScreen::eventFilter(QObject *watched, QEvent *event)
 void ViewerFullScreen::followWindowState()
 {
     const bool isOn = m_window.isFullScreen();
-    if (isOn == (m_kind != Kind::None))
+    const bool isOwn = m_insistsOnPicture || !DisplayPrefs::sharedPrefs().lionFullscreen();
+    const Kind kind = !isOn ? Kind::None : isOwn ? Kind::Own : Kind::Desktop;
+    if (std::exchange(m_kind, kind) == kind)
         return;
-    m_kind = !isOn ? Kind::None : DisplayPrefs::sharedPrefs().lionFullscreen() ? Kind::Desktop : Kind::Own;
     m_toolbar.setVisible(!isOn);
     m_window.menuBar()->setVisible(!isOn);
-    // One of its menus may be at work.
-    if (QWidget *bars = std::exchange(m_bars, nullptr)) {
-        bars->hide();
-        bars->deleteLater();
+    // One of their menus or buttons may be at work.
+    for (const auto &[edge, panel] : std::exchange(m_panels, {})) {
+        panel->hide();
+        panel->deleteLater();
     }
     chooseMonitors();
     Q_EMIT changed();
@@ -84,33 +101,41 @@ void ViewerFullScreen::chooseMonitors()
         fullscreenMonitors::useOne(*window);
 }
 
-void ViewerFullScreen::followPointer(QPointF point)
+void ViewerFullScreen::followPointer(QPoint point, Qt::KeyboardModifiers modifiers)
 {
-    // Who drags the picture, or is in a menu, means neither.
+    // Who drags the picture, or is in a menu, means no panel.
     if (QApplication::mouseButtons() || QApplication::activePopupWidget())
         return;
-    if (point.y() < topEdge) {
-        if (!m_bars)
-            m_bars = makeBars();
-        m_bars->setGeometry(0, 0, m_window.width(), m_bars->sizeHint().height());
-        m_bars->show();
-    } else if (m_bars && point.y() > m_bars->height() + leeway) {
-        m_bars->hide();
+    // The desktop's kind has the inspector there. The way to another monitor calls nothing by itself.
+    const bool isAtRight = m_kind == Kind::Own && point.x() >= m_window.width() - otherEdges
+        && (modifiers == Qt::AltModifier || !isScreenToTheRight());
+    const std::pair<Qt::Edge, bool> calls[]{{Qt::TopEdge, point.y() < topEdge},
+        {Qt::BottomEdge, point.y() >= m_window.height() - otherEdges}, {Qt::RightEdge, isAtRight}};
+    for (const auto &[edge, isCalled] : calls) {
+        if (isCalled && !m_panels.contains(edge))
+            m_panels[edge] = makePanel(edge);
+        if (m_panels.contains(edge))
+            m_panels[edge]->followPointer(point, isCalled);
     }
 }
 
-QWidget *ViewerFullScreen::makeBars() const
+bool ViewerFullScreen::isScreenToTheRight() const
 {
-    auto *bars = new QWidget(&m_window);
-    bars->setAutoFillBackground(true);
-    auto *column = new QVBoxLayout(bars);
-    column->setContentsMargins({});
-    column->setSpacing(0);
+    return std::ranges::any_of(QGuiApplication::screens(),
+        [this](const QScreen *screen) { return screen->geometry().left() > m_window.geometry().right(); });
+}
+
+FullscreenAccessoryController *ViewerFullScreen::makePanel(Qt::Edge edge) const
+{
+    if (edge == Qt::BottomEdge)
+        return new FullscreenControls(m_window);
+    if (edge == Qt::RightEdge)
+        return new FullscreenExif(m_canvas, &m_window);
     auto *menus = new QMenuBar;
     ActionRouter::sharedRouter()->fillMenuBar(*menus);
-    column->addWidget(menus);
+    QList<QWidget *> bars{menus};
     if (m_kind == Kind::Desktop)
-        column->addWidget(m_makeToolbar());
+        bars.append(m_makeToolbar());
     ActionRouter::sharedRouter()->update(); // greys its buttons
-    return bars;
+    return new FullscreenThumbnails(bars, m_loader, &m_window);
 }

@@ -1,111 +1,8 @@
-#include "ImageWindowController.h"
+#include "ImageWindowControllerTest.h"
 
-#include "ActionRouter.h"
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
 #include "FileTransfer.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
-#include "IVObjectsController.h"
-#include "IVSidebarViewController.h"
-#include "IVUndoManager.h"
-#include "ImageIOInitialize.h"
-#include "ImageManager.h"
-#include "ImageSorting.h"
-#include "MapsPrefs.h"
-#include "VolumeTable.h"
-#include "fileCommands.h"
-#include "support.h"
-#include "systemImages.h"
-
-#include <QApplication>
-#include <QLineEdit>
-#include <QMenuBar>
-#include <QNativeGestureEvent>
-#include <QPointer>
-#include <QPointingDevice>
-#include <QScreen>
-#include <QTest>
-#include <QToolBar>
-#include <QToolButton>
-#include <QWheelEvent>
 
 namespace fs = std::filesystem;
-
-class ImageWindowControllerTest : public testing::Test {
-protected:
-    ImageWindowControllerTest()
-    {
-        KXImageIO::ImageIOInitialize();
-        installSystemImages();
-        int width = 10;
-        for (const char *name : {"a.png", "b.png", "c.png", "d.png"})
-            makePicture(name, {width += 10, 20});
-    }
-    ~ImageWindowControllerTest() override { delete viewer; }
-
-    // It shows a tab with one field.
-    QLineEdit *openInspector()
-    {
-        auto *inspector = viewer->findChild<IVSidebarViewController *>();
-        auto *field = new QLineEdit;
-        inspector->attachTab({"Test", "sb_info", "Test", field,
-            [this](const ImageList &, const auto &image) { inspected = image; }});
-        inspector->selectTab("Test");
-        actions.run("switchInspector");
-        return field;
-    }
-
-    void makePicture(const char *name, QSize size) const
-    {
-        QImage picture(size, QImage::Format_RGB32);
-        picture.fill(Qt::red);
-        picture.save((folder / name).c_str());
-    }
-
-    void open(const char *name)
-    {
-        viewer = ImageWindowController::viewerWithPath(folder / name);
-        ASSERT_TRUE(viewer);
-        ASSERT_TRUE(shows(name));
-        ASSERT_TRUE(waitFor([&] { return viewer->isActiveWindow(); })); // else no command is for it
-        ASSERT_TRUE(waitFor([&] { return viewer->imageController()->numberOfVisibleImages() >= 4; }));
-    }
-    bool shows(const char *name) const
-    {
-        return waitFor([&] { return viewer && viewer->image() && viewer->image()->name() == name; });
-    }
-    void press(int key) const { QTest::keyClick(viewer, Qt::Key(key)); }
-    ImageViewCanvas &canvas() const { return *viewer->findChild<ImageViewCanvas *>(); }
-    template <typename Widget> bool showsA() const
-    {
-        return std::ranges::any_of(viewer->findChildren<Widget *>(), &QWidget::isVisible);
-    }
-    void closeViewer()
-    {
-        press(Qt::Key_Escape);
-        ASSERT_TRUE(waitFor([&] { return !viewer; }));
-    }
-
-    TempFolder folder;
-    Settings settings{""};
-    ImageSorting sorting;
-    GeneralPrefs generalPrefs;
-    BrowserPrefs browserPrefs;
-    DisplayPrefs displayPrefs;
-    MapsPrefs mapsPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    ActionRouter actions;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot root;
-    IVUndoManager undo;
-    QPointer<ImageWindowController> viewer;
-    std::shared_ptr<IVImage> inspected;
-};
 
 TEST_F(ImageWindowControllerTest, StepsThroughTheFolder)
 {
@@ -336,8 +233,8 @@ TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
         EXPECT_TRUE(showsA<QMenuBar>());
         EXPECT_EQ(showsA<QToolBar>(), isWholeWindow);
         EXPECT_EQ(canvas().height(), viewer->height());
-        QTest::mouseMove(viewer->windowHandle(), {100, 200});
-        EXPECT_FALSE(showsA<QMenuBar>());
+        QTest::mouseMove(viewer->windowHandle(), {100, 300});
+        EXPECT_TRUE(waitFor([&] { return !showsA<QMenuBar>(); }));
         actions.run("toggleFullScreen");
         EXPECT_TRUE(showsA<QToolBar>());
         EXPECT_TRUE(showsA<QLineEdit>());
@@ -465,4 +362,23 @@ TEST_F(ImageWindowControllerTest, TurnsPicturesByGestures)
     swipe({-10, -90});
     QTest::keyRelease(viewer, Qt::Key_Control, Qt::ControlModifier);
     EXPECT_TRUE(shows("a.png"));
+}
+
+TEST_F(ImageWindowControllerTest, LoadsFartherAheadOnlyInAHurry)
+{
+    for (char name = 'e'; name <= 'l'; ++name)
+        makePicture((name + std::string(".png")).c_str(), {8, 8});
+    open("l.png");
+    IVObjectsController &list = *viewer->imageController();
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 12; }));
+    const auto loaded = [&] {
+        return std::ranges::count(list.allImages(), IVImage::State::Loaded, &IVImage::state);
+    };
+    list.setCurrentImage(list.imageAtIndex(10));
+    list.setCurrentImage(list.imageAtIndex(9));
+    const int ahead = std::max(1, images.roomAhead());
+    EXPECT_TRUE(waitFor([&] { return loaded() == ahead + 2; })) << loaded();
+    EXPECT_EQ(list.imageAtIndex(9 - ahead)->state(), IVImage::State::Loaded);
+    list.setCurrentImage(list.imageAtIndex(2));
+    EXPECT_TRUE(waitFor([&] { return loaded() == 3; })) << loaded();
 }

@@ -1,0 +1,140 @@
+#include "FrameConverter.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+#include <vector>
+
+#include <QScopeGuard>
+#include <QVideoFrame>
+
+extern "C" {
+#include <libavutil/frame.h>
+#include <libavutil/mem.h>
+#include <libswscale/swscale.h>
+}
+
+namespace {
+
+using Layout = QVideoFrameFormat;
+
+AVPixelFormat pixelFormatOf(Layout::PixelFormat format)
+{
+    constexpr std::pair<Layout::PixelFormat, AVPixelFormat> formats[]{
+        {Layout::Format_YUV420P, AV_PIX_FMT_YUV420P},
+        {Layout::Format_YV12, AV_PIX_FMT_YUV420P}, // once its planes are exchanged
+        {Layout::Format_YUV422P, AV_PIX_FMT_YUV422P},
+        {Layout::Format_AYUV, AV_PIX_FMT_YUV444P}, // once it is taken apart
+        {Layout::Format_UYVY, AV_PIX_FMT_UYVY422},
+        {Layout::Format_YUYV, AV_PIX_FMT_YUYV422},
+        {Layout::Format_NV12, AV_PIX_FMT_NV12},
+        {Layout::Format_NV21, AV_PIX_FMT_NV21},
+        {Layout::Format_P010, AV_PIX_FMT_P010},
+        {Layout::Format_Y8, AV_PIX_FMT_GRAY8},
+        {Layout::Format_Y16, AV_PIX_FMT_GRAY16},
+        {Layout::Format_ARGB8888, AV_PIX_FMT_0RGB},
+        {Layout::Format_XRGB8888, AV_PIX_FMT_0RGB},
+        {Layout::Format_ABGR8888, AV_PIX_FMT_0BGR},
+        {Layout::Format_XBGR8888, AV_PIX_FMT_0BGR},
+        {Layout::Format_RGBA8888, AV_PIX_FMT_RGB0},
+        {Layout::Format_RGBX8888, AV_PIX_FMT_RGB0},
+        {Layout::Format_BGRA8888, AV_PIX_FMT_BGR0},
+        {Layout::Format_BGRX8888, AV_PIX_FMT_BGR0},
+    };
+    const auto found = std::ranges::find(formats, format, [](const auto &row) { return row.first; });
+    return found != std::end(formats) ? found->second : AV_PIX_FMT_NONE;
+}
+
+AVColorSpace matrixOf(Layout::ColorSpace space)
+{
+    switch (space) {
+    case Layout::ColorSpace_BT601:
+        return AVCOL_SPC_SMPTE170M;
+    case Layout::ColorSpace_BT709:
+        return AVCOL_SPC_BT709;
+    case Layout::ColorSpace_BT2020:
+        return AVCOL_SPC_BT2020_NCL;
+    default:
+        return AVCOL_SPC_UNSPECIFIED;
+    }
+}
+
+// Movies that don't say follow the custom of their size.
+int matrixOf(const AVFrame &frame)
+{
+    if (frame.colorspace != AVCOL_SPC_UNSPECIFIED)
+        return frame.colorspace;
+    const bool isHighDefinition = frame.width >= 1280 || frame.height > 576;
+    return isHighDefinition && frame.color_range != AVCOL_RANGE_JPEG ? SWS_CS_ITU709 : SWS_CS_ITU601;
+}
+
+// The scaler doesn't know pixels of alpha, Y, U and V. The frame then points into the planes that are
+// answered.
+std::vector<uint8_t> takeApart(AVFrame &frame)
+{
+    const size_t area = size_t(frame.width) * size_t(frame.height);
+    std::vector<uint8_t> planes(3 * area + 64); // the scaler reads a little too far
+    uint8_t *sample = planes.data();
+    for (int y = 0; y < frame.height; ++y) {
+        const uint8_t *pixel = frame.data[0] + ptrdiff_t(y) * frame.linesize[0];
+        for (int x = 0; x < frame.width; ++x, ++sample, pixel += 4) {
+            sample[0] = pixel[1];
+            sample[area] = pixel[2];
+            sample[2 * area] = pixel[3];
+        }
+    }
+    for (size_t plane = 0; plane < 3; ++plane) {
+        frame.data[plane] = planes.data() + plane * area;
+        frame.linesize[plane] = frame.width;
+    }
+    return planes;
+}
+
+} // namespace
+
+FrameConverter::~FrameConverter()
+{
+    sws_freeContext(m_scaler);
+}
+
+QImage FrameConverter::convert(const AVFrame &frame, QSize size)
+{
+    m_scaler = sws_getCachedContext(m_scaler, frame.width, frame.height, AVPixelFormat(frame.format),
+        size.width(), size.height(), AV_PIX_FMT_RGB32, SWS_BILINEAR, nullptr, nullptr, nullptr);
+    if (!m_scaler)
+        return {};
+    const int *matrix = sws_getCoefficients(matrixOf(frame));
+    constexpr int one = 1 << 16;
+    sws_setColorspaceDetails(m_scaler, matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, one, one);
+
+    // The scaler writes whole groups of pixels.
+    const std::array<int, 4> rowBytes{(size.width() + 63) / 32 * 32 * 4};
+    const std::array<uint8_t *, 4> rows{
+        static_cast<uint8_t *>(av_malloc_array(size_t(size.height()), size_t(rowBytes[0])))};
+    if (!rows[0])
+        return {};
+    sws_scale(m_scaler, frame.data, frame.linesize, 0, frame.height, rows.data(), rowBytes.data());
+    return {rows[0], size.width(), size.height(), rowBytes[0], QImage::Format_RGB32, av_free, rows[0]};
+}
+
+QImage FrameConverter::convert(QVideoFrame frame, QSize size, bool isFullRange)
+{
+    AVFrame view{};
+    view.format = pixelFormatOf(frame.pixelFormat());
+    if (view.format == AV_PIX_FMT_NONE || !frame.map(QVideoFrame::ReadOnly))
+        return {};
+    const QScopeGuard unmap([&] { frame.unmap(); });
+    view.width = frame.width();
+    view.height = frame.height();
+    view.colorspace = matrixOf(frame.surfaceFormat().colorSpace());
+    if (isFullRange || frame.surfaceFormat().colorRange() == Layout::ColorRange_Full)
+        view.color_range = AVCOL_RANGE_JPEG;
+    for (int plane = 0; plane < frame.planeCount(); ++plane) {
+        view.data[plane] = frame.bits(plane);
+        view.linesize[plane] = frame.bytesPerLine(plane);
+    }
+    if (frame.pixelFormat() == Layout::Format_YV12)
+        std::swap(view.data[1], view.data[2]);
+    const auto planes = frame.pixelFormat() == Layout::Format_AYUV ? takeApart(view) : std::vector<uint8_t>();
+    return convert(view, size);
+}

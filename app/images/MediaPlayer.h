@@ -1,0 +1,25 @@
+#pragma once
+
+#include <filesystem>
+
+#include <QMediaPlayer>
+
+// Plays a file of sound, or a movie. Ending one blocks for a while, so keep it for the next file.
+class MediaPlayer : public QMediaPlayer {
+    Q_OBJECT
+public:
+    // Ask before making one: without GStreamer's plug-ins that is a crash. The first answer may take seconds,
+    // and any thread may ask.
+    static bool isAvailable();
+    static bool hasElement(const char *name); // of GStreamer, such as a decoder
+
+    explicit MediaPlayer(QObject *parent = nullptr); // with an output for its sound
+    ~MediaPlayer() override;
+
+    // False when the file can't be read. What is wrong with its content is told by errorOccurred.
+    bool open(const std::filesystem::path &file);
+    void close();
+
+private:
+    int m_descriptor = -1;
+};

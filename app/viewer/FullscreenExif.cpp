@@ -1,0 +1,41 @@
+#include "FullscreenExif.h"
+
+#include "IVMetadataSidebarViewController.h"
+#include "ImageViewCanvas.h"
+
+#include <algorithm>
+
+#include <QVBoxLayout>
+
+FullscreenExif::FullscreenExif(ImageViewCanvas &canvas, QWidget *window)
+    : FullscreenAccessoryController(Qt::RightEdge, window)
+    , m_canvas(canvas)
+    , m_metadata(new IVMetadataSidebarViewController("fullscreenViewer"))
+{
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 6, 0, 6); // the round corners
+    column->addWidget(m_metadata);
+    connect(&canvas, &ImageViewCanvas::imageDisplayed, this, &FullscreenExif::showImage);
+}
+
+QSize FullscreenExif::sizeIn(QSize window) const
+{
+    return {250, std::max(window.height() - 300, window.height() / 2)};
+}
+
+void FullscreenExif::showEvent(QShowEvent *)
+{
+    showImage();
+}
+
+void FullscreenExif::hideEvent(QHideEvent *)
+{
+    if (isAncestorOf(window()->focusWidget()))
+        m_canvas.setFocus();
+}
+
+void FullscreenExif::showImage()
+{
+    if (const auto &image = m_canvas.image(); image && !isHidden())
+        m_metadata->selectionDidChange({image}, image);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "FullscreenAccessoryController.h"
+
+class ImageViewCanvas;
+class IVMetadataSidebarViewController;
+
+// The panel at the right of a full screen: the metadata of a canvas's image.
+class FullscreenExif : public FullscreenAccessoryController {
+    Q_OBJECT
+public:
+    FullscreenExif(ImageViewCanvas &canvas, QWidget *window);
+
+private:
+    QSize sizeIn(QSize window) const override;
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+    void showImage();
+
+    ImageViewCanvas &m_canvas;
+    IVMetadataSidebarViewController *const m_metadata;
+};

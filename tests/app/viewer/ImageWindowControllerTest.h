@@ -1,0 +1,112 @@
+#pragma once
+
+#include "ImageWindowController.h"
+
+#include "ActionRouter.h"
+#include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVObjectsController.h"
+#include "IVSidebarViewController.h"
+#include "IVUndoManager.h"
+#include "ImageIOInitialize.h"
+#include "ImageManager.h"
+#include "ImageSorting.h"
+#include "MapsPrefs.h"
+#include "SlideshowPrefs.h"
+#include "ThumbnailManager.h"
+#include "VolumeTable.h"
+#include "fileCommands.h"
+#include "support.h"
+#include "systemImages.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QNativeGestureEvent>
+#include <QPointer>
+#include <QPointingDevice>
+#include <QScreen>
+#include <QTest>
+#include <QToolBar>
+#include <QToolButton>
+#include <QWheelEvent>
+
+class ImageWindowControllerTest : public testing::Test {
+protected:
+    ImageWindowControllerTest()
+    {
+        KXImageIO::ImageIOInitialize();
+        installSystemImages();
+        int width = 10;
+        for (const char *name : {"a.png", "b.png", "c.png", "d.png"})
+            makePicture(name, {width += 10, 20});
+    }
+    ~ImageWindowControllerTest() override { delete viewer; }
+
+    // It shows a tab with one field.
+    QLineEdit *openInspector()
+    {
+        auto *inspector = viewer->findChild<IVSidebarViewController *>();
+        auto *field = new QLineEdit;
+        inspector->attachTab({"Test", "sb_info", "Test", field,
+            [this](const ImageList &, const auto &image) { inspected = image; }});
+        inspector->selectTab("Test");
+        actions.run("switchInspector");
+        return field;
+    }
+
+    void makePicture(const char *name, QSize size) const
+    {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        picture.save((folder / name).c_str());
+    }
+
+    void open(const char *name)
+    {
+        viewer = ImageWindowController::viewerWithPath(folder / name);
+        ASSERT_TRUE(viewer);
+        ASSERT_TRUE(shows(name));
+        ASSERT_TRUE(waitFor([&] { return viewer->isActiveWindow(); })); // else no command is for it
+        ASSERT_TRUE(waitFor([&] { return viewer->imageController()->numberOfVisibleImages() >= 4; }));
+    }
+    bool shows(const char *name) const
+    {
+        return waitFor([&] { return viewer && viewer->image() && viewer->image()->name() == name; });
+    }
+    void press(int key) const { QTest::keyClick(viewer, Qt::Key(key)); }
+    ImageViewCanvas &canvas() const { return *viewer->findChild<ImageViewCanvas *>(); }
+    template <typename Widget> bool showsA() const
+    {
+        return std::ranges::any_of(viewer->findChildren<Widget *>(), &QWidget::isVisible);
+    }
+    void closeViewer()
+    {
+        press(Qt::Key_Escape);
+        ASSERT_TRUE(waitFor([&] { return !viewer; }));
+    }
+
+    TempFolder folder;
+    TempFolder cache;
+    Settings settings{""};
+    ImageSorting sorting;
+    GeneralPrefs generalPrefs;
+    BrowserPrefs browserPrefs;
+    DisplayPrefs displayPrefs;
+    SlideshowPrefs slideshowPrefs;
+    MapsPrefs mapsPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    ActionRouter actions;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager images;
+    IVDirectoryRoot root;
+    ThumbnailManager thumbnails{cache / "thumbs.db"};
+    IVUndoManager undo;
+    QPointer<ImageWindowController> viewer;
+    std::shared_ptr<IVImage> inspected;
+};

@@ -1,0 +1,136 @@
+#include "ImageWindowControllerTest.h"
+
+#include "IVPlayerView.h"
+#include "MoviePlayback.h"
+#include "Slideshow.h"
+
+#include <QLabel>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class ViewerMoviesTest : public ImageWindowControllerTest {
+protected:
+    // Red for ten seconds, then green, then blue.
+    void makeMovie(const char *name, const std::string &options = "-pix_fmt yuv420p") const
+    {
+        output("ffmpeg -v error -f lavfi -i "
+               "'color=0xc02020:s=640x160:r=5:d=10[a];color=0x20c020:s=640x160:r=5:d=10[b];"
+               "color=0x2020c0:s=640x160:r=5:d=10[c];[a][b][c]concat=3' "
+            + options + " " + quoted(folder / name));
+    }
+    MoviePlayback &movie() const { return *canvas().movie(); }
+    bool showsColor(QColor color, QPointF place = {0.5, 0.4}) const
+    {
+        return waitFor([&] {
+            const QImage screen = canvas().grab().toImage();
+            const QColor seen =
+                screen.pixelColor(int(place.x() * screen.width()), int(place.y() * screen.height()));
+            return std::max({std::abs(seen.red() - color.red()), std::abs(seen.green() - color.green()),
+                       std::abs(seen.blue() - color.blue())})
+                <= 5;
+        });
+    }
+    bool says(const QString &words) const
+    {
+        return waitFor([&] {
+            return std::ranges::any_of(canvas().findChildren<QLabel *>(),
+                [&](const QLabel *label) { return label->isVisible() && label->text() == words; });
+        });
+    }
+    void click(const char *button) const { canvas().findChild<QToolButton *>(button)->click(); }
+
+    const QColor red{0xc02020};
+    const QColor green{0x20c020};
+    const QColor blue{0x2020c0};
+};
+
+} // namespace
+
+TEST_F(ViewerMoviesTest, SkipsWhilePausedAndReturnsToTheStartAtTheEnd)
+{
+    displayPrefs.autoplayVideos.set(false);
+    makeMovie("m\xff.mp4");
+    viewer = ImageWindowController::viewerWithPath(folder / "m\xff.mp4");
+    ASSERT_TRUE(says("00:30"));
+    EXPECT_FALSE(movie().isPlaying());
+    click("skip_forward");
+    EXPECT_TRUE(showsColor(green) && says("00:15"));
+    movie().seek(29s);
+    EXPECT_TRUE(showsColor(blue));
+    press(Qt::Key_Space);
+    EXPECT_TRUE(movie().isPlaying());
+    press(Qt::Key_L);
+    EXPECT_EQ(movie().rate(), 1.25);
+    EXPECT_TRUE(waitFor([&] { return !movie().isPlaying(); }));
+    EXPECT_TRUE(showsColor(red) && says("00:00"));
+}
+
+TEST_F(ViewerMoviesTest, HeedsMatrixRangeAndLayout)
+{
+    displayPrefs.autoplayVideos.set(false);
+    const std::pair<const char *, const char *> movies[]{
+        {"709.mp4",
+            "-vf scale=out_color_matrix=bt709 -pix_fmt yuv420p -colorspace bt709 -color_primaries bt709 "
+            "-color_trc bt709"},
+        {"full.mp4", "-pix_fmt yuvj420p"},
+        {"444.mp4", "-pix_fmt yuv444p"},
+        {"deep.mp4", "-pix_fmt yuv420p10le"},
+        {"jpeg.avi", "-c:v mjpeg"},
+    };
+    for (const auto &[name, options] : movies) {
+        SCOPED_TRACE(name);
+        makeMovie(name, options);
+        viewer = ImageWindowController::viewerWithPath(folder / name);
+        ASSERT_TRUE(shows(name));
+        EXPECT_TRUE(showsColor(red));
+        movie().seek(15s);
+        EXPECT_TRUE(showsColor(green));
+        delete viewer;
+    }
+}
+
+TEST_F(ViewerMoviesTest, PausesTheMovieOfAnotherWindowWhichGoesOnFromThere)
+{
+    displayPrefs.singleWindowPreview.set(false);
+    makeMovie("m.mp4");
+    open("m.mp4");
+    EXPECT_TRUE(movie().isPlaying());
+    movie().seek(21s);
+    EXPECT_TRUE(showsColor(blue));
+    const std::unique_ptr<ImageWindowController> other(
+        ImageWindowController::viewerWithPath(folder / "m.mp4"));
+    EXPECT_TRUE(waitFor([&] { return !movie().isPlaying(); }));
+    const auto position = movie().position();
+    movie().play();
+    EXPECT_TRUE(waitFor([&] { return movie().position() > position; }));
+    EXPECT_FALSE(other->findChild<ImageViewCanvas *>()->movie()->isPlaying());
+}
+
+TEST_F(ViewerMoviesTest, SaysThatAMovieCannotPlayAndPlaysTheNext)
+{
+    makeMovie("m.mp4");
+    writeFile(cache / "bad.mp4", std::string(5000, '\1'));
+    open("m.mp4");
+    MoviePlayback bad(IVImage::imageWithPath(cache / "bad.mp4")->fsRef());
+    canvas().findChild<IVPlayerView *>()->setMovie(&bad);
+    bad.play();
+    EXPECT_TRUE(says("This movie can't be played."));
+    EXPECT_FALSE(bad.isPlaying());
+    movie().stop();
+    movie().play();
+    EXPECT_TRUE(waitFor([&] { return movie().position() > 0s; }));
+}
+
+TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
+{
+    slideshowPrefs.delay.set(3600);
+    makeMovie("b2.mp4", "-pix_fmt yuv420p -t 1");
+    open("b.png");
+    press(Qt::Key_Space);
+    viewer->findChild<Slideshow *>()->advance();
+    EXPECT_TRUE(shows("b2.mp4"));
+    EXPECT_FALSE(showsA<IVPlayerView>());
+    EXPECT_TRUE(shows("c.png"));
+}

@@ -1,0 +1,159 @@
+#include "ImageWindowControllerTest.h"
+
+#include "FullscreenControls.h"
+#include "FullscreenExif.h"
+#include "IconThumbnailView.h"
+#include "RateView.h"
+#include "Slideshow.h"
+
+namespace {
+
+class ViewerSlideshowTest : public ImageWindowControllerTest {
+protected:
+    ViewerSlideshowTest()
+    {
+        slideshowPrefs.delay.set(3600);
+        slideshowPrefs.transition.set(4);
+        browser.setDirectories({root.directoryAtPath(folder.path())});
+        EXPECT_TRUE(waitFor([&] { return browser.numberOfVisibleImages() == 4; }));
+    }
+
+    void startFromBrowser(bool isOfSelection = false)
+    {
+        viewer = ImageWindowController::viewerWithSlideshow(browser, isOfSelection);
+        ASSERT_TRUE(waitFor([&] { return viewer->isActiveWindow() && viewer->image(); }));
+    }
+    // As if the time of this one were over.
+    QString nextSlide() const
+    {
+        slideshow()->advance();
+        EXPECT_TRUE(waitFor([&] { return viewer->image() == viewer->imageController()->currentImage(); }));
+        return viewer->image()->name();
+    }
+    Slideshow *slideshow() const { return viewer->findChild<Slideshow *>(); }
+
+    IVObjectsController browser;
+};
+
+} // namespace
+
+TEST_F(ViewerSlideshowTest, GoesOnByItselfAndShowsEnlargedSlides)
+{
+    slideshowPrefs.delay.set(0);
+    slideshowPrefs.transitionDuration.set(1);
+    open("c.png");
+    press(Qt::Key_Space);
+    EXPECT_TRUE(shows("d.png"));
+    press(Qt::Key_Left);
+    EXPECT_TRUE(shows("c.png"));
+    const QPoint side(2, viewer->height() / 2);
+    EXPECT_TRUE(waitFor([&] { return viewer->grab().toImage().pixelColor(side) == Qt::red; }));
+}
+
+TEST_F(ViewerSlideshowTest, UncoversTheCanvasInAPauseAndTrashesNothingUnseen)
+{
+    open("a.png");
+    press(Qt::Key_Space);
+    EXPECT_TRUE(viewer->isFullScreen() && showsA<SlideshowView>());
+    EXPECT_FALSE(actions.canRun("moveToTrash"));
+    press(Qt::Key_Space);
+    EXPECT_TRUE(viewer->isFullScreen() && !showsA<SlideshowView>());
+    EXPECT_TRUE(actions.canRun("moveToTrash"));
+    press(Qt::Key_Space);
+    EXPECT_TRUE(waitFor([&] { return showsA<SlideshowView>(); }));
+    actions.run("zoomIn");
+    EXPECT_FALSE(showsA<SlideshowView>());
+}
+
+TEST_F(ViewerSlideshowTest, ReturnsToWhereItBegan)
+{
+    displayPrefs.lionFullscreen.set(true);
+    startFromBrowser();
+    actions.run("stopSlideshow");
+    ASSERT_TRUE(waitFor([&] { return !viewer; }));
+
+    open("a.png");
+    const std::tuple<bool, const char *, bool> cases[]{{false, "stopSlideshow", false},
+        {true, "stopSlideshow", true}, {true, "exitFullscreen", false}, {true, "toggleFullScreen", false}};
+    for (const auto &[before, command, after] : cases) {
+        if (viewer->isFullScreen() != before)
+            actions.run("toggleFullScreen");
+        startFromBrowser();
+        EXPECT_TRUE(showsA<SlideshowView>()) << command;
+        viewer->command(command)->run();
+        EXPECT_EQ(viewer->isFullScreen(), after) << command;
+        EXPECT_EQ(slideshow()->state(), Slideshow::State::Stopped) << command;
+    }
+
+    startFromBrowser();
+    ImageWindowController::viewerWithPath(folder / "b.png");
+    EXPECT_TRUE(shows("b.png") && !showsA<SlideshowView>());
+}
+
+TEST_F(ViewerSlideshowTest, ShufflesACopyRoundByRound)
+{
+    for (int number = 0; number < 8; ++number)
+        makePicture(("e" + std::to_string(number) + ".png").c_str(), {8, 8});
+    ASSERT_TRUE(waitFor([&] { return browser.numberOfVisibleImages() == 12; }));
+    const ImageList order = browser.allImages();
+    QStringList names;
+    for (const auto &image : order)
+        names.append(image->name());
+    slideshowPrefs.shufflePlay.set(true);
+    slideshowPrefs.loop.set(true);
+    startFromBrowser();
+    QStringList shown{viewer->image()->name()};
+    while (shown.size() < 24)
+        shown.append(nextSlide());
+    EXPECT_THAT(shown.first(12), testing::UnorderedElementsAreArray(names));
+    EXPECT_THAT(shown.last(12), testing::UnorderedElementsAreArray(names));
+    EXPECT_NE(shown.first(12), shown.last(12));
+    EXPECT_EQ(browser.allImages(), order);
+
+    actions.run("toggleFullScreen");
+    EXPECT_EQ(viewer->imageController()->allImages(), order);
+    EXPECT_EQ(viewer->imageController()->currentImage()->name(), shown.last());
+    EXPECT_FALSE(viewer->imageController()->isLoop());
+}
+
+TEST_F(ViewerSlideshowTest, PlaysTheSelectionWithoutWhatIsDamagedOrGone)
+{
+    browserPrefs.hideUnknownImages.set(false);
+    writeFile(folder / "b2.png", "no picture");
+    writeFile(folder / "e.png", "no picture");
+    ASSERT_TRUE(waitFor([&] { return browser.numberOfVisibleImages() == 6; }));
+    browser.selectImages(browser.allImages().sliced(1));
+    startFromBrowser(true);
+    EXPECT_EQ(viewer->image()->name(), "b.png");
+    std::filesystem::remove(folder / "c.png");
+    ASSERT_TRUE(waitFor([&] { return viewer->imageController()->numberOfVisibleImages() == 4; }));
+    EXPECT_EQ(nextSlide(), "d.png");
+    EXPECT_EQ(nextSlide(), "d.png");
+    EXPECT_EQ(slideshow()->state(), Slideshow::State::Playing);
+}
+
+TEST_F(ViewerSlideshowTest, EachEdgeCallsItsPanel)
+{
+    open("a.png");
+    actions.run("toggleFullScreen");
+    ASSERT_TRUE(waitFor([&] { return viewer->size() == viewer->screen()->size(); }));
+    const QRect screen = viewer->rect();
+    QTest::mouseMove(viewer->windowHandle(), {screen.right(), screen.center().y()});
+    EXPECT_TRUE(showsA<FullscreenExif>() && !showsA<FullscreenControls>());
+
+    QTest::mouseMove(viewer->windowHandle(), {screen.center().x(), screen.bottom()});
+    ASSERT_TRUE(showsA<FullscreenControls>());
+    auto *stars = viewer->findChild<FullscreenControls *>()->findChild<RateView *>();
+    QTest::mouseClick(stars, Qt::LeftButton, {}, stars->rect().center());
+    EXPECT_EQ(viewer->image()->edits().rating, 3);
+
+    QTest::mouseMove(viewer->windowHandle(), {screen.center().x(), 0});
+    auto *strip = viewer->findChild<IconThumbnailView *>();
+    ASSERT_TRUE(strip);
+    QTest::mouseClick(strip->viewport(), Qt::LeftButton, {}, strip->frameOfImage(2).center());
+    EXPECT_TRUE(shows("c.png"));
+    EXPECT_TRUE(waitFor([&] { return stars->rating() == 0; }));
+
+    QTest::mouseMove(viewer->windowHandle(), screen.center());
+    EXPECT_TRUE(waitFor([&] { return !showsA<FullscreenAccessoryController>(); }));
+}
