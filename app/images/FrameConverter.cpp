@@ -9,8 +9,8 @@
 #include <QVideoFrame>
 
 extern "C" {
+#include <libavutil/buffer.h>
 #include <libavutil/frame.h>
-#include <libavutil/mem.h>
 #include <libswscale/swscale.h>
 }
 
@@ -95,6 +95,7 @@ std::vector<uint8_t> takeApart(AVFrame &frame)
 FrameConverter::~FrameConverter()
 {
     sws_freeContext(m_scaler);
+    av_buffer_pool_uninit(&m_pool);
 }
 
 QImage FrameConverter::convert(const AVFrame &frame, QSize size)
@@ -107,14 +108,31 @@ QImage FrameConverter::convert(const AVFrame &frame, QSize size)
     constexpr int one = 1 << 16;
     sws_setColorspaceDetails(m_scaler, matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, one, one);
 
-    // The scaler writes whole groups of pixels.
-    const std::array<int, 4> rowBytes{(size.width() + 63) / 32 * 32 * 4};
-    const std::array<uint8_t *, 4> rows{
-        static_cast<uint8_t *>(av_malloc_array(size_t(size.height()), size_t(rowBytes[0])))};
-    if (!rows[0])
+    QImage image = makeImage(size);
+    if (image.isNull())
         return {};
+    const std::array<uint8_t *, 4> rows{image.bits()};
+    const std::array<int, 4> rowBytes{int(image.bytesPerLine())};
     sws_scale(m_scaler, frame.data, frame.linesize, 0, frame.height, rows.data(), rowBytes.data());
-    return {rows[0], size.width(), size.height(), rowBytes[0], QImage::Format_RGB32, av_free, rows[0]};
+    return image;
+}
+
+// Fresh memory for every frame would cost more than converting it.
+QImage FrameConverter::makeImage(QSize size)
+{
+    const int rowBytes = (size.width() + 31) / 32 * 32 * 4; // the scaler writes whole groups of pixels
+    if (std::exchange(m_pooledSize, size) != size) {
+        av_buffer_pool_uninit(&m_pool); // it ends with its last image
+        m_pool = av_buffer_pool_init(size_t(rowBytes) * size_t(size.height()), nullptr);
+    }
+    AVBufferRef *buffer = m_pool ? av_buffer_pool_get(m_pool) : nullptr;
+    if (!buffer)
+        return {};
+    const auto giveBack = [](void *lent) {
+        auto *reference = static_cast<AVBufferRef *>(lent);
+        av_buffer_unref(&reference);
+    };
+    return {buffer->data, size.width(), size.height(), rowBytes, QImage::Format_RGB32, giveBack, buffer};
 }
 
 QImage FrameConverter::convert(QVideoFrame frame, QSize size, bool isFullRange)

@@ -3,6 +3,7 @@
 #include <QImage>
 
 class QVideoFrame;
+struct AVBufferPool;
 struct AVFrame;
 struct SwsContext;
 
@@ -21,5 +22,9 @@ public:
     QImage convert(QVideoFrame frame, QSize size, bool isFullRange);
 
 private:
+    QImage makeImage(QSize size);
+
     SwsContext *m_scaler = nullptr;
+    AVBufferPool *m_pool = nullptr;
+    QSize m_pooledSize;
 };

@@ -5,11 +5,34 @@
 #include <utility>
 
 #include <fcntl.h>
+#include <glib-object.h>
 #include <unistd.h>
 
 #include <QAudioOutput>
 #include <QLibrary>
 #include <QUrl>
+
+namespace {
+
+// An output that corrects its drift asks PulseAudio 16 for the time just after a seek, may get one far in the
+// future, and is silent from then on. Qt keeps its outputs to itself, so each is caught as it joins a
+// pipeline.
+bool keepOutputsFromCorrectingDrift()
+{
+    const auto added = [](GSignalInvocationHint *, guint, const GValue *arguments, gpointer) -> gboolean {
+        constexpr int noCorrection = 2;
+        auto *element = static_cast<GObject *>(g_value_get_object(&arguments[1]));
+        if (g_object_class_find_property(G_OBJECT_GET_CLASS(element), "slave-method"))
+            g_object_set(element, "slave-method", noCorrection, nullptr);
+        return true;
+    };
+    const GType pipelines = g_type_from_name("GstBin");
+    return pipelines && g_type_class_ref(pipelines)
+        && g_signal_add_emission_hook(
+            g_signal_lookup("element-added", pipelines), 0, added, nullptr, nullptr);
+}
+
+} // namespace
 
 bool MediaPlayer::isAvailable()
 {
@@ -37,6 +60,7 @@ bool MediaPlayer::hasElement(const char *name)
 MediaPlayer::MediaPlayer(QObject *parent)
     : QMediaPlayer(parent)
 {
+    [[maybe_unused]] static const bool isPrepared = keepOutputsFromCorrectingDrift();
     setAudioOutput(new QAudioOutput(this));
 }
 

@@ -198,7 +198,8 @@ void ImageWindowController::addPlaying()
 void ImageWindowController::addCommands()
 {
     addCommand(
-        "moveToTrash", [this] { deleteFiles(); }, [this] { return !commandImages().isEmpty() && !m_slideshow->isPlaying(); });
+        "moveToTrash", [this] { deleteFiles(); },
+        [this] { return !commandImages().isEmpty() && !m_slideshow->isPlaying(); });
     addCommand("viewImageEvent", [this] { showInBrowser(); });
     addCommand("performEsc", [this] { performEsc(); });
     addCommand("closeWindow", [this] { close(); });

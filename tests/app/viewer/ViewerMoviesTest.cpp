@@ -1,6 +1,7 @@
 #include "ImageWindowControllerTest.h"
 
 #include "IVPlayerView.h"
+#include "MediaPlayer.h"
 #include "MoviePlayback.h"
 #include "Slideshow.h"
 
@@ -12,6 +13,9 @@ namespace {
 
 class ViewerMoviesTest : public ImageWindowControllerTest {
 protected:
+    // In a fresh home, the first search for plug-ins takes longer than a test waits.
+    ViewerMoviesTest() { EXPECT_TRUE(MediaPlayer::isAvailable()); }
+
     // Red for ten seconds, then green, then blue.
     void makeMovie(const char *name, const std::string &options = "-pix_fmt yuv420p") const
     {
