@@ -377,8 +377,8 @@ TEST_F(ImageWindowControllerTest, LoadsFartherAheadOnlyInAHurry)
     list.setCurrentImage(list.imageAtIndex(10));
     list.setCurrentImage(list.imageAtIndex(9));
     const int ahead = std::max(1, images.roomAhead());
+    EXPECT_TRUE(waitFor([&] { return list.imageAtIndex(9 - ahead)->state() == IVImage::State::Loaded; }));
     EXPECT_TRUE(waitFor([&] { return loaded() == ahead + 2; })) << loaded();
-    EXPECT_EQ(list.imageAtIndex(9 - ahead)->state(), IVImage::State::Loaded);
     list.setCurrentImage(list.imageAtIndex(2));
     EXPECT_TRUE(waitFor([&] { return loaded() == 3; })) << loaded();
 }
