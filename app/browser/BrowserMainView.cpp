@@ -165,6 +165,11 @@ void BrowserMainView::makeSplitView()
     layout()->activate();
 }
 
+void BrowserMainView::addBar(QWidget *bar)
+{
+    static_cast<QVBoxLayout *>(layout())->insertWidget(layout()->indexOf(m_statusBar), bar);
+}
+
 bool BrowserMainView::isViewerExpanded() const
 {
     return !m_splitView->isCollapsed(m_detail) && m_detail->currentWidget() == m_viewer;

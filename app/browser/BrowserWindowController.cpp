@@ -1,12 +1,14 @@
 #include "BrowserWindowController.h"
 
 #include "ActionRouter.h"
+#include "BrowserImport.h"
 #include "BrowserMainView.h"
 #include "BrowserOutlineView.h"
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "DisplayPrefs.h"
 #include "GoToFolderSheet.h"
+#include "IVCamera.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "IVSpotlightController.h"
@@ -18,6 +20,7 @@
 #include "ThumbnailManager.h"
 #include "alert.h"
 #include "browserFileCommands.h"
+#include "browserSources.h"
 #include "browserToolbar.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
@@ -77,6 +80,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     addCommands();
     addSelectionCommands(*this, *m_images, [this] { thumbnailView().scrollSelectedImagesToVisible(); });
     addFileCommands(*this, std::bind_front(&BrowserWindowController::nameFolder, this));
+    addLibraryCommands(*this);
     addToolbar();
     addInspector();
     ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
@@ -137,8 +141,9 @@ void BrowserWindowController::followImages()
 
 // ---- Folders
 
-void BrowserWindowController::selectDirectories(const DirectoryList &directories)
+void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 {
+    const DirectoryList directories = withCameraAlone(chosen, m_images->directories());
     if (directories.isEmpty() || directories == m_images->directories())
         return;
     m_history.visit(directories);
@@ -153,10 +158,23 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
         connect(directory.get(), &IVDirectory::renamed, this, &BrowserWindowController::followNames,
             Qt::UniqueConnection);
     m_sidebar->selectDirectories(directories);
+    setImportViewHidden(!cameraOf(directories));
     m_searchField->clearSearchBox();
     updateWindowTitle();
     updateInitialPath();
     ActionRouter::sharedRouter()->update();
+}
+
+void BrowserWindowController::setImportViewHidden(bool isHidden)
+{
+    if (!m_import && !isHidden) {
+        m_import = new BrowserImport(*m_images, *m_inspector);
+        connect(m_import, &BrowserImport::inspectorWanted, this,
+            [this] { m_splitView->setCollapsed("inspector", false); });
+        m_mainView->addBar(m_import);
+    }
+    if (m_import)
+        m_import->setOffered(!isHidden);
 }
 
 void BrowserWindowController::followNames()
@@ -166,10 +184,11 @@ void BrowserWindowController::followNames()
         updateInitialPath();
 }
 
-// The next start may show them again.
+// The next start may show them again, but opens no camera.
 void BrowserWindowController::updateInitialPath() const
 {
-    if (const auto paths = pathsOf(m_images->directories()); !paths.empty())
+    if (const auto paths = pathsOf(m_images->directories());
+        !paths.empty() && !cameraOf(m_images->directories()))
         BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 
@@ -230,10 +249,13 @@ void BrowserWindowController::fillThumbnailMenu(CommandMenu &menu)
 {
     if (commandImages().isEmpty())
         return fillFolderMenu(menu);
-    menu.addCommand("newFolderWithSelection");
+    if (areMovable(commandImages()))
+        menu.addCommand("newFolderWithSelection");
     menu.addSeparator();
     menu.addAction(text("Open"), this, &BrowserWindowController::openImage);
     menu.addAction(text("Open Images"), this, &BrowserWindowController::openImages);
+    if (!areOnDisk(commandImages()))
+        return;
     menu.addAction(text("Quick Look"), this, &BrowserWindowController::previewAction);
     menu.addSeparator();
     fillImageMenu(menu);
@@ -243,7 +265,8 @@ void BrowserWindowController::fillThumbnailMenu(CommandMenu &menu)
         menu.insertAction(trash, menu.addAction(title, this, command(name)->run));
     };
     addBeforeTrash(text("Copy to..."), "copyFiles");
-    addBeforeTrash(text("Move to..."), "moveFiles");
+    if (areMovable(commandImages()))
+        addBeforeTrash(text("Move to..."), "moveFiles");
     menu.insertSeparator(trash);
 }
 

@@ -7,6 +7,7 @@
 
 #include <QPointer>
 
+class BrowserImport;
 class BrowserMainView;
 class BrowserOutlineView;
 class IVSidebarViewController;
@@ -44,6 +45,7 @@ private:
     void followNames();
 
     void showDirectories(const DirectoryList &directories);
+    void setImportViewHidden(bool isHidden);
     void updateInitialPath() const;
     void updateWindowTitle();
     void showGoToFolderSheet();
@@ -75,6 +77,7 @@ private:
     BrowserOutlineView *const m_sidebar;
     BrowserMainView *const m_mainView;
     IVSidebarViewController *m_inspector = nullptr;
+    BrowserImport *m_import = nullptr; // once a camera was shown
     SearchField *m_searchField = nullptr;
     QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known

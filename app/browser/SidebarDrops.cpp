@@ -1,8 +1,11 @@
 #include "SidebarDrops.h"
 
+#include "CameraDrag.h"
 #include "SidebarModel.h"
 #include "VolumeTable.h"
+#include "fileCommands.h"
 #include "fileUrls.h"
+#include "importImages.h"
 #include "isInside.h"
 
 #include <QDropEvent>
@@ -88,7 +91,9 @@ void SidebarDrops::enter(QDropEvent &event)
     m_areRows = !m_files.empty();
     m_areSources = std::ranges::any_of(
         m_files, [this](const fs::path &row) { return bool(m_model.root().sourceAtPath(row)); });
-    if (!m_areRows)
+    if (const auto *camera = dynamic_cast<const CameraDrag *>(event.mimeData()))
+        m_files = fileCommands::pathsOf(camera->images);
+    else if (!m_areRows)
         m_files = filesOf(*event.mimeData());
     event.setAccepted(!m_files.empty());
 }
@@ -112,7 +117,10 @@ void SidebarDrops::move(QDropEvent &event)
 void SidebarDrops::drop(QDropEvent &event)
 {
     move(event);
-    if (m_target.row.isValid() && !m_model.directory(m_target.row)->takesFiles()) {
+    const auto *camera = dynamic_cast<const CameraDrag *>(event.mimeData());
+    if (m_target.row.isValid() && camera) {
+        importImages(camera->images, {.destinationFolder = m_model.directory(m_target.row)->path()});
+    } else if (m_target.row.isValid() && !m_model.directory(m_target.row)->takesFiles()) {
         m_model.directory(m_target.row)->insertRows(m_files, m_target.place);
     } else if (m_target.row.isValid() && m_model.dropFiles) {
         const auto take =

@@ -4,6 +4,7 @@
 #include "IVDirectoryRoot.h"
 #include "ThumbnailView.h"
 #include "Workspace.h"
+#include "browserSources.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -34,6 +35,8 @@ std::shared_ptr<IVImage> successor(const IVObjectsController &list)
 // The list hears of it a moment later, and a second press must not find the same images selected.
 void deleteFiles(BrowserWindowController &browser)
 {
+    if (const auto camera = cameraOf(browser.imageController()->directories()))
+        return deleteFromCamera(*camera, browser.imageController()->selectedImagesInDisplayOrder(), &browser);
     const auto next = successor(*browser.imageController());
     const Paths files = selectedFiles(browser);
     std::error_code error;
@@ -74,22 +77,26 @@ QString newFolderTitle(qsizetype count)
 void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFolder)
 {
     const IVObjectsController &list = *browser.imageController();
-    const auto hasImages = [&list] { return !list.selectedImages().isEmpty(); };
+    const auto canMove = [&list] { return areMovable(list.selectedImages()); };
+    const auto canDelete = [=, &list] {
+        return cameraOf(list.directories()) ? !list.selectedImages().isEmpty() : canMove();
+    };
     const auto hasFolder = [&browser] { return !browser.folder().empty(); };
     browser.addCommand(
-        "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, hasImages);
+        "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, canMove);
     browser.addCommand(
-        "copy", [&browser] { fileCommands::copy(selectedFiles(browser)); }, hasImages);
+        "copy", [&browser] { fileCommands::copy(selectedFiles(browser)); },
+        [&list] { return areOnDisk(list.selectedImages()); });
     browser.addCommand(
         "paste", [&browser] { fileCommands::paste(browser.folder()); },
         [=] { return hasFolder() && fileCommands::canPaste(); });
     browser.addCommand(
-        "moveToTrash", [&browser] { deleteFiles(browser); }, hasImages);
+        "moveToTrash", [&browser] { deleteFiles(browser); }, canDelete);
     browser.addCommand(
         "newFolder", [=, &browser] { newFolder(browser, nameFolder); }, hasFolder);
     Command &withSelection = browser.addCommand(
         "newFolderWithSelection", [=, &browser] { newFolderWithSelection(browser, nameFolder); },
-        [=, &list] { return hasImages() && hasFolder() && list.directories().size() == 1; });
+        [=, &list] { return canMove() && hasFolder() && list.directories().size() == 1; });
     withSelection.title = [&list] { return newFolderTitle(list.selectedImages().size()); };
 }
 

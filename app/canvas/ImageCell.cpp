@@ -94,6 +94,8 @@ bool ImageCell::mayBeginMovie() const
 void ImageCell::contextMenuEvent(QContextMenuEvent *event)
 {
     const std::shared_ptr<IVImage> image = m_scheduledImage;
+    if (image && image->isCameraImage())
+        return;
     auto *menu = new QMenu(window());
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const auto images = [image] { return ImageList{image}; };
@@ -103,6 +105,7 @@ void ImageCell::contextMenuEvent(QContextMenuEvent *event)
     addLabelMenu(*menu, images);
     menu->addSeparator();
     menu->addAction(text("Move to Trash"), menu,
-        [image, window = window()] { fileCommands::moveToTrash({image->path()}, window); });
+            [image, window = window()] { fileCommands::moveToTrash({image->path()}, window); })
+        ->setEnabled(image && image->isMovable());
     menu->popup(event->globalPos());
 }

@@ -103,6 +103,8 @@ void IVUndoManager::change(const QString &name, const ImageList &images,
 {
     std::vector<EditsStep::Change> changes;
     for (const std::shared_ptr<IVImage> &image : images) {
+        if (image->isCameraImage())
+            continue;
         const auto object = image->editingObject().shared_from_this();
         const Edits before = object->change([&](Edits &edits) { change(edits, *image); });
         const Edits after = object->edits();

@@ -10,7 +10,7 @@ void addImageCommands(CommandTarget &target, const std::function<ImageList()> &i
 {
     const auto add = [&](const QString &name, auto edit) -> Command & {
         return target.addCommand(
-            name, [=] { edit(images()); }, [=] { return !images().isEmpty(); });
+            name, [=] { edit(images()); }, [=] { return areOnDisk(images()); });
     };
     add("rotateLeft", imageEdits::rotateLeft);
     add("rotateRight", imageEdits::rotateRight);

@@ -89,6 +89,6 @@ void addOpenWithEntries(QMenu &menu, const Images &images)
     };
     QObject::connect(&menu, &QMenu::aboutToShow, entries.front(), [entries, images] {
         for (QAction *entry : entries)
-            entry->setEnabled(!images().isEmpty());
+            entry->setEnabled(areOnDisk(images()));
     });
 }

@@ -1,5 +1,6 @@
 #include "IVImage.h"
 
+#include "CameraItem.h"
 #include "CrashReporter.h"
 #include "DisplayPrefs.h"
 #include "FileFacts.h"
@@ -11,6 +12,9 @@
 #include "MoviePoster.h"
 #include "PDFPicture.h"
 #include "RecyclerManager.h"
+#include "UnfinishedItem.h"
+#include "cameraPreview.h"
+#include "programFolders.h"
 
 #include <algorithm>
 #include <climits>
@@ -51,8 +55,9 @@ std::shared_ptr<IVImage> IVImage::imageWithPath(const std::filesystem::path &pat
     return ref ? std::make_shared<IVImage>(std::move(ref)) : nullptr;
 }
 
-IVImage::IVImage(KXFSRef ref)
+IVImage::IVImage(KXFSRef ref, std::shared_ptr<const CameraItem> cameraFile)
     : m_ref(std::move(ref))
+    , m_cameraFile(std::move(cameraFile))
 {
 }
 
@@ -118,7 +123,7 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
         content = m_content;
         picture.reset();
         try {
-            picture = loadPicture(box, stop);
+            picture = m_cameraFile ? loadFromCamera(box, stop) : loadPicture(path(), box, stop);
         } catch (const std::exception &error) {
             qWarning("%s can't be loaded: %s", path().c_str(), error.what());
         }
@@ -131,13 +136,43 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
     return picture;
 }
 
-std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const std::stop_token &stop)
+// Readers want a file, so there is a copy for as long as they read. A movie is too long a wait for one
+// picture of it.
+std::shared_ptr<Picture> IVImage::loadFromCamera(std::optional<QSize> box, const std::stop_token &stop)
+{
+    if (kind() != Kind::Picture)
+        return cameraPreview(*m_cameraFile, {1024, 1024}, stop);
+    std::filesystem::create_directories(programFolders::cache());
+    const UnfinishedItem folder(programFolders::cache() / "camera");
+    std::filesystem::create_directory(folder.path());
+    const std::filesystem::path file = folder.path() / path().filename();
+    m_cameraFile->download(file, stop, [](double) {});
+    const auto picture = loadPicture(file, box, stop);
+    const auto metadata = std::make_shared<const Metadata>(describedMetadata(file, false));
+    {
+        std::lock_guard lock(m_mutex);
+        m_metadata = m_cameraMetadata = metadata;
+        m_properties.clear();
+    }
+    ImageNews::shared().reportMetadataChanged(m_ref);
+    return picture;
+}
+
+// Nothing is fetched for it: sorting by date would empty the card.
+IVImage::MetadataPtr IVImage::cameraMetadata() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_cameraMetadata ? m_cameraMetadata : std::make_shared<const Metadata>();
+}
+
+std::shared_ptr<Picture> IVImage::loadPicture(
+    const std::filesystem::path &file, std::optional<QSize> box, const std::stop_token &stop)
 {
     const CrashReporter::Decoding decoding(path());
     if (decoding.hasCrashedBefore())
         return nullptr;
     // Each load has an image of its own, so that one that was given up never spoils the next.
-    auto image = std::make_shared<KXImageIO::Image>(path());
+    auto image = std::make_shared<KXImageIO::Image>(file);
     if (box) {
         // The picture may lie on its side.
         const int side = std::max(box->width(), box->height());
@@ -153,7 +188,7 @@ std::shared_ptr<Picture> IVImage::loadPicture(std::optional<QSize> box, const st
         return picture;
     }
     retract(picture);
-    return stop.stop_requested() ? nullptr : loadOther(image->getImageUTI(), stop);
+    return stop.stop_requested() ? nullptr : loadOther(file, image->getImageUTI(), stop);
 }
 
 // Loads overlap when one was given up. The first complete picture stays, and is the answer: somebody may hold
@@ -178,18 +213,19 @@ void IVImage::retract(const std::shared_ptr<Picture> &picture)
 }
 
 // What the image library doesn't read.
-std::shared_ptr<Picture> IVImage::loadOther(const std::string &type, const std::stop_token &stop)
+std::shared_ptr<Picture> IVImage::loadOther(
+    const std::filesystem::path &file, const std::string &type, const std::stop_token &stop)
 {
     Kind kind = this->kind();
     std::shared_ptr<Picture> picture;
     if (type == "com.adobe.pdf" || kind == Kind::PDF) {
         kind = Kind::PDF;
-        picture = PDFPicture::open(path());
-    } else if (hasFilePreview(path())) {
-        picture = filePreview(path());
+        picture = PDFPicture::open(file);
+    } else if (hasFilePreview(file)) {
+        picture = filePreview(file);
     } else if (mayBeMovie()) {
         kind = Kind::Movie;
-        picture = moviePoster(path(), stop);
+        picture = moviePoster(file, stop);
     }
     if (picture)
         learn(kind, *picture);
@@ -276,4 +312,14 @@ int IVImage::numberOfFrames() const
 {
     const FileFactsPtr file = knownFileFacts();
     return file ? file->numberOfFrames : 1;
+}
+
+bool areOnDisk(const ImageList &images)
+{
+    return !images.isEmpty() && std::ranges::none_of(images, &IVImage::isCameraImage);
+}
+
+bool areMovable(const ImageList &images)
+{
+    return !images.isEmpty() && std::ranges::all_of(images, &IVImage::isMovable);
 }

@@ -20,6 +20,7 @@
 namespace KXImageIO {
 class Metadata;
 } // namespace KXImageIO
+class CameraItem;
 struct FileFacts;
 
 // One entry of a folder that may be a picture. Making one reads nothing of the file's content. Lists, windows
@@ -33,7 +34,8 @@ public:
 
     // None when there is no such file.
     static std::shared_ptr<IVImage> imageWithPath(const std::filesystem::path &path);
-    explicit IVImage(KXFSRef ref);
+    // The path of a camera's item only names it: nothing is there.
+    explicit IVImage(KXFSRef ref, std::shared_ptr<const CameraItem> cameraFile = {});
 
     const KXFSRef &fsRef() const { return m_ref; }
     std::filesystem::path path() const { return m_ref.path(); }
@@ -42,6 +44,13 @@ public:
     QString localizedUTI() const; // what kind of file it is, for people; may read the file
     // The same entry: two names of one file are two entries.
     bool isEqualToLinkedImage(const IVImage &other) const;
+
+    const std::shared_ptr<const CameraItem> &cameraFile() const { return m_cameraFile; }
+    bool isCameraImage() const { return m_cameraFile != nullptr; } // it takes no edits
+    bool isInReadOnlyLibrary() const { return m_isInReadOnlyLibrary; }
+    void setIsInReadOnlyLibrary() { m_isInReadOnlyLibrary = true; }
+    // Its file may be renamed, moved and trashed.
+    bool isMovable() const { return !isCameraImage() && !isInReadOnlyLibrary(); }
 
     IVEditingObject &editingObject() const;
     // For drawing: the file's own rating and keywords are missing here until somebody has read them.
@@ -86,8 +95,11 @@ public:
 private:
     using FileFactsPtr = std::shared_ptr<const FileFacts>;
 
-    std::shared_ptr<Picture> loadPicture(std::optional<QSize> box, const std::stop_token &stop);
-    std::shared_ptr<Picture> loadOther(const std::string &type, const std::stop_token &stop);
+    std::shared_ptr<Picture> loadFromCamera(std::optional<QSize> box, const std::stop_token &stop);
+    std::shared_ptr<Picture> loadPicture(
+        const std::filesystem::path &file, std::optional<QSize> box, const std::stop_token &stop);
+    std::shared_ptr<Picture> loadOther(
+        const std::filesystem::path &file, const std::string &type, const std::stop_token &stop);
     std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture);
     void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture);
@@ -96,9 +108,12 @@ private:
     FileFactsPtr knownFileFacts() const; // none until they were read
     FileFactsPtr fileFacts() const;
     MetadataPtr readMetadata() const;
+    MetadataPtr cameraMetadata() const;
     QVariant metadataProperty(const QString &key) const;
 
     const KXFSRef m_ref;
+    const std::shared_ptr<const CameraItem> m_cameraFile;
+    std::atomic<bool> m_isInReadOnlyLibrary = false;
     mutable std::atomic<int> m_kind = -1; // a Kind once it is known
     std::atomic<int> m_content = 0; // counts its changes
 
@@ -108,7 +123,12 @@ private:
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
     mutable FileFactsPtr m_fileFacts;
     mutable std::weak_ptr<const KXImageIO::Metadata> m_metadata;
+    MetadataPtr m_cameraMetadata; // none until the file has come once
     mutable QHash<QString, QVariant> m_properties; // from the file's metadata, as it was asked for
 };
 
 using ImageList = QList<std::shared_ptr<IVImage>>;
+
+// There are some, and it holds for each.
+bool areOnDisk(const ImageList &images);
+bool areMovable(const ImageList &images);

@@ -1,5 +1,6 @@
 // What an image answers when it is asked for facts.
 
+#include "CameraItem.h"
 #include "ExifKey.h"
 #include "FileFacts.h"
 #include "IVImage.h"
@@ -181,7 +182,9 @@ IVImage::MetadataPtr IVImage::metadata() const
 IVImage::MetadataPtr IVImage::readMetadata() const
 {
     const int content = m_content;
-    const auto metadata = std::make_shared<const Metadata>(describedMetadata(path(), mayBeMovie()));
+    const auto metadata = m_cameraFile
+        ? cameraMetadata()
+        : std::make_shared<const Metadata>(describedMetadata(path(), mayBeMovie()));
     if (content != m_content)
         return metadata;
     keepForAWhile(metadata);
@@ -241,6 +244,8 @@ QVariant IVImage::propertyNumberForName(const QString &key) const
 
 QDateTime IVImage::fileDate() const
 {
+    if (m_cameraFile)
+        return m_cameraFile->date();
     std::error_code error;
     const auto time = std::filesystem::last_write_time(path(), error);
     if (error)
@@ -251,6 +256,8 @@ QDateTime IVImage::fileDate() const
 
 qint64 IVImage::fileSize() const
 {
+    if (m_cameraFile)
+        return m_cameraFile->size();
     std::error_code error;
     const auto size = std::filesystem::file_size(path(), error);
     return error ? 0 : qint64(size);

@@ -59,7 +59,7 @@ TagItem tagItem(const IVImage *image, const QString &title, TagItem::Kind kind, 
         .kind = kind,
         .key = key,
         .value = isDate ? wallClock(value, key) : displayText(value),
-        .isEditable = image && kind != TagItem::Fact,
+        .isEditable = image && !image->isCameraImage() && kind != TagItem::Fact,
         .zone = hasZone ? zoneOf(*image, key) : QString()};
 }
 
@@ -67,7 +67,7 @@ TagItem tagItem(const IVImage *image, const QString &title, TagItem::Kind kind, 
 
 bool canRename(const IVImage &image)
 {
-    return access(image.path().parent_path().c_str(), W_OK) == 0;
+    return image.isMovable() && access(image.path().parent_path().c_str(), W_OK) == 0;
 }
 
 std::vector<TagItem> mainItems(const IVImage *image)

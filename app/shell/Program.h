@@ -6,8 +6,10 @@
 #include "ExitDeadline.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
+#include "IVCameras.h"
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
+#include "IVQuvLibraries.h"
 #include "IVSpotlightController.h"
 #include "IVUndoManager.h"
 #include "ImageManager.h"
@@ -50,6 +52,8 @@ struct Program {
     ImageManager images;
     IVDirectoryRoot folders;
     IVSpotlightController smartFolders{folders, programFolders::data() / "searches.db"};
+    std::shared_ptr<IVCameras> cameras = IVCameras::cameras(folders);
+    std::shared_ptr<IVQuvLibraries> libraries = IVQuvLibraries::libraries(folders);
     ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
     IVUndoManager undo;
     KXFileOperation fileTasks;

@@ -485,7 +485,7 @@ void IconThumbnailView::editName()
 {
     const int index =
         objectsController() ? objectsController()->indexOfImage(objectsController()->selectedImage()) : -1;
-    if (index < 0)
+    if (index < 0 || !imageAt(index)->isMovable())
         return;
     const ImagePtr image = imageAt(index);
     scrollImageToVisible(image);

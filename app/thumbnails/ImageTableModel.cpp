@@ -64,8 +64,10 @@ QVariant ImageTableModel::headerData(int section, Qt::Orientation orientation, i
 Qt::ItemFlags ImageTableModel::flags(const QModelIndex &index) const
 {
     const int column = index.column();
+    const auto image = imageAt(index.row());
+    const bool isName = column == ListColumn::Thumbnail || column == ListColumn::Name;
     const bool isEditable =
-        column == ListColumn::Thumbnail || column == ListColumn::Name || column == ListColumn::Rating;
+        image && (isName ? image->isMovable() : column == ListColumn::Rating && !image->isCameraImage());
     return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, isEditable)
         | Qt::ItemNeverHasChildren;
 }

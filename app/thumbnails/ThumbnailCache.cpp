@@ -8,6 +8,7 @@
 #include "StillPicture.h"
 #include "SystemImageDestination.h"
 #include "VolumeTable.h"
+#include "cameraPreview.h"
 
 #include <algorithm>
 #include <set>
@@ -134,6 +135,11 @@ std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize 
 
 std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, const std::stop_token &stop)
 {
+    // What is on a camera stays out of the database.
+    if (const auto &item = image.cameraFile()) {
+        const auto preview = cameraPreview(*item, box, stop);
+        return preview ? preview : image.load(box, stop);
+    }
     DBThumbnail stored = versionOf(image.path()); // of before, so that a change meanwhile is noticed
     const auto picture = image.load(box.expandedTo({smallestSide, smallestSide}), stop);
     // An animation is played from its file anyway.
@@ -150,7 +156,8 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
 
 std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image) const
 {
-    auto stored = isEnabled() ? m_database.findWithPath(image.path()) : std::nullopt;
+    auto stored =
+        isEnabled() && !image.isCameraImage() ? m_database.findWithPath(image.path()) : std::nullopt;
     if (!stored)
         return std::nullopt;
     const DBThumbnail version = versionOf(image.path());

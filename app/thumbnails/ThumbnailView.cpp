@@ -1,5 +1,6 @@
 #include "ThumbnailView.h"
 
+#include "CameraDrag.h"
 #include "CommandMenu.h"
 #include "ThumbnailManager.h"
 #include "VolumeTable.h"
@@ -100,10 +101,15 @@ int ThumbnailView::findName(const QKeyEvent &key)
 void ThumbnailView::drag(const std::shared_ptr<IVImage> &pressed)
 {
     auto *drag = new QDrag(m_widget);
-    drag->setMimeData(dataOfFiles(fileCommands::pathsOf(selectedImages())));
+    const ImageList images = selectedImages();
+    drag->setMimeData(
+        pressed->isCameraImage() ? new CameraDrag(images) : dataOfFiles(fileCommands::pathsOf(images)));
     drag->setPixmap(dragPicture(pressed));
     drag->setHotSpot({-16, -16}); // beside the pointer, so that it doesn't hide the folder under it
-    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    if (areMovable(images))
+        drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    else
+        drag->exec(Qt::CopyAction);
 }
 
 // The image under the pointer on top of a few others.

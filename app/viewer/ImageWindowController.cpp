@@ -199,7 +199,7 @@ void ImageWindowController::addCommands()
 {
     addCommand(
         "moveToTrash", [this] { deleteFiles(); },
-        [this] { return !commandImages().isEmpty() && !m_slideshow->isPlaying(); });
+        [this] { return areMovable(commandImages()) && !m_slideshow->isPlaying(); });
     addCommand("viewImageEvent", [this] { showInBrowser(); });
     addCommand("performEsc", [this] { performEsc(); });
     addCommand("closeWindow", [this] { close(); });

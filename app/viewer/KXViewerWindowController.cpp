@@ -67,25 +67,28 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     : KXWindowController(parent)
 {
     addImageCommands(*this, [this] { return commandImages(); });
-    const auto addFolderTask = [this](const QString &name, const FolderTask &task) {
+    const auto addFolderTask = [this](const QString &name, const FolderTask &task,
+                                   const std::function<bool()> &enabled) {
         addCommand(
             name, [=, this] { runInChosenFolder(task, fileCommands::pathsOf(commandImages()), this); },
-            [this] { return !commandImages().isEmpty(); });
+            enabled);
     };
     const auto hasImages = [this] { return !commandImages().isEmpty(); };
+    const auto hasFiles = [this] { return areOnDisk(commandImages()); };
+    const auto canMove = [this] { return areMovable(commandImages()); };
     addCommand(
-        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(imageToSave(), this); }, hasImages);
+        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(imageToSave(), this); }, hasFiles);
     addCommand(
         "print", [this] { Printing::shared().print(commandImages(), this); }, hasImages);
     addCommand(
         "showBatchExportWindow", [this] { openOnce(new BatchExportWindowController(commandImages(), this)); },
-        hasImages);
+        hasFiles);
     addCommand(
         "showBatchMetadataChangeWindow",
-        [this] { openOnce(new BatchMetadataChangeWindowController(commandImages(), this)); }, hasImages);
+        [this] { openOnce(new BatchMetadataChangeWindowController(commandImages(), this)); }, canMove);
     Command &rename = addCommand(
         "showBatchRenameWindow", [this] { BatchRenameWindowController::rename(commandImages(), this); },
-        hasImages);
+        canMove);
     rename.title = [this] { return text(commandImages().size() > 1 ? "Batch Rename..." : "Rename..."); };
     const auto addSlideshow = [this](const QString &name, bool isOfSelection) {
         addCommand(
@@ -95,9 +98,10 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     };
     addSlideshow("startSlideshow", false);
     addSlideshow("startSlideshowSelected", true);
-    addFolderTask("copyFiles", fileCommands::copyInto);
+    addFolderTask("copyFiles", fileCommands::copyInto, hasFiles);
     addFolderTask(
-        "moveFiles", [](const auto &files, const auto &folder) { fileCommands::moveInto(files, folder); });
+        "moveFiles", [](const auto &files, const auto &folder) { fileCommands::moveInto(files, folder); },
+        canMove);
 }
 
 ImageList KXViewerWindowController::commandImages() const
@@ -115,7 +119,7 @@ std::shared_ptr<IVImage> KXViewerWindowController::imageToSave() const
 void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
 {
     const ImageList images = commandImages();
-    if (images.isEmpty())
+    if (!areOnDisk(images))
         return;
     addOpenWithEntries(menu, [images] { return images; });
     menu.addSeparator();

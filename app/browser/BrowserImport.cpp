@@ -1,0 +1,183 @@
+#include "BrowserImport.h"
+
+#include "GeneralPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVImportSidebarViewController.h"
+#include "IVSidebarViewController.h"
+#include "PathSetting.h"
+#include "alert.h"
+#include "importImages.h"
+#include "systemFolder.h"
+#include "text.h"
+#include "theme.h"
+
+#include <QFileDialog>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int mostRecentDestinations = 10;
+constexpr char importTab[] = "Import";
+
+} // namespace
+
+BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewController &inspector)
+    : m_images(images)
+    , m_inspector(inspector)
+    , m_options(new IVImportSidebarViewController(this))
+    , m_folder(new QComboBox)
+{
+    m_folder->setEditable(true);
+    m_folder->setInsertPolicy(QComboBox::NoInsert);
+    m_folder->setCompleter(nullptr); // it would turn a folder into a longer one of the list
+    m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(look::margin, look::spacing, look::margin, look::spacing);
+    row->addWidget(new QLabel(text("Import to:")));
+    row->addWidget(m_folder, 1);
+    const auto addButton = [&](const QString &title, auto action) {
+        auto *button = new QPushButton(title);
+        connect(button, &QPushButton::clicked, this, action);
+        row->addWidget(button);
+        return button;
+    };
+    addButton(text("Choose..."), &BrowserImport::browseDestinationFolder);
+    addButton(text("Options"), [this] {
+        m_inspector.selectTab(importTab);
+        Q_EMIT inspectorWanted();
+    });
+    QPushButton *start = addButton(text("Import"), &BrowserImport::checkDestination);
+
+    const auto followSelection = [this, start] { start->setEnabled(!m_images.selectedImages().isEmpty()); };
+    connect(&images, &IVObjectsController::selectionDidChange, this, followSelection);
+    followSelection();
+    for (PresetPopUp *popUp : {&m_options->renamePresets(), &m_options->folderPresets()})
+        connect(popUp, &PresetPopUp::chosen, this, &BrowserImport::saveCurrentState);
+}
+
+void BrowserImport::setOffered(bool isOffered)
+{
+    if (isOffered) {
+        restoreCurrentState(); // another window may have changed it
+        m_inspector.attachTab({importTab, "sb_import", text("Import"), m_options});
+    } else {
+        m_inspector.detachTab(importTab);
+    }
+    setVisible(isOffered);
+}
+
+void BrowserImport::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(0, 0, width(), 1, separatorColor(palette()));
+}
+
+// ---- What is remembered
+
+void BrowserImport::restoreCurrentState()
+{
+    const QVariantMap state = GeneralPrefs::sharedPrefs().importInfo();
+    const QString folder = state.value("folderName").toString();
+    setDestinations(folder.isEmpty()
+            ? storedPath::from(systemFolder(QStandardPaths::PicturesLocation)).toString()
+            : folder,
+        state.value("folderList").toStringList());
+    m_options->renamePresets().selectByName(state.value("subdirRenameName").toString());
+    m_options->folderPresets().selectByName(state.value("subdirPresetName").toString());
+}
+
+void BrowserImport::saveCurrentState() const
+{
+    QVariantMap state{{"folderName", m_folder->currentText()}};
+    if (const QStringList recent = recentDestinations(); !recent.isEmpty())
+        state["folderList"] = QVariantList(recent.begin(), recent.end());
+    if (const QString name = m_options->renamePresets().selectedName(); !name.isEmpty())
+        state["subdirRenameName"] = name;
+    if (const QString name = m_options->folderPresets().selectedName(); !name.isEmpty())
+        state["subdirPresetName"] = name;
+    GeneralPrefs::sharedPrefs().importInfo.set(state);
+}
+
+void BrowserImport::setDestinations(const QString &destination, const QStringList &recent)
+{
+    m_folder->clear();
+    m_folder->addItems(recent.mid(0, mostRecentDestinations));
+    m_folder->setEditText(destination);
+}
+
+QStringList BrowserImport::recentDestinations() const
+{
+    QStringList recent;
+    for (int index = 0; index < m_folder->count(); ++index)
+        recent.append(m_folder->itemText(index));
+    return recent;
+}
+
+// What is typed without a beginning lies in the home folder, and not wherever the program was started.
+fs::path BrowserImport::destination() const
+{
+    const fs::path typed = storedPath::read(m_folder->currentText());
+    return typed.empty() ? typed : (systemFolder(QStandardPaths::HomeLocation) / typed).lexically_normal();
+}
+
+// ---- Commands
+
+void BrowserImport::browseDestinationFolder()
+{
+    const fs::path start =
+        destination().empty() ? systemFolder(QStandardPaths::PicturesLocation) : destination();
+    auto *dialog = new QFileDialog(this, text("Choose Folder"), QFile::decodeName(start.c_str()));
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString &chosen) {
+        m_folder->setEditText(storedPath::from(QFile::encodeName(chosen).toStdString()).toString());
+        saveCurrentState();
+    });
+    dialog->open();
+}
+
+void BrowserImport::checkDestination()
+{
+    const fs::path folder = destination();
+    if (folder.empty())
+        return;
+    const auto look = [folder] {
+        std::error_code error;
+        return fs::status(folder, error);
+    };
+    IVDirectoryRoot::sharedRoot().ask(folder, this, look,
+        [=, this, images = m_images.selectedImagesInDisplayOrder()](fs::file_status status) {
+            if (fs::exists(status) && !fs::is_directory(status))
+                alert(this, text("Error!"), text("The destination folder is a file."), {text("Ok")});
+            else if (fs::exists(status) || mayCreateDestination())
+                startImport(images, folder);
+        });
+}
+
+// The import makes it, and tells when it can't.
+bool BrowserImport::mayCreateDestination()
+{
+    return alert(this, text("Missing destination folder!"),
+               text("The destination folder does not exist. Would you like to create it?"),
+               {text("Create"), text("Cancel")})
+        == 0;
+}
+
+void BrowserImport::startImport(const ImageList &images, const fs::path &folder)
+{
+    const QString typed = m_folder->currentText();
+    QStringList recent = QStringList{typed} + recentDestinations();
+    recent.removeDuplicates();
+    setDestinations(typed, recent);
+    saveCurrentState();
+    importImages(images,
+        {.name = m_options->renamePresets().pattern(),
+            .subfolder = m_options->folderPresets().pattern(),
+            .destinationFolder = folder});
+}

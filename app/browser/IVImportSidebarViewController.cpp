@@ -1,0 +1,78 @@
+#include "IVImportSidebarViewController.h"
+
+#include "FilenamePresetsWindowController.h"
+#include "IVBlockView.h"
+#include "IVSidebarView.h"
+#include "text.h"
+
+#include <QFormLayout>
+#include <QVBoxLayout>
+
+namespace {
+
+IVBlockView *presetBlock(const QString &title, const QString &label, PresetPopUp *popUp)
+{
+    auto *content = new QWidget;
+    auto *form = new QFormLayout(content);
+    form->setRowWrapPolicy(QFormLayout::WrapAllRows);
+    form->addRow(label, popUp);
+    auto *block = new IVBlockView(content);
+    block->setTitle(title);
+    block->setCanCollapse(false);
+    return block;
+}
+
+} // namespace
+
+PresetPopUp::PresetPopUp(std::unique_ptr<PresetsController> presets, std::function<void()> editPresets)
+    : m_presets(std::move(presets))
+    , m_editPresets(std::move(editPresets))
+{
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    connect(this, &QComboBox::activated, this, &PresetPopUp::choose);
+}
+
+void PresetPopUp::selectByName(const QString &name)
+{
+    m_presets->load();
+    clear();
+    addItem(text("None"), QString());
+    for (const QVariantMap &preset : m_presets->presets())
+        addItem(text(m_presets->nameOf(preset)), m_presets->nameOf(preset));
+    insertSeparator(count());
+    addItem(text("Edit Presets..."));
+    setCurrentIndex(std::max(0, findData(name)));
+    m_selected = currentData().toString();
+}
+
+void PresetPopUp::choose(int index)
+{
+    if (index == count() - 1) {
+        m_editPresets();
+        selectByName(QString(m_selected));
+    }
+    m_selected = currentData().toString();
+    Q_EMIT chosen();
+}
+
+std::optional<NamePattern> PresetPopUp::pattern() const
+{
+    if (m_selected.isEmpty())
+        return std::nullopt;
+    return NamePattern(m_presets->presetWithName(m_selected).value(m_presets->valuesKey()).toMap());
+}
+
+IVImportSidebarViewController::IVImportSidebarViewController(QWidget *parent)
+    : QWidget(parent)
+    , m_renamePresets(new PresetPopUp(std::make_unique<FilenamePresetsController>(),
+          [this] { FilenamePresetsWindowController(window()).runModal(); }))
+    , m_folderPresets(new PresetPopUp(std::make_unique<FolderPresetsController>(),
+          [this] { FolderPresetsWindowController(window()).runModal(); }))
+{
+    auto *blocks = new IVSidebarView;
+    blocks->addBlockView(presetBlock(text("Main"), text("Rename files:"), m_renamePresets));
+    blocks->addBlockView(presetBlock(text("Subfolder"), text("Sort into:"), m_folderPresets));
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->addWidget(blocks);
+}

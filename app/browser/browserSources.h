@@ -1,0 +1,18 @@
+#pragma once
+
+#include "IVDirectory.h"
+
+class BrowserWindowController;
+class IVCamera;
+
+// What a browser does about cameras and photo libraries.
+
+// The camera that is shown, if any.
+std::shared_ptr<IVCamera> cameraOf(const IVDirectory::DirectoryList &directories);
+// A camera is shown alone: it takes the place of the others when it joins them, and leaves when they join it.
+IVDirectory::DirectoryList withCameraAlone(
+    IVDirectory::DirectoryList chosen, const IVDirectory::DirectoryList &shown);
+// Asks first.
+void deleteFromCamera(IVCamera &camera, const ImageList &images, QWidget *window);
+
+void addLibraryCommands(BrowserWindowController &browser);

@@ -1,0 +1,17 @@
+#include "importImages.h"
+
+#include "BatchProcessorImportOperation.h"
+#include "CameraItem.h"
+#include "KXFileOperation.h"
+
+void importImages(const ImageList &images, const BatchProcessor &processor)
+{
+    std::vector<BatchProcessorImportOperation::Source> sources;
+    for (const auto &image : images) {
+        if (const auto &item = image->cameraFile())
+            sources.push_back({image->name(), item->date(), std::bind_front(&CameraItem::download, item)});
+    }
+    if (!sources.empty())
+        KXFileOperation::sharedFileOperation().addFileOperation(
+            std::make_shared<BatchProcessorImportOperation>(std::move(sources), processor));
+}

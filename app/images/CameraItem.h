@@ -1,0 +1,25 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <stop_token>
+
+#include <QByteArray>
+#include <QDateTime>
+
+// A file on a camera, which no disk knows. Safe to use from any thread.
+class CameraItem {
+public:
+    using Progress = std::function<void(double)>; // from 0 to 1
+
+    virtual ~CameraItem() = default;
+
+    virtual qint64 size() const = 0;
+    virtual QDateTime date() const = 0;
+
+    // These wait for the device. The small picture that it has of the file; empty when there is none.
+    virtual QByteArray preview(const std::stop_token &stop) const = 0;
+    // Makes a file and returns when all is in it. Throws what failed, also after a stop.
+    virtual void download(
+        const std::filesystem::path &file, const std::stop_token &stop, const Progress &progress) const = 0;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "CameraItem.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class RAOperationQueue;
+
+// One connected camera. It has a thread of its own, for which callers wait only while the device shows signs
+// of life and they aren't stopped. Nothing is opened before the first question. Safe to use from any thread
+// but the main one; throws what can be told to the user.
+class CameraDevice {
+public:
+    struct Address {
+        std::string model;
+        std::string port;
+        bool operator==(const Address &) const = default;
+    };
+    // Its folder and its name are plain parts of a path.
+    struct File {
+        std::string folder;
+        std::string name;
+        qint64 size = 0;
+        qint64 time = 0; // seconds since 1970; 0 when unknown
+        auto operator<=>(const File &) const = default;
+    };
+
+    // The cameras on USB, and the ports in VOSK_CAMERA_PORTS ("disk:/a;disk:/b"), which nothing detects.
+    static std::vector<Address> connected();
+
+    explicit CameraDevice(const Address &address);
+    ~CameraDevice();
+
+    std::vector<File> files(const std::stop_token &stop);
+    QByteArray preview(const File &file, const std::stop_token &stop); // empty when there is none
+    void download(const File &file, const std::filesystem::path &to, const std::stop_token &stop,
+        const CameraItem::Progress &progress);
+    void remove(const File &file, const std::stop_token &stop);
+
+    class Session;
+
+private:
+    // The work may outlive the call, so it owns all that it uses.
+    void run(const std::function<void(Session &)> &work, const std::stop_token &stop,
+        const std::function<void()> &meanwhile = {});
+
+    const std::shared_ptr<Session> m_session;
+    std::unique_ptr<RAOperationQueue> m_thread;
+};

@@ -1,0 +1,170 @@
+#include "IVCamera.h"
+
+#include "CommandMenu.h"
+#include "IVDirectoryRoot.h"
+#include "KXFileOperation.h"
+#include "alert.h"
+#include "failureReason.h"
+#include "icon.h"
+#include "text.h"
+
+#include <QApplication>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct DeviceItem : CameraItem {
+    DeviceItem(std::shared_ptr<CameraDevice> device, CameraDevice::File file)
+        : device(std::move(device))
+        , file(std::move(file))
+    {
+    }
+
+    qint64 size() const override { return file.size; }
+    QDateTime date() const override
+    {
+        return file.time ? QDateTime::fromSecsSinceEpoch(file.time) : QDateTime();
+    }
+    QByteArray preview(const std::stop_token &stop) const override { return device->preview(file, stop); }
+    void download(const fs::path &to, const std::stop_token &stop, const Progress &progress) const override
+    {
+        device->download(file, to, stop, progress);
+    }
+
+    const std::shared_ptr<CameraDevice> device;
+    const CameraDevice::File file;
+};
+
+class CameraDeleteTask : public FileTask {
+public:
+    explicit CameraDeleteTask(const ImageList &images)
+        : FileTask({.waiting = "Waiting to delete...",
+                       .status = "Deleting “%1” (%2 of %3)...",
+                       .failed = "Delete failed"},
+            size_t(images.size()))
+        , m_images(images)
+    {
+    }
+
+private:
+    Outcome process(size_t item, const std::stop_token &stop) override
+    {
+        const auto &onCamera = dynamic_cast<const DeviceItem &>(*m_images[qsizetype(item)]->cameraFile());
+        onCamera.device->remove(onCamera.file, stop);
+        return Outcome::Done;
+    }
+    QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
+
+    const ImageList m_images;
+};
+
+} // namespace
+
+IVCamera::IVCamera(
+    IVDirectoryRoot &root, const fs::path &heading, const QString &name, const CameraDevice::Address &address)
+    : IVDirectory(root)
+    , m_path(heading / name.toStdString())
+    , m_address(address)
+    , m_device(std::make_shared<CameraDevice>(address))
+{
+}
+
+IVCamera::~IVCamera()
+{
+    m_listing.request_stop();
+}
+
+QIcon IVCamera::icon() const
+{
+    return ::icon("camera");
+}
+
+void IVCamera::fillMenu(CommandMenu &menu, const SidebarRequest &)
+{
+    menu.addCommand("refreshViews");
+}
+
+void IVCamera::scanBegan()
+{
+    setState(m_isUnplugged ? State::Gone : State::Reading);
+    refresh();
+}
+
+void IVCamera::scanEnded()
+{
+    m_listing.request_stop();
+    root().discard(std::exchange(m_shown, {}));
+}
+
+void IVCamera::refresh()
+{
+    if (!isScanned() || m_isUnplugged)
+        return;
+    std::exchange(m_listing, {}).request_stop();
+    const std::stop_token stop = m_listing.get_token();
+    const auto list = [device = m_device, stop]() -> std::pair<std::vector<CameraDevice::File>, QString> {
+        try {
+            return {device->files(stop), {}};
+        } catch (const std::exception &error) {
+            return {{}, failureReason(error)};
+        }
+    };
+    root().ask(m_path, this, list, [this, stop](const auto &answer) {
+        const auto &[files, failure] = answer;
+        if (stop.stop_requested())
+            return;
+        if (failure.isEmpty())
+            return setFiles(files);
+        const bool wasTold = state() == State::Unreadable;
+        setState(State::Unreadable);
+        if (!wasTold)
+            alert(QApplication::activeWindow(), text("The camera “%1” can't be read.", {name()}), failure);
+    });
+}
+
+void IVCamera::setFiles(const std::vector<CameraDevice::File> &files)
+{
+    auto before = std::exchange(m_shown, {});
+    ImageList added;
+    for (const CameraDevice::File &file : files) {
+        if (auto known = before.extract(file))
+            m_shown.insert(std::move(known));
+        else if (!m_shown.contains(file))
+            added.append(m_shown[file] = imageOf(file));
+    }
+    ImageList removed;
+    for (const auto &[file, image] : before)
+        removed.append(image);
+    changeImages({}, {}, removed); // first, since a new file may have the name of an old one
+    changeImages(added, {}, {});
+    setState(m_isUnplugged ? State::Gone : State::Complete);
+}
+
+// Another card has other pictures under the same names, and their size and time tell so.
+std::shared_ptr<IVImage> IVCamera::imageOf(const CameraDevice::File &file) const
+{
+    const fs::path path = m_path / fs::path(file.folder).relative_path() / file.name;
+    const KXFSRef ref = KXFSRef::fsRefForFile(path, {.inode = qHashMulti(0, file.size, file.time)});
+    return std::make_shared<IVImage>(ref, std::make_shared<DeviceItem>(m_device, file));
+}
+
+void IVCamera::requestDeleteFiles(const ImageList &images)
+{
+    ImageList items = images;
+    items.removeIf([](const auto &image) { return !image->isCameraImage(); });
+    const auto task = std::make_shared<CameraDeleteTask>(items);
+    task->ended = [self = QPointer(this)] {
+        if (self)
+            self->refresh();
+    };
+    KXFileOperation::sharedFileOperation().addFileOperation(task);
+}
+
+void IVCamera::unplugged()
+{
+    m_isUnplugged = true;
+    m_listing.request_stop();
+    if (isScanned())
+        setFiles({});
+}

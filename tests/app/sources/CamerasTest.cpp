@@ -1,0 +1,129 @@
+#include "IVCamera.h"
+
+#include "../folders/FoldersTest.h"
+#include "IVCameras.h"
+#include "KXFileOperation.h"
+
+#include <QImage>
+
+namespace fs = std::filesystem;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+// The library's own driver for folders plays the camera.
+class CamerasTest : public FoldersTest {
+protected:
+    ~CamerasTest() override { qunsetenv("VOSK_CAMERA_PORTS"); }
+
+    void makePicture(const std::string &name, int width) const
+    {
+        fs::create_directories((folder / name).parent_path());
+        QImage picture(width, 8, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        ASSERT_TRUE(picture.save(QString::fromStdString(folder / name)));
+    }
+
+    IVDirectory::DirectoryList plugIn(const std::vector<std::string> &names)
+    {
+        QByteArray ports;
+        for (const std::string &name : names)
+            ports += QByteArray::fromStdString("disk:" + (folder / name).native() + ";");
+        qputenv("VOSK_CAMERA_PORTS", ports);
+        heading->directories();
+        heading->refresh();
+        EXPECT_TRUE(waitFor([&] { return heading->directories().size() == qsizetype(names.size()); }));
+        return heading->directories();
+    }
+
+    static std::shared_ptr<IVDirectory::Scan> read(IVDirectory &camera)
+    {
+        const auto scan = camera.scan();
+        EXPECT_TRUE(waitFor([&] { return camera.state() == FolderState::Complete; }));
+        return scan;
+    }
+
+    const std::shared_ptr<IVCameras> heading = IVCameras::cameras(root);
+    KXFileOperation tasks;
+};
+
+TEST_F(CamerasTest, EqualNamesOfCamerasAndFilesStayApart)
+{
+    makePicture("one/DCIM/100/a.jpg", 10);
+    makePicture("one/DCIM/101/a.jpg", 20);
+    makePicture("two/DCIM/100/a.jpg", 30);
+    const auto cameras = plugIn({"one", "two"});
+    ASSERT_EQ(cameras.size(), 2);
+    EXPECT_EQ(root.directoryAtPath("/Devices/Mass Storage Camera 2"), cameras[1]);
+
+    const auto scans = {read(*cameras[0]), read(*cameras[1])};
+    std::map<KXFSRef, int> widths;
+    for (const auto &image : cameras[0]->images() + cameras[1]->images()) {
+        EXPECT_FALSE(image->isMovable());
+        ASSERT_TRUE(image->load());
+        widths[image->fsRef()] = image->size().width();
+    }
+    EXPECT_THAT(widths,
+        UnorderedElementsAre(
+            testing::Pair(testing::_, 10), testing::Pair(testing::_, 20), testing::Pair(testing::_, 30)));
+
+    EXPECT_EQ(plugIn({"two"}), cameras.mid(1));
+    EXPECT_EQ(cameras[0]->state(), FolderState::Gone);
+    EXPECT_TRUE(cameras[0]->images().isEmpty());
+}
+
+TEST_F(CamerasTest, ADownloadIsWholeOrFails)
+{
+    makePicture("card/a.jpg", 10);
+    const auto camera = plugIn({"card"}).first();
+    const auto scan = read(*camera);
+    ASSERT_EQ(camera->images().size(), 1);
+    const CameraItem &item = *camera->images().first()->cameraFile();
+    const auto download = [&](const fs::path &to, const std::stop_token &stop = {}) {
+        item.download(to, stop, [](double) {});
+    };
+
+    download(folder / "copy");
+    EXPECT_EQ(readFile(folder / "copy"), readFile(folder / "card/a.jpg"));
+    EXPECT_ANY_THROW(download("/dev/full"));
+    fs::resize_file(folder / "card/a.jpg", 100);
+    EXPECT_ANY_THROW(download(folder / "copy"));
+    fs::remove_all(folder / "card");
+    EXPECT_ANY_THROW(download(folder / "copy"));
+}
+
+// The driver would ask for the rest for ever.
+TEST_F(CamerasTest, AFileThatEndsInMidDownloadFails)
+{
+    makeFiles({"card/a.avi"});
+    fs::resize_file(folder / "card/a.avi", 1 << 30);
+    const auto camera = plugIn({"card"}).first();
+    const auto scan = read(*camera);
+    ASSERT_EQ(camera->images().size(), 1);
+    const auto cut = [&](double part) {
+        if (part > 0)
+            fs::resize_file(folder / "card/a.avi", 0);
+    };
+    // A pipe holds the download up until somebody reads.
+    run("mkfifo pipe; (exec 3<pipe; head -c 200000 <&3; while [ -s card/a.avi ]; do sleep 0.1; done; cat "
+        "<&3) >/dev/null 2>&1 &");
+    EXPECT_THAT([&] { camera->images().first()->cameraFile()->download(folder / "pipe", {}, cut); },
+        testing::ThrowsMessage<std::exception>(testing::HasSubstr("only a part")));
+}
+
+TEST_F(CamerasTest, DeletesOnlyWhatItIsGiven)
+{
+    makePicture("card/100/a.jpg", 10);
+    makePicture("card/101/a.jpg", 10);
+    const auto camera = std::static_pointer_cast<IVCamera>(plugIn({"card"}).first());
+    const auto scan = read(*camera);
+    const ImageList before = camera->images();
+    ASSERT_EQ(before.size(), 2);
+
+    camera->requestDeleteFiles({before[0]});
+    EXPECT_TRUE(waitFor([&] { return camera->images() == ImageList{before[1]}; }));
+    EXPECT_FALSE(fs::exists(folder / "card/100/a.jpg"));
+    EXPECT_TRUE(fs::exists(folder / "card/101/a.jpg"));
+}
+
+} // namespace

@@ -1,0 +1,148 @@
+#include "IVQuvLibraries.h"
+
+#include "../folders/FoldersTest.h"
+#include "IVQuvNode.h"
+#include "PropertyList.h"
+#include "SQLiteDatabase.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class LibrariesTest : public FoldersTest {
+protected:
+    SQLiteDatabase makeDatabase(const std::string &name, const QString &statements) const
+    {
+        fs::create_directories((folder / name).parent_path());
+        SQLiteDatabase database(folder / name);
+        database.execute("PRAGMA journal_mode = WAL"); // all stays in the log while it is open
+        for (const QString &statement : statements.split(';'))
+            database.execute(qPrintable(statement));
+        return database;
+    }
+
+    // "name(files)[albums]", with the files that exist.
+    std::string described(const LibraryAlbum &album) const
+    {
+        std::string text = album.name.toStdString() + "(";
+        for (const fs::path file : album.files)
+            text += fs::exists(file) ? file.lexically_relative(folder.path()).native() + " " : "";
+        text += ")";
+        for (const LibraryAlbum &child : album.albums)
+            text += "[" + described(child) + "]";
+        return text;
+    }
+
+    std::string read(const std::string &chosen) const
+    {
+        return described(PhotoLibrary::at(folder / chosen).at(0).read());
+    }
+
+    void makeAlbumData() const
+    {
+        makeFiles({"Old/Masters/a.jpg", "Else/b.jpg"});
+        const auto album = [](int id, const char *name, const char *type, int parent,
+                               const QVariantList &keys) {
+            return QVariantMap{{"AlbumId", id}, {"AlbumName", name}, {"Album Type", type}, {"Parent", parent},
+                {"KeyList", keys}};
+        };
+        QByteArray xml = PropertyList::toXml(QVariantMap{{"Archive Path", "/Users/x/Was"},
+            {"Master Image List",
+                QVariantMap{
+                    {"1",
+                        QVariantMap{{"OriginalPath", "/Users/x/Was/Masters/a.jpg"}, {"ImagePath", "/p.jpg"}}},
+                    {"2", QVariantMap{{"ImagePath", "/Users/x/Else/b.jpg"}}}}},
+            {"List of Rolls",
+                QVariantList{
+                    QVariantMap{{"RollID", 1}, {"RollName", "Roll"}, {"KeyList", QVariantList{"2"}}}}},
+            {"List of Albums",
+                QVariantList{album(1, "Hen", "Folder", 2, {"1", "9"}), album(2, "Egg", "Regular", 1, {}),
+                    album(3, "Flagged", "Flagged", 0, {"1"})}}});
+        writeFile(folder / "Old/AlbumData.xml", xml.replace("Hen", QByteArray("H\0en", 4)).toStdString());
+    }
+};
+
+TEST_F(LibrariesTest, AMovedCatalogIsReadWithItsLogAndLeftAlone)
+{
+    makeFiles({"Moved/2013/a.jpg", "Trip/b.jpg"});
+    const auto open = makeDatabase("Cat/My.lrcat",
+        "CREATE TABLE AgLibraryRootFolder(id_local, absolutePath, relativePathFromCatalog);"
+        "INSERT INTO AgLibraryRootFolder VALUES (1, '/Users/x/P/', '../Moved/'), (2, 'C:/Photos/Trip/', "
+        "NULL);"
+        "CREATE TABLE AgLibraryFolder(id_local, rootFolder, pathFromRoot);"
+        "INSERT INTO AgLibraryFolder VALUES (3, 1, '2013/'), (4, 2, '');"
+        "CREATE TABLE AgLibraryFile(id_local, folder, baseName, extension);"
+        "INSERT INTO AgLibraryFile VALUES (5, 3, 'a', 'jpg'), (6, 4, 'b', 'jpg');"
+        "CREATE TABLE Adobe_images(id_local, rootFile); INSERT INTO Adobe_images VALUES (7, 5), (8, 6), (9, "
+        "6);"
+        "CREATE TABLE AgLibraryCollection(id_local, name, parent, creationId, systemOnly);"
+        "INSERT INTO AgLibraryCollection VALUES (10, 'Set', NULL, 'com.adobe.ag.library.group', 0.0),"
+        " (11, 'Best', 10, 'com.adobe.ag.library.collection', 0.0),"
+        " (12, 'quick', NULL, 'com.adobe.ag.library.collection', 1.0);"
+        "CREATE TABLE AgLibraryCollectionImage(collection, image);"
+        "INSERT INTO AgLibraryCollectionImage VALUES (11, 8), (11, 9)");
+    EXPECT_THAT([&] { read("Cat"); },
+        testing::ThrowsMessage<std::exception>(testing::HasSubstr("My Previews.lrdata")));
+
+    fs::create_directory(folder / "Cat/My Previews.lrdata");
+    const std::string listing = "cd " + quoted(folder / "Cat") + " && ls -lA --full-time";
+    const std::string before = output(listing);
+    EXPECT_EQ(read("Cat"), "My(Moved/2013/a.jpg Trip/b.jpg )[Set()[Best(Trip/b.jpg )]]");
+    EXPECT_EQ(output(listing), before);
+}
+
+TEST_F(LibrariesTest, PhotosLeavesOutWhatIsTrashedOrHidden)
+{
+    makeFiles({"P.photoslibrary/originals/A/a.jpg", "P.photoslibrary/originals/A/t.jpg", "Out/r.jpg",
+        "P.photoslibrary/database/photos.db"});
+    makeDatabase("P.photoslibrary/database/Photos.sqlite",
+        "CREATE TABLE Z_PRIMARYKEY(Z_ENT, Z_NAME); INSERT INTO Z_PRIMARYKEY VALUES (3, 'Asset'), (28, "
+        "'Album');"
+        "CREATE TABLE ZASSET(Z_PK, ZDIRECTORY, ZFILENAME, ZSAVEDASSETTYPE, ZTRASHEDSTATE, ZHIDDEN);"
+        "INSERT INTO ZASSET VALUES (1, 'A', 'a.jpg', 3, 0, 0), (2, '/Users/x/Out', 'r.jpg', 10, 0, 0),"
+        " (3, 'A', 't.jpg', 3, 1, 0), (4, 'A', 't.jpg', 3, 0, 1);"
+        "CREATE TABLE ZGENERICALBUM(Z_PK, ZTITLE, ZPARENTFOLDER, ZTRASHEDSTATE, ZKIND, Z_FOK_PARENTFOLDER);"
+        "INSERT INTO ZGENERICALBUM VALUES (1, NULL, NULL, 0, 3999, 0), (2, 'a/b', 1, 0, 2, 1), (3, 'x', 1, "
+        "1, 2, 2);"
+        "CREATE TABLE Z_28ASSETS(Z_28ALBUMS, Z_3ASSETS); INSERT INTO Z_28ASSETS VALUES (2, 2), (2, 3)");
+    EXPECT_EQ(read("P.photoslibrary"), "P(Out/r.jpg P.photoslibrary/originals/A/a.jpg )[a/b(Out/r.jpg )]");
+
+    fs::resize_file(folder / "P.photoslibrary/database/Photos.sqlite", 5000);
+    EXPECT_ANY_THROW(read("P.photoslibrary"));
+}
+
+TEST_F(LibrariesTest, ACycleOfAlbumsDoesNoHarmAndACutListIsRefused)
+{
+    makeAlbumData();
+    EXPECT_EQ(read("Old"),
+        "Old(Else/b.jpg Old/Masters/a.jpg )[Events()[Roll(Else/b.jpg )]][Hen(Old/Masters/a.jpg )[Egg()]]");
+    fs::resize_file(folder / "Old/AlbumData.xml", 700);
+    EXPECT_ANY_THROW(read("Old"));
+}
+
+TEST_F(LibrariesTest, ConnectingAndDisconnectingOutliveARestart)
+{
+    makeAlbumData();
+    const auto heading = IVQuvLibraries::libraries(root);
+    const auto rowsAfterRestart = [&] { return std::make_shared<IVQuvLibraries>(root)->directories(); };
+    const auto connect = [&] {
+        heading->addCustomLibrary(folder / "Old", nullptr);
+        return waitFor([&] { return heading->directories().size() == 1; });
+    };
+    ASSERT_TRUE(connect());
+
+    const auto restored = rowsAfterRestart().value(0);
+    ASSERT_TRUE(restored);
+    const auto scan = restored->scan();
+    ASSERT_TRUE(waitFor([&] { return restored->state() == FolderState::Complete; }));
+    EXPECT_EQ(restored->images().size(), 2);
+    EXPECT_TRUE(std::ranges::none_of(restored->images(), &IVImage::isMovable));
+
+    heading->removeCustomLibrary(static_cast<LibraryDirectory &>(*heading->directories().first()));
+    EXPECT_TRUE(heading->directories().isEmpty());
+    EXPECT_TRUE(rowsAfterRestart().isEmpty());
+    ASSERT_TRUE(connect());
+    EXPECT_EQ(rowsAfterRestart().size(), 1);
+}
+
+} // namespace
