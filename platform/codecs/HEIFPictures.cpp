@@ -1,7 +1,10 @@
 #include "HEIFPictures.h"
 
+#include "CodedColors.h"
 #include "DecoderThreads.h"
 #include "Samples.h"
+#include "claims.h"
+#include "exifBox.h"
 
 #include <algorithm>
 #include <cstring>
@@ -16,8 +19,9 @@ static void require(const heif_error &error)
 
 bool HEIFPictures::check(std::string_view header)
 {
-    return heif_check_filetype(reinterpret_cast<const uint8_t *>(header.data()), int(header.size()))
-        == heif_filetype_yes_supported;
+    // The last two name the container and leave the codec open.
+    constexpr std::string_view brands[] = {"heic", "heix", "heim", "heis", "hevc", "hevx", "mif1", "msf1"};
+    return header.size() >= 12 && header.substr(4, 4) == "ftyp" && std::ranges::count(brands, header.substr(8, 4));
 }
 
 // The library ends the program when a read fails, so bytes that can't be had are zero. It fetches each tile
@@ -115,9 +119,9 @@ SystemImageSource::Blocks HEIFPictures::blocks()
         const std::string_view type = heif_image_handle_get_metadata_type(picture.get(), id);
         const std::string_view content = heif_image_handle_get_metadata_content_type(picture.get(), id);
         if (type == "Exif") {
-            // It starts with the distance of the TIFF header from the field's end.
-            const auto block = metadata(picture.get(), id);
-            blocks.exif.assign(block.begin() + std::min<size_t>(4, block.size()), block.end());
+            const auto box = metadata(picture.get(), id);
+            const auto exif = exifInBox(box);
+            blocks.exif.assign(exif.begin(), exif.end());
         } else if (type == "mime" && content == "application/rdf+xml") {
             blocks.xmp = metadata(picture.get(), id);
         }
@@ -125,11 +129,21 @@ SystemImageSource::Blocks HEIFPictures::blocks()
     return blocks;
 }
 
+static std::shared_ptr<const ICCProfile> codedProfile(const heif_image_handle *image)
+{
+    heif_color_profile_nclx *found = nullptr;
+    const heif_error error = heif_image_handle_get_nclx_color_profile(image, &found);
+    if (error.code != heif_error_Ok)
+        return nullptr;
+    const Handle<heif_color_profile_nclx, heif_nclx_color_profile_free> colors(found);
+    return CodedColors{colors->color_primaries, colors->transfer_characteristics}.profileUnlessSRGB();
+}
+
 static std::shared_ptr<const ICCProfile> profile(const heif_image_handle *image)
 {
     const auto type = heif_image_handle_get_color_profile_type(image);
     if (type != heif_color_profile_type_rICC && type != heif_color_profile_type_prof)
-        return nullptr;
+        return codedProfile(image);
     auto profile = std::make_shared<ICCProfile>(heif_image_handle_get_raw_color_profile_size(image));
     require(heif_image_handle_get_raw_color_profile(image, profile->data()));
     return profile;
@@ -190,8 +204,9 @@ SystemImageSource::Picture HEIFPictures::picture(
     const bool deep = picture.format.type == BitmapType::UInt16;
     const size_t pixelBytes = picture.format.planes * (deep ? 2 : 1);
 
+    checkPixels(m_stream, uint64_t(picture.size.width), uint64_t(picture.size.height));
     // The library's pixels and ours.
-    holdMemory(m_stream, uint64_t(picture.size.area()) * pixelBytes * 2, stop);
+    holdMemory(uint64_t(picture.size.area()) * pixelBytes * 2, stop);
     heif_image *decoded = nullptr;
     require(heif_decode_image(handle, &decoded, heif_colorspace_RGB, chroma(picture.format), nullptr));
     const Handle<heif_image, heif_image_release> image(decoded);

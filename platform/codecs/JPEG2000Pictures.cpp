@@ -1,5 +1,6 @@
 #include "JPEG2000Pictures.h"
 
+#include "ByteCursor.h"
 #include "DecoderThreads.h"
 
 #include <algorithm>
@@ -11,10 +12,11 @@ using namespace KXImageIO;
 using namespace std::string_view_literals;
 
 static constexpr auto ContainerSignature = "\0\0\0\x0CjP  \r\n\x87\n"sv;
+static constexpr auto CodeStreamSignature = "\xFF\x4F\xFF\x51"sv;
 
 bool JPEG2000Pictures::check(std::string_view header)
 {
-    return header.starts_with(ContainerSignature) || header.starts_with("\xFF\x4F\xFF\x51");
+    return header.starts_with(ContainerSignature) || header.starts_with(CodeStreamSignature);
 }
 
 JPEG2000Pictures::JPEG2000Pictures(IOStream &stream)
@@ -97,6 +99,33 @@ KXSize sizeOf(const opj_image_t &image)
     return {int(image.comps[0].w), int(image.comps[0].h)};
 }
 
+// The library makes tables for all tiles as it reads the header, and for all pixels however few it decodes.
+void checkClaims(const WholeFile &file)
+{
+    const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
+    const size_t box = text.starts_with(ContainerSignature) ? text.find("jp2c") : 0;
+    const size_t start = text.find(CodeStreamSignature, box);
+    if (start == text.npos)
+        throw EndOfData();
+    ByteCursor header(file.bytes().subspan(start));
+    header.take(8); // two markers, a length, the profile
+    uint64_t fields[8];
+    for (uint64_t &field : fields)
+        field = header.takeBigEndian(4);
+    const auto [right, bottom, left, top, tileWidth, tileHeight, tileLeft, tileTop] = fields;
+    const uint64_t components = header.takeBigEndian(2);
+
+    constexpr uint64_t beyondAnySide = 1 << 21;
+    const auto length = [](uint64_t from, uint64_t to) { return std::min(to - from, uint64_t(beyondAnySide)); };
+    file.stream().checkMemory(length(left, right) * length(top, bottom) * components);
+    constexpr uint64_t bytesOfTile = 16384;
+    constexpr uint64_t bytesOfComponent = 2048;
+    const uint64_t tiles = std::min<uint64_t>((length(tileLeft, right) / std::max<uint64_t>(tileWidth, 1) + 1)
+            * (length(tileTop, bottom) / std::max<uint64_t>(tileHeight, 1) + 1),
+        65535);
+    file.stream().checkMemory(tiles * (bytesOfTile + components * bytesOfComponent));
+}
+
 // How often the picture may be halved and still be as large as the load needs.
 int reduction(opj_codec_t *codec, KXSize size, KXSize target)
 {
@@ -152,16 +181,40 @@ bool isLumaAndChroma(const opj_image_t &image)
             && image.comps[1].w < image.comps[0].w);
 }
 
+// Most files hold just the samples that a layer does.
+template <typename T> bool hasPlainSamples(const opj_image_t &image, int planes)
+{
+    return std::all_of(image.comps, image.comps + planes, [&](const opj_image_comp_t &component) {
+        return component.w == image.comps[0].w && component.h == image.comps[0].h && !component.sgnd
+            && component.prec == 8 * sizeof(T);
+    });
+}
+
+template <typename T> void copySamples(const opj_image_t &image, int planes, T *pixels)
+{
+    const size_t width = image.comps[0].w;
+    for (size_t y = 0; y < image.comps[0].h; ++y, pixels += width * planes) {
+        for (int plane = 0; plane < planes; ++plane) {
+            const OPJ_INT32 *row = image.comps[plane].data + y * width;
+            for (size_t x = 0; x < width; ++x)
+                pixels[x * planes + plane] = T(row[x]);
+        }
+    }
+}
+
 template <typename T> void interleave(const opj_image_t &image, int planes, std::vector<uint8_t> &pixels)
 {
     const KXSize size = sizeOf(image);
     pixels.resize(size.area() * planes * sizeof(T));
     T *sample = reinterpret_cast<T *>(pixels.data());
+    const bool convert = planes >= 3 && isLumaAndChroma(image);
+    if (!convert && hasPlainSamples<T>(image, planes))
+        return copySamples(image, planes, sample);
+
     std::vector<Component> components;
     for (int plane = 0; plane < planes; ++plane)
         components.emplace_back(image.comps[plane], size);
 
-    const bool convert = planes >= 3 && isLumaAndChroma(image);
     const float middle = 1 / (2 - std::exp2(1.0f - image.comps[0].prec));
     float pixel[5];
     for (int y = 0; y < size.height; ++y) {
@@ -202,6 +255,7 @@ void require(bool done)
 SystemImageSource::Picture JPEG2000Pictures::picture(
     int, const ImageLoadFlags &flags, const std::stop_token &stop)
 {
+    checkClaims(m_file);
     const DecoderThreads threads;
     Input input{.bytes = m_file.bytes(), .stop = stop};
     const Stream stream = openStream(input);
@@ -224,8 +278,9 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
     picture.fullSize = sizeOf(*image);
     const int halvings = reduction(codec.get(), picture.fullSize, flags.getScaledSize(picture.fullSize));
     require(opj_set_decoded_resolution_factor(codec.get(), halvings));
-    holdMemory(m_file.stream(),
-        uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32), stop);
+    const uint64_t bytes = uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32);
+    m_file.stream().checkMemory(bytes);
+    holdMemory(bytes, stop);
     require(opj_decode(codec.get(), stream.get(), image.get()));
     for (uint32_t i = 0; i < image->numcomps; ++i)
         require(image->comps[i].data && image->comps[i].w > 0 && image->comps[i].h > 0);

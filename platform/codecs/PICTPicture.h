@@ -5,13 +5,11 @@
 
 #include <string_view>
 
-// A PICT that consists of pixel maps in true colour, as saved photos do. Drawings are refused.
+// The pixel maps and bitmaps of a PICT drawing of the second version, on white. Its lines, shapes and texts
+// are left out.
 class PICTPicture : public KXImageIO::SystemImageSource {
 public:
-    explicit PICTPicture(KXImageIO::IOStream &stream)
-        : m_file(stream)
-    {
-    }
+    explicit PICTPicture(KXImageIO::IOStream &stream);
 
     static bool check(std::string_view header);
 

@@ -1,5 +1,6 @@
 #include "PhotoshopPicture.h"
 
+#include "LabToRGBConverter.h"
 #include "Samples.h"
 #include "unpackBits.h"
 
@@ -10,7 +11,7 @@ using namespace KXImageIO;
 
 namespace {
 
-enum Mode { Bitmap = 0, Grey = 1, Indexed = 2, RGB = 3, CMYK = 4, Duotone = 8 };
+enum Mode { Bitmap = 0, Grey = 1, Indexed = 2, RGB = 3, CMYK = 4, Duotone = 8, Lab = 9 };
 enum Compression { Raw = 0, PackBits = 1 };
 enum Resource { Resolution = 1005, IPTC = 1028, Profile = 1039, Exif = 1058, XMP = 1060 };
 
@@ -85,6 +86,14 @@ LayerFormat PhotoshopPicture::colorFormat() const
     case CMYK:
         format.planes = 4;
         format.colorModel = ColorModel::CMYK;
+        break;
+    case Lab:
+        if (m_depth != 8 && m_depth != 16)
+            throw damaged();
+        format.planes = 3;
+        format.colorModel = ColorModel::Lab;
+        // In daylight of 5000 kelvin.
+        format.converter = std::make_shared<LabToRGBConverter>(0.3457f, 0.3585f, BitmapType::UInt8);
         break;
     default:
         throw std::runtime_error("A Photoshop document of unknown colours");
@@ -235,13 +244,23 @@ void expandBits(std::span<const uint8_t> bits, std::span<uint8_t> row)
         row[x] = bits[x / 8] << (x % 8) & 0x80 ? 0 : 255;
 }
 
+// No colour is the middle of 65536 here, and 128 of 255 for the converter.
+void centerLab(std::span<uint16_t> pixels, int planes)
+{
+    for (size_t i = 0; i < pixels.size(); i += planes) {
+        for (uint16_t &sample : pixels.subspan(i + 1, 2))
+            sample = uint16_t(std::min(sample * 257 / 256, 65535));
+    }
+}
+
 // Photoshop lays transparent pictures on white.
-template <typename T> void removeWhite(std::span<T> pixels, int planes)
+template <typename T> void removeWhite(std::span<T> pixels, int planes, bool isLab)
 {
     for (size_t i = 0; i < pixels.size(); i += planes) {
         const double alpha = double(pixels[i + planes - 1]) / fullSample<T>;
         for (int plane = 0; alpha > 0 && plane < planes - 1; ++plane) {
-            const double color = (pixels[i + plane] - (1 - alpha) * fullSample<T>) / alpha;
+            const double white = fullSample<T> * (isLab && plane > 0 ? 128.0 / 255 : 1);
+            const double color = (pixels[i + plane] - (1 - alpha) * white) / alpha;
             pixels[i + plane] =
                 T(std::clamp<double>(color, 0, fullSample<T>) + (std::is_integral_v<T> ? 0.5 : 0));
         }
@@ -267,8 +286,13 @@ std::vector<uint8_t> interleave(
                 *sample = sampleAt<T>(row.data() + x * sizeof(T));
         }
     }
+    const bool isLab = format.colorModel == ColorModel::Lab;
+    if constexpr (std::is_same_v<T, uint16_t>) {
+        if (isLab)
+            centerLab(pixels, format.planes);
+    }
     if (format.alpha)
-        removeWhite(pixels, format.planes);
+        removeWhite(pixels, format.planes, isLab);
     // Inks are stored as the light that they leave.
     if (format.colorModel == ColorModel::CMYK)
         invertColors(pixels.data(), size_t(size.area()), format.planes, 4);
@@ -282,7 +306,9 @@ SystemImageSource::Picture PhotoshopPicture::picture(int, const ImageLoadFlags &
     const size_t rowBytes = (uint64_t(m_size.width) * m_depth + 7) / 8;
     if (uint64_t(m_size.height) * rowBytes > m_pixels.size() * LargestExpansion)
         throw damaged();
-    holdMemory(m_file.stream(), uint64_t(m_size.area()) * m_format.planes * std::max(1, m_depth / 8), stop);
+    const uint64_t bytes = uint64_t(m_size.area()) * m_format.planes * std::max(1, m_depth / 8);
+    m_file.stream().checkMemory(bytes);
+    holdMemory(bytes, stop);
     Rows rows(ByteCursor(m_pixels), rowBytes, size_t(m_size.height) * m_channels, m_large ? 4 : 2);
 
     Picture picture{.fullSize = m_size, .size = m_size, .format = m_format};

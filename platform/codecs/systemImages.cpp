@@ -1,10 +1,11 @@
 #include "systemImages.h"
 
+#include "GIFPictures.h"
 #include "HEIFPictures.h"
+#include "IconPictures.h"
 #include "JPEG2000Pictures.h"
 #include "PICTPicture.h"
 #include "PhotoshopPicture.h"
-#include "QtPictures.h"
 
 #include <array>
 #include <string_view>
@@ -25,11 +26,12 @@ template <typename Source> std::unique_ptr<SystemImageSource> make(IOStream &str
 }
 
 constexpr Format formats[] = {
-    {QtPictures::check, make<QtPictures>},
+    {GIFPictures::check, make<GIFPictures>},
     {HEIFPictures::check, make<HEIFPictures>},
     {JPEG2000Pictures::check, make<JPEG2000Pictures>},
     {PhotoshopPicture::check, make<PhotoshopPicture>},
     {PICTPicture::check, make<PICTPicture>},
+    {IconPictures::check, make<IconPictures>},
 };
 
 std::unique_ptr<SystemImageSource> open(IOStream &stream)
@@ -49,6 +51,5 @@ std::unique_ptr<SystemImageSource> open(IOStream &stream)
 
 void installSystemImages()
 {
-    QtPictures::liftSizeLimit();
     SystemImageSource::setOpener(open);
 }

@@ -1,10 +1,13 @@
 #include "pictures.h"
 
 #include "Frame.h"
+#include "Handle.h"
 #include "rawPicture.h"
 
 #include <cmath>
 #include <cstring>
+
+#include <lcms2.h>
 
 using namespace KXImageIO;
 
@@ -34,6 +37,27 @@ std::shared_ptr<Image> loadBytes(const std::string &bytes)
     return image;
 }
 
+std::shared_ptr<Image> loadFile(const std::filesystem::path &file)
+{
+    auto image = std::make_shared<Image>(file);
+    image->reload();
+    return image;
+}
+
+std::shared_ptr<Image> loadHeader(const std::filesystem::path &file)
+{
+    auto image = std::make_shared<Image>(file);
+    image->loadHeader();
+    return image;
+}
+
+std::shared_ptr<Image> loadThumbnail(const std::filesystem::path &file, int side)
+{
+    auto image = Image(file).thumbnailOfSize({side, side}, ReadingQuality::Thumbnail);
+    image->reload();
+    return image;
+}
+
 Pixels pixelsOf(const Image &image, size_t frame)
 {
     const auto frames = image.frames();
@@ -44,6 +68,22 @@ Pixels pixelsOf(const Image &image, size_t frame)
     layer->copyToRGBA(
         pixels.samples.data(), KXRect(pixels.size), size_t(pixels.size.width) * 4 * sizeof(float));
     return pixels;
+}
+
+std::array<int, 3> shownColor(const Image &image)
+{
+    using Profile = Handle<void, cmsCloseProfile>;
+    const Pixels pixels = pixelsOf(image);
+    if (pixels.samples.empty())
+        return {-1, -1, -1};
+    const auto bytes = image.frames()[0]->getCompositeLayer({})->format().profile;
+    const Profile screen(cmsCreate_sRGBProfile());
+    const Profile own(bytes ? cmsOpenProfileFromMem(bytes->data(), cmsUInt32Number(bytes->size())) : nullptr);
+    const Handle<void, cmsDeleteTransform> transform(cmsCreateTransform(
+        own ? own.get() : screen.get(), TYPE_RGB_FLT, screen.get(), TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC, 0));
+    uint8_t color[3];
+    cmsDoTransform(transform.get(), pixels.samples.data(), color, 1);
+    return {color[0], color[1], color[2]};
 }
 
 Pixels referencePixels(const PictureFolder &folder, const std::string &command)

@@ -3,6 +3,8 @@
 #include "Image.h"
 #include "support.h"
 
+#include <array>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -20,6 +22,10 @@ public:
 };
 
 std::shared_ptr<KXImageIO::Image> loadBytes(const std::string &bytes);
+// Each starts from the file, as the program does.
+std::shared_ptr<KXImageIO::Image> loadFile(const std::filesystem::path &file);
+std::shared_ptr<KXImageIO::Image> loadHeader(const std::filesystem::path &file);
+std::shared_ptr<KXImageIO::Image> loadThumbnail(const std::filesystem::path &file, int side);
 
 struct Pixels {
     KXImageIO::KXSize size;
@@ -27,6 +33,8 @@ struct Pixels {
 };
 
 Pixels pixelsOf(const KXImageIO::Image &image, size_t frame = 0);
+// The first pixel on a screen of sRGB, from 0 to 255.
+std::array<int, 3> shownColor(const KXImageIO::Image &image);
 // What ImageMagick makes of a command's picture: "convert photo.png". Its alpha is straight.
 Pixels referencePixels(const PictureFolder &folder, const std::string &command);
 

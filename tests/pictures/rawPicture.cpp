@@ -7,22 +7,24 @@
 
 #include <tiffio.h>
 
+using KXImageIO::KXSize;
+
 namespace {
 
 constexpr int width = 120;
 constexpr int height = 80;
 
-void writeRows(TIFF *tiff, const void *evenRow, const void *oddRow)
+void writeRows(TIFF *tiff, const void *evenRow, const void *oddRow, int count)
 {
-    for (uint32_t y = 0; y < height; ++y)
-        TIFFWriteScanline(tiff, const_cast<void *>(y % 2 ? oddRow : evenRow), y, 0);
+    for (int y = 0; y < count; ++y)
+        TIFFWriteScanline(tiff, const_cast<void *>(y % 2 ? oddRow : evenRow), uint32_t(y), 0);
 }
 
-void setLayout(TIFF *tiff, int samples, int bits, int photometric, int compression)
+void setLayout(TIFF *tiff, KXSize size, int samples, int bits, int photometric, int compression)
 {
-    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, width);
-    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, height);
-    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, height);
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, size.width);
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, size.height);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, size.height);
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
     TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, samples);
     TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, bits);
@@ -33,7 +35,7 @@ void setLayout(TIFF *tiff, int samples, int bits, int photometric, int compressi
 // A filter of one colour lies over each pixel: red and green in even rows, green and blue in odd ones.
 void writeSensor(TIFF *tiff)
 {
-    setLayout(tiff, 1, 16, PHOTOMETRIC_CFA, COMPRESSION_NONE);
+    setLayout(tiff, {width, height}, 1, 16, PHOTOMETRIC_CFA, COMPRESSION_NONE);
     TIFFSetField(tiff, TIFFTAG_CFAREPEATPATTERNDIM, std::vector<uint16_t>{2, 2}.data());
     TIFFSetField(tiff, TIFFTAG_CFAPATTERN, 4, std::vector<uint8_t>{0, 1, 1, 2}.data());
     std::vector<uint16_t> evenRow(width, 3000);
@@ -44,25 +46,26 @@ void writeSensor(TIFF *tiff)
         else
             oddRow[x + 1] = 60000;
     }
-    writeRows(tiff, evenRow.data(), oddRow.data());
+    writeRows(tiff, evenRow.data(), oddRow.data(), height);
 }
 
-void writePreview(TIFF *tiff)
+void writePreview(TIFF *tiff, KXSize size)
 {
-    setLayout(tiff, 3, 8, PHOTOMETRIC_YCBCR, COMPRESSION_JPEG);
+    setLayout(tiff, size, 3, 8, PHOTOMETRIC_YCBCR, COMPRESSION_JPEG);
     TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, FILETYPE_REDUCEDIMAGE);
     TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
     TIFFSetField(tiff, TIFFTAG_JPEGTABLESMODE, 0); // a whole JPEG file in one strip
-    std::vector<uint8_t> row(width * 3);
-    for (size_t x = 0; x < width; ++x)
+    std::vector<uint8_t> row(size_t(size.width) * 3);
+    for (size_t x = 0; x < size_t(size.width); ++x)
         row[x * 3 + 1] = 200;
-    writeRows(tiff, row.data(), row.data());
+    writeRows(tiff, row.data(), row.data(), size.height);
 }
 
 } // namespace
 
-void writeRawPicture(const std::filesystem::path &path, bool hasPreview)
+void writeRawPicture(const std::filesystem::path &path, KXSize preview)
 {
+    const bool hasPreview = !preview.isEmpty();
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFOpen(path.c_str(), "w"), TIFFClose);
     TIFFSetField(tiff.get(), TIFFTAG_DNGVERSION, std::vector<uint8_t>{1, 4, 0, 0}.data());
     TIFFSetField(tiff.get(), TIFFTAG_MAKE, "Vosk");
@@ -78,7 +81,7 @@ void writeRawPicture(const std::filesystem::path &path, bool hasPreview)
     writeSensor(tiff.get());
     TIFFWriteDirectory(tiff.get());
     if (hasPreview) {
-        writePreview(tiff.get());
+        writePreview(tiff.get(), preview);
         TIFFWriteDirectory(tiff.get());
     }
 }

@@ -113,6 +113,18 @@ TEST_F(SystemImageDestinationTest, WritesAWidePICTInSeveralParts)
     EXPECT_LE(difference(judged({.frames = {frameOf(image)}}, format), samplesOf(image)), 0.1);
 }
 
+TEST_F(SystemImageDestinationTest, WritesAPICTThatIsReadBack)
+{
+    for (const QSize size : {QSize(2, 2), QSize(67, 15), QSize(4089, 3)}) {
+        for (const bool hasAlpha : {false, true}) {
+            const QImage image = madeImage(size, hasAlpha);
+            const QByteArray file = SystemImageDestination::ofType("com.apple.pict")
+                                        .encode({.frames = {frameOf(image)}, .hasAlpha = hasAlpha}, {});
+            EXPECT_LE(difference(pixelsOf(*loadBytes(file.toStdString())), samplesOf(image)), 0.1) << size.width();
+        }
+    }
+}
+
 TEST_F(SystemImageDestinationTest, TurnsAHEIFByItsContainer)
 {
     const QImage image = madeImage({67, 91}, false);

@@ -1,8 +1,10 @@
 #include "AVIFImageSource.h"
 
+#include "CodedColors.h"
 #include "DecoderThreads.h"
 #include "ImageSourceFactory.h"
 #include "WholeFile.h"
+#include "claims.h"
 
 namespace KXImageIO {
 
@@ -31,6 +33,7 @@ void AVIFImageSource::loadImageData()
 
     const avifImage &image = *m_decoder->image;
     const int pixelBytes = (m_decoder->alphaPresent ? 4 : 3) * (image.depth > 8 ? 2 : 1);
+    checkPixels(stream(), image.width, image.height);
     holdMemory(uint64_t(image.width) * image.height * pixelBytes);
     readMetadata();
     if (flags().headerOnly)
@@ -66,6 +69,19 @@ void AVIFImageSource::readMetadata()
     setOrientation(orientation(image));
 }
 
+// The part that is meant to be seen. One that makes no sense counts as none.
+static KXRect shownPart(const avifImage &image)
+{
+    avifCropRect crop;
+    avifDiagnostics ignored;
+    // It is cut from whole colours, so it may begin at any pixel.
+    if (image.transformFlags & AVIF_TRANSFORM_CLAP
+        && avifCropRectConvertCleanApertureBox(
+            &crop, &image.clap, image.width, image.height, AVIF_PIXEL_FORMAT_YUV444, &ignored))
+        return {int(crop.x), int(crop.y), int(crop.width), int(crop.height)};
+    return {0, 0, int(image.width), int(image.height)};
+}
+
 void AVIFImageSource::describeFrame(bool hasAlpha)
 {
     const avifImage &image = *m_decoder->image;
@@ -75,7 +91,9 @@ void AVIFImageSource::describeFrame(bool hasAlpha)
     format.type = image.depth > 8 ? BitmapType::UInt16 : BitmapType::UInt8;
     if (image.icc.size)
         format.profile = std::make_shared<ICCProfile>(image.icc.data, image.icc.data + image.icc.size);
-    createFrame({.fullSize = {int(image.width), int(image.height)}, .format = format});
+    else
+        format.profile = CodedColors{image.colorPrimaries, image.transferCharacteristics}.profileUnlessSRGB();
+    createFrame({.fullSize = shownPart(image).size(), .format = format});
     setUTI("public.avif");
 }
 
@@ -92,10 +110,13 @@ void AVIFImageSource::loadFrame()
     require(avifImageYUVToRGB(&image, &rgb));
 
     describeFrame(hasAlpha);
+    const KXRect part = shownPart(image);
+    const uint8_t *first =
+        rgb.pixels + size_t(part.y) * rgb.rowBytes + size_t(part.x) * avifRGBImagePixelSize(&rgb);
     if (rgb.depth == 16)
-        writer().writeLines(reinterpret_cast<const uint16_t *>(rgb.pixels), rgb.rowBytes, rgb.height);
+        writer().writeLines(reinterpret_cast<const uint16_t *>(first), rgb.rowBytes, part.height);
     else
-        writer().writeLines(rgb.pixels, rgb.rowBytes, rgb.height);
+        writer().writeLines(first, rgb.rowBytes, part.height);
 }
 
 } // namespace KXImageIO

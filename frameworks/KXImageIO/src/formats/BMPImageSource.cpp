@@ -138,6 +138,7 @@ void BMPImageSource::loadImageHeader()
     m_pixelOffset = ByteCursor(std::span(header).subspan(10)).takeInt32();
 
     readInfoHeader();
+    readProfile();
     m_load = loader();
     readMasks();
     if (hasPalette())
@@ -186,6 +187,29 @@ void BMPImageSource::readWindowsHeader(ByteCursor header)
     m_colorsUsed = header.takeInt32();
 }
 
+// The longest header may tell where a profile stands, counted from its own start.
+void BMPImageSource::readProfile()
+{
+    constexpr uint32_t kindOffset = 56;
+    constexpr uint32_t placeOffset = 112;
+    constexpr uint32_t embedded = 'M' << 24 | 'B' << 16 | 'E' << 8 | 'D';
+    if (m_headerSize < placeOffset + 8)
+        return;
+    const int64_t headerEnd = stream().tell();
+    const int64_t header = headerEnd - m_headerSize;
+    stream().seek(header + kindOffset);
+    const uint32_t kind = stream().readInt32();
+    stream().seek(header + placeOffset);
+    const int64_t start = header + stream().readInt32();
+    const int64_t length = stream().readInt32();
+    if (kind == embedded && length > 0 && start + length <= stream().size()) {
+        m_profile = std::make_shared<ICCProfile>(size_t(length));
+        stream().seek(start);
+        stream().readExactly(m_profile->data(), m_profile->size());
+    }
+    stream().seek(headerEnd);
+}
+
 // The masks follow the first 40 bytes of the header, which longer headers count as their own.
 void BMPImageSource::readMasks()
 {
@@ -228,6 +252,7 @@ void BMPImageSource::readPalette()
 LayerFormat BMPImageSource::layerFormat() const
 {
     LayerFormat format;
+    format.profile = m_profile;
     format.horizontalResolution = m_horizontalResolution;
     format.verticalResolution = m_verticalResolution;
     if (hasPalette()) {
@@ -282,6 +307,24 @@ size_t BMPImageSource::rowBytes() const
     return (size_t(m_width) * size_t(m_bits) + 31) / 32 * 4;
 }
 
+// Most programs leave the alpha of 32 bits unset: a picture that would be invisible is opaque.
+bool BMPImageSource::usesAlpha(uint32_t mask)
+{
+    if (m_bits != 32 || mask == 0)
+        return mask != 0;
+    const int64_t start = stream().tell();
+    std::vector<uint8_t> row(rowBytes());
+    uint32_t bits = 0;
+    for (int y = 0; y < m_height && (bits & mask) == 0 && stream().tell() < stream().size(); ++y) {
+        checkAborting();
+        const size_t count = stream().read(row.data(), row.size());
+        for (ByteCursor pixels(std::span(row).first(count)); pixels.left() >= 4;)
+            bits |= pixels.takeInt32();
+    }
+    stream().seek(start);
+    return (bits & mask) != 0;
+}
+
 // The leftmost pixel is in the highest bits.
 void BMPImageSource::loadIndices()
 {
@@ -307,10 +350,10 @@ void BMPImageSource::loadRunLengths()
 void BMPImageSource::loadColors()
 {
     const size_t pixelBytes = size_t(m_bits / 8);
+    const bool fillsAlpha = m_bits == 32 && !usesAlpha(0xFF000000);
     readRows(rowBytes(), m_height, m_order, [&](Row row) {
-        // Most programs leave the fourth byte unset.
-        for (size_t i = 3; m_bits == 32 && i < row.size(); i += 4)
-            row[i] = row[i] == 0 ? 255 : row[i];
+        for (size_t i = 3; fillsAlpha && i < row.size(); i += 4)
+            row[i] = 255;
         writer().writeLine<uint8_t>(row.first(size_t(m_width) * pixelBytes), PackedScanlineType::BGR);
     });
 }
@@ -320,12 +363,13 @@ void BMPImageSource::loadMaskedColors()
     const size_t planes = m_masks[3] != 0 ? 4 : 3;
     const std::array<MaskedChannel, 4> channels{MaskedChannel(m_masks[0]), MaskedChannel(m_masks[1]),
         MaskedChannel(m_masks[2]), MaskedChannel(m_masks[3])};
-    std::vector<uint8_t> colors(size_t(m_width) * planes);
+    std::vector<uint8_t> colors(size_t(m_width) * planes, 255);
+    const size_t planesRead = usesAlpha(m_masks[3]) ? 4 : 3;
     readRows(rowBytes(), m_height, m_order, [&](Row row) {
         ByteCursor pixels(row);
         for (size_t i = 0; i < colors.size(); i += planes) {
             uint32_t pixel = m_bits == 16 ? pixels.takeInt16() : pixels.takeInt32();
-            for (size_t plane = 0; plane < planes; ++plane)
+            for (size_t plane = 0; plane < planesRead; ++plane)
                 colors[i + plane] = channels[plane](pixel);
         }
         writer().writeLine<uint8_t>(colors);

@@ -27,12 +27,14 @@ private:
     void readWindowsHeader(ByteCursor header);
     void readMasks();
     void readPalette();
+    void readProfile();
     LayerFormat layerFormat() const;
     bool hasPalette() const { return m_bits <= 8; }
 
     // Throws when the kind of pixels is unknown.
     Loader loader() const;
     size_t rowBytes() const;
+    bool usesAlpha(uint32_t mask);
     void loadIndices();
     void loadRunLengths();
     void loadColors();
@@ -51,6 +53,7 @@ private:
     int m_verticalResolution = 72;
     std::array<uint32_t, 4> m_masks{}; // red, green, blue, alpha
     std::shared_ptr<Palette> m_palette;
+    std::shared_ptr<ICCProfile> m_profile;
 };
 
 } // namespace KXImageIO

@@ -42,7 +42,7 @@ void CGImageSource::readMetadata(const SystemImageSource::Blocks &blocks)
     if (!blocks.xmp.empty())
         metadata().readXMPPacket(blocks.xmp);
     if (blocks.upright)
-        setOrientation(1);
+        setUpright();
 }
 
 void CGImageSource::writePicture(const SystemImageSource::Picture &picture)

@@ -1,15 +1,20 @@
 #include "EXRImageSource.h"
 
 #include "ImageSourceFactory.h"
+#include "claims.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <mutex>
 #include <vector>
 
 #include <Iex.h>
+#include <ImfChannelList.h>
+#include <ImfHeader.h>
 #include <ImfIO.h>
 #include <ImfRgbaFile.h>
+#include <ImfVersion.h>
 
 namespace KXImageIO {
 
@@ -78,6 +83,61 @@ KXRect rectOf(const Imath::Box2i &box)
     return {box.min.x, box.min.y, int(width), int(height)};
 }
 
+// Answers whether there was one.
+bool skipName(IOStream &stream)
+{
+    bool isEmpty = true;
+    while (stream.readByte() != 0)
+        isEmpty = false;
+    return !isEmpty;
+}
+
+// The library makes room for an attribute before it reads it. Answers whether the header has any.
+bool checkAttributes(IOStream &stream)
+{
+    bool hasAny = false;
+    for (; skipName(stream); hasAny = true) {
+        skipName(stream); // of the type
+        const int64_t length = stream.readInt32();
+        stream.seek(stream.tell() + length);
+    }
+    return hasAny;
+}
+
+// Opening a file fills tables as large as its header asks for, so the header is read alone first.
+void checkHeader(IOStream &stream)
+{
+    constexpr int longestSide = 1 << 18;
+    constexpr int longestTileSide = 1 << 13;
+    static std::once_flag limited;
+    std::call_once(limited, [] {
+        Imf::Header::setMaxImageSize(longestSide, longestSide);
+        Imf::Header::setMaxTileSize(longestTileSide, longestTileSide);
+    });
+
+    stream.readInt32(); // the signature
+    int version = int(stream.readInt32());
+    const int64_t start = stream.tell();
+    while (checkAttributes(stream) && Imf::isMultiPart(version)) { }
+    stream.seek(start);
+    EXR_IStream input(stream);
+    Imf::Header header;
+    header.readFrom(input, version);
+    stream.seek(0);
+
+    for (const KXRect &window : {rectOf(header.dataWindow()), rectOf(header.displayWindow())}) {
+        if (window.size().isEmpty() || std::max(window.width, window.height) > longestSide)
+            throw std::runtime_error("The picture has an impossible size");
+        checkPixels(stream, uint64_t(window.width), uint64_t(window.height));
+    }
+    constexpr uint64_t mostRowsOfBlock = 256;
+    const KXRect stored = rectOf(header.dataWindow());
+    uint64_t rowBytes = 0;
+    for (auto channel = header.channels().begin(); channel != header.channels().end(); ++channel)
+        rowBytes += uint64_t(stored.width) * sizeof(float);
+    stream.checkMemory(rowBytes * std::min(mostRowsOfBlock, uint64_t(stored.height)));
+}
+
 // Some rows or columns, in the coordinates that both windows share.
 struct Span {
     int64_t start;
@@ -107,7 +167,6 @@ public:
     }
 
     KXSize size() const { return m_shown.size(); }
-    uint64_t storedRowBytes() const { return uint64_t(m_stored.width) * sizeof(Imf::Rgba); }
 
     // Four samples a pixel. Where nothing is stored they are zero.
     std::vector<float> rows(int top, int count)
@@ -161,6 +220,7 @@ bool EXRImageSource::checkImageFormat(const Probe &probe)
 
 void EXRImageSource::loadImageData()
 {
+    checkHeader(stream());
     Picture picture(stream());
     const KXSize size = picture.size();
     createFrame({.fullSize = size,
@@ -168,7 +228,6 @@ void EXRImageSource::loadImageData()
     setUTI("com.ilm.openexr-image");
 
     constexpr int bandRows = 64;
-    checkMemory(picture.storedRowBytes() * bandRows);
     for (int top = 0; top < size.height; top += bandRows) {
         checkAborting();
         const int rows = std::min(bandRows, size.height - top);

@@ -107,7 +107,11 @@ FrameContainer::ColorSpaceType FrameContainer::getColorSpaceType() const
         }
     }
     auto tag = m_metadata.getTag(Metadata::Exif, 40961);
-    return tag ? colorSpaceForNumber(tag->integer()) : UnknownColorSpace;
+    if (ColorSpaceType type = tag ? colorSpaceForNumber(tag->integer()) : UnknownColorSpace)
+        return type;
+    // The standard has no number for Adobe RGB: such a file is uncalibrated, and names the rules it follows.
+    auto rules = m_metadata.getTag(Metadata::Interoperability, 1);
+    return rules && rules->text().starts_with("R03") ? AdobeRGB : UnknownColorSpace;
 }
 
 std::string FrameContainer::getImageUTI() const

@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t bytesPerPixel = 4; // red, green, blue, exponent
 
+// Its rows hold all reds, then all greens, blues and exponents.
 class ScanlineDecoder {
 public:
     explicit ScanlineDecoder(ByteCursor data)
@@ -25,7 +26,7 @@ public:
         if (width >= 8 && width < 32768 && startsPlanes())
             decodePlanes(row, width);
         else
-            decodePixels(row);
+            decodePixels(row, width);
     }
 
 private:
@@ -35,7 +36,7 @@ private:
         return head[0] == 2 && head[1] == 2 && head[2] < 128;
     }
 
-    // All reds of the row, then all greens …, each in runs.
+    // Each plane in runs.
     void decodePlanes(std::span<uint8_t> row, size_t width)
     {
         m_data.take(2);
@@ -48,29 +49,31 @@ private:
                 count = repeats ? count - 128 : count;
                 if (count == 0 || count > width - x)
                     throw std::runtime_error("Broken run lengths");
-                auto values = m_data.take(repeats ? 1 : count);
-                for (size_t i = 0; i < count; ++i, ++x)
-                    row[x * bytesPerPixel + plane] = values[repeats ? 0 : i];
+                uint8_t *to = &row[plane * width + x];
+                if (repeats)
+                    std::fill_n(to, count, m_data.takeByte());
+                else
+                    std::ranges::copy(m_data.take(count), to);
+                x += count;
             }
         }
     }
 
     // Whole pixels. One of 1, 1, 1 repeats the pixel before it; several in a row make up a longer count.
-    void decodePixels(std::span<uint8_t> row)
+    void decodePixels(std::span<uint8_t> row, size_t width)
     {
+        std::span<const uint8_t> pixel;
         int shift = 0;
-        for (size_t i = 0; i < row.size();) {
-            auto pixel = m_data.take(bytesPerPixel);
-            if (pixel[0] != 1 || pixel[1] != 1 || pixel[2] != 1 || i == 0) {
-                std::ranges::copy(pixel, row.begin() + ptrdiff_t(i));
-                i += bytesPerPixel;
-                shift = 0;
-                continue;
+        for (size_t x = 0; x < width;) {
+            const auto next = m_data.take(bytesPerPixel);
+            const bool repeats = x > 0 && next[0] == 1 && next[1] == 1 && next[2] == 1;
+            const size_t end = std::min(x + (repeats ? size_t(next[3]) << shift : 1), width);
+            pixel = repeats ? pixel : next;
+            shift = repeats ? std::min(shift + 8, 24) : 0;
+            for (; x < end; ++x) {
+                for (size_t plane = 0; plane < bytesPerPixel; ++plane)
+                    row[plane * width + x] = pixel[plane];
             }
-            const size_t bytes = std::min((size_t(pixel[3]) << shift) * bytesPerPixel, row.size() - i);
-            for (size_t end = i + bytes; i < end; ++i)
-                row[i] = row[i - bytesPerPixel];
-            shift = std::min(shift + 8, 24);
         }
     }
 
@@ -141,10 +144,13 @@ void HDRImageSource::loadImageData()
     static const Powers powers;
     std::vector<float> samples(size_t(m_width) * 3);
     auto writeRow = [&](Row row) {
-        for (size_t from = 0, to = 0; from < row.size(); from += bytesPerPixel) {
-            const float exponent = powers.exponent[row[from + 3]];
-            for (size_t i = 0; i < 3; ++i)
-                samples[to++] = powers.mantissa[row[from + i]] * exponent;
+        const size_t width = size_t(m_width);
+        float *to = samples.data();
+        for (const uint8_t *from = row.data(); from != row.data() + width; ++from, to += 3) {
+            const float exponent = powers.exponent[from[3 * width]];
+            to[0] = powers.mantissa[from[0]] * exponent;
+            to[1] = powers.mantissa[from[width]] * exponent;
+            to[2] = powers.mantissa[from[2 * width]] * exponent;
         }
         writer().writeLine<float>(samples);
     };

@@ -142,9 +142,13 @@ void Image::read(IOStream &stream, const std::stop_token &stop)
     // No reader may open the file when the picture is in memory.
     if (!stream.buffer().empty())
         flags.path.clear();
-    ImageSourceFactory::imageSourceForPath(flags.path, stream)->loadImage(*this, flags, stream, stop);
+    const auto source = ImageSourceFactory::imageSourceForPath(flags.path, stream);
+    source->loadImage(*this, flags, stream, stop);
     if (const auto file = path(); !file.empty())
         metadata().readSidecar(file);
+    // A sidecar repeats what the camera noted.
+    if (source->isUpright())
+        metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, 1));
     getImageGroup()->update(*this);
 }
 

@@ -3,6 +3,7 @@
 #include "Frame.h"
 #include "ImageContainer.h"
 #include "RescaleFactory.h"
+#include "claims.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -14,7 +15,7 @@ namespace {
 // Halved layers go down to about this many pixels on the longer side.
 constexpr int smallestLayer = 256;
 // Beyond these a size is damage, not a picture.
-constexpr int largestSide = 1 << 24;
+constexpr int largestSide = 1 << 20;
 constexpr int64_t largestArea = int64_t(1) << 36;
 
 struct EndOfHeader { };
@@ -25,13 +26,6 @@ void checkSize(KXSize size)
         throw std::runtime_error("The picture has no pixels");
     if (std::max(size.width, size.height) > largestSide || size.area() > largestArea)
         throw std::runtime_error("The picture is too large");
-}
-
-// The size of a picture whose preview was decoded: that may be turned.
-KXSize turnedLike(KXSize size, KXSize decoded)
-{
-    const bool turned = (size.width > size.height) != (decoded.width > decoded.height);
-    return turned ? size.transposed() : size;
 }
 
 } // namespace
@@ -96,6 +90,10 @@ void ImageSource::createFrame(const FrameDescription &description)
     checkSize(description.fullSize);
     checkSize(decoded);
     checkAborting();
+    // Small frames may claim a huge picture again and again.
+    m_bytesOfFrames += uint64_t(decoded.area()) * uint64_t(description.format.planes);
+    if (m_frame && !mayHoldFrames(stream(), m_bytesOfFrames))
+        throw EndOfData("The file has more frames than it can hold");
 
     auto layer = std::make_shared<Layer>(m_flags->getScaledSize(decoded), description.format);
     std::vector<std::shared_ptr<Layer>> halved;
@@ -108,9 +106,7 @@ void ImageSource::createFrame(const FrameDescription &description)
     layers.push_back(std::move(layer));
     m_frame = std::make_shared<Frame>(m_container->getImageContainer(), std::move(layers));
     if (m_container->frames().empty())
-        m_container->setSize(m_flags->fullSize.isEmpty()
-                ? description.fullSize
-                : turnedLike(m_flags->fullSize, description.fullSize));
+        m_container->setSize(m_flags->fullSize.isEmpty() ? description.fullSize : m_flags->fullSize);
     m_container->addFrame(m_frame);
 }
 
@@ -125,6 +121,12 @@ void ImageSource::setUTI(std::string_view identifier, bool overwrite)
 void ImageSource::setOrientation(int orientation)
 {
     metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, uint16_t(orientation)));
+}
+
+void ImageSource::setUpright()
+{
+    m_isUpright = true;
+    setOrientation(1);
 }
 
 void ImageSource::holdMemory(uint64_t pictureBytes)

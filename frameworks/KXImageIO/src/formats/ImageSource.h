@@ -37,6 +37,8 @@ public:
     // Runs the hooks and leaves frames and metadata in the container.
     void loadImage(
         ImageContainer &container, const ImageLoadFlags &flags, IOStream &stream, std::stop_token stop = {});
+    // The decoder has turned the pixels, so the orientation that the camera noted no longer holds.
+    bool isUpright() const { return m_isUpright; }
 
 protected:
     virtual void loadImageHeader() { }
@@ -61,6 +63,7 @@ protected:
     void setUTI(std::string_view identifier, bool overwrite = false);
     // Replaces what the metadata say.
     void setOrientation(int orientation);
+    void setUpright();
     void checkMemory(uint64_t pictureBytes) { stream().checkMemory(pictureBytes); }
     // For a decoder that keeps the whole picture in memory: checks, and waits until there is room beside
     // those of other loads. It stays taken until the next call or the reader's end.
@@ -81,6 +84,8 @@ private:
     std::shared_ptr<Frame> m_frame;
     std::unique_ptr<FilterWriter> m_writer;
     std::optional<DecoderMemory> m_memory;
+    uint64_t m_bytesOfFrames = 0;
+    bool m_isUpright = false;
 };
 
 } // namespace KXImageIO

@@ -52,6 +52,10 @@ JPEGImageSource::JPEGImageSource()
     m_jpeg.err = jpeg_std_error(&m_errors);
     m_errors.error_exit = throwError;
     m_errors.output_message = [](j_common_ptr) {};
+    m_errors.emit_message = [](j_common_ptr jpeg, int) {
+        if (jpeg->err->msg_code == JWRN_HIT_MARKER)
+            reader(jpeg).noteEarlyMarker();
+    };
     jpeg_create_decompress(&m_jpeg);
     m_jpeg.client_data = this;
     m_jpeg.progress = &m_progress;
@@ -86,12 +90,27 @@ void JPEGImageSource::fillInputBuffer()
     m_input.resize(stream().read(m_input.data(), m_input.size()));
     if (m_input.empty()) {
         m_input = {0xFF, JPEG_EOI};
-        const int decodedRows = int(m_jpeg.input_iMCU_row) + 1;
-        m_rowsWithData =
-            std::min(m_rowsWithData, decodedRows * m_jpeg.max_v_samp_factor * m_jpeg.min_DCT_scaled_size);
+        endRows();
     }
     m_source.next_input_byte = m_input.data();
     m_source.bytes_in_buffer = m_input.size();
+}
+
+// Behind a marker amid the pixels the codec invents them, up to the next restart if there is one.
+void JPEGImageSource::noteEarlyMarker()
+{
+    constexpr int firstRealMarker = 0xC0;
+    const int marker = m_jpeg.unread_marker;
+    const bool isPassedOver = marker < firstRealMarker || (marker >= JPEG_RST0 && marker < JPEG_RST0 + 8);
+    if (m_jpeg.restart_interval == 0 || !isPassedOver)
+        endRows();
+}
+
+void JPEGImageSource::endRows()
+{
+    const int decodedRows = int(m_jpeg.input_iMCU_row) + 1;
+    m_rowsWithData =
+        std::min(m_rowsWithData, decodedRows * m_jpeg.max_v_samp_factor * m_jpeg.min_DCT_scaled_size);
 }
 
 void JPEGImageSource::skipInputData(long count)
@@ -108,6 +127,11 @@ void JPEGImageSource::checkProgress()
     checkAborting();
     if (m_jpeg.input_scan_number > mostScans)
         throw EndOfData("The file has too many passes");
+    // Another pass takes far less time than the picture.
+    constexpr int pixelsForAByte = 8;
+    const uint64_t pixels = uint64_t(m_jpeg.image_width) * m_jpeg.image_height;
+    if (m_jpeg.input_scan_number > 1)
+        checkMemory(pixels * uint64_t(m_jpeg.input_scan_number) / pixelsForAByte);
 }
 
 void JPEGImageSource::loadImageHeader()
@@ -118,8 +142,11 @@ void JPEGImageSource::loadImageHeader()
     jpeg_read_header(&m_jpeg, TRUE);
 
     const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
+    const uint64_t samples = uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components);
     if (jpeg_has_multiple_scans(&m_jpeg))
-        holdMemory(uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components) * sizeof(JCOEF));
+        holdMemory(samples * sizeof(JCOEF));
+    else if (m_jpeg.arith_code || m_jpeg.restart_interval > 0)
+        checkMemory(samples); // nothing tells where their data end
     chooseScale();
     chooseColors();
     jpeg_calc_output_dimensions(&m_jpeg);

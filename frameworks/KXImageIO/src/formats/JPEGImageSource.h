@@ -25,6 +25,8 @@ protected:
 private:
     void openStream();
     void fillInputBuffer();
+    void noteEarlyMarker();
+    void endRows();
     void skipInputData(long count);
     void checkProgress();
 

@@ -1,9 +1,13 @@
 #include "JXLImageSource.h"
 
+#include "CodedColors.h"
 #include "ImageSourceFactory.h"
 #include "WholeFile.h"
+#include "claims.h"
+#include "exifBox.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace KXImageIO {
@@ -38,41 +42,32 @@ void JXLImageSource::loadImageData()
     require(JxlDecoderSetUnpremultiplyAlpha(m_decoder.get(), JXL_TRUE));
     JxlDecoderSetDecompressBoxes(m_decoder.get(), JXL_TRUE);
 
+    setUpright();
     const WholeFile file(stream());
-    for (;;) {
-        checkAborting();
-        const JxlDecoderStatus event = JxlDecoderProcessInput(m_decoder.get());
-        if (event == JXL_DEC_SUCCESS)
-            break;
-        if (event == JXL_DEC_NEED_MORE_INPUT)
-            giveInput(file.bytes());
-        else
-            handle(event);
-    }
+    decode(file.bytes());
     finishBox();
-    if (flags().headerOnly)
+    if (m_pixels)
+        writeUnfinishedFrame();
+    else if (flags().headerOnly)
         describeFrame();
 }
 
-void JXLImageSource::giveInput(std::span<const uint8_t> file)
+// Another box may always follow, so the decoder still asks for more at the end of a sound container.
+void JXLImageSource::decode(std::span<const uint8_t> file)
 {
-    const size_t consumed = m_given - JxlDecoderReleaseInput(m_decoder.get());
-    if (m_given == file.size())
-        endInput();
-    m_given = std::min(file.size(), m_given + InputStep);
-    require(JxlDecoderSetInput(m_decoder.get(), file.data() + consumed, m_given - consumed));
-    if (m_inputEnded)
-        JxlDecoderCloseInput(m_decoder.get());
-}
-
-// Behind the last picture only boxes can follow, which may go on to the end of the file.
-void JXLImageSource::endInput()
-{
-    if (m_pixels)
-        writeUnfinishedFrame();
-    if ((m_frames == 0 && !flags().headerOnly) || m_inputEnded)
-        throw EndOfData();
-    m_inputEnded = true;
+    for (size_t given = 0;;) {
+        checkAborting();
+        const JxlDecoderStatus event = JxlDecoderProcessInput(m_decoder.get());
+        if (event == JXL_DEC_SUCCESS || (event == JXL_DEC_NEED_MORE_INPUT && given == file.size()))
+            return;
+        if (event != JXL_DEC_NEED_MORE_INPUT) {
+            handle(event);
+            continue;
+        }
+        const size_t consumed = given - JxlDecoderReleaseInput(m_decoder.get());
+        given = std::min(file.size(), given + InputStep);
+        require(JxlDecoderSetInput(m_decoder.get(), file.data() + consumed, given - consumed));
+    }
 }
 
 void JXLImageSource::handle(JxlDecoderStatus event)
@@ -101,6 +96,8 @@ void JXLImageSource::handle(JxlDecoderStatus event)
 void JXLImageSource::readBasicInfo()
 {
     require(JxlDecoderGetBasicInfo(m_decoder.get(), &m_info));
+    // The decoder ends the program when it finds no memory for a frame.
+    checkPixels(stream(), m_info.xsize, m_info.ysize);
     const int useful = int(JxlResizableParallelRunnerSuggestThreads(m_info.xsize, m_info.ysize));
     JxlResizableParallelRunnerSetThreads(m_runner.get(), std::min(useful, m_threads.count()));
 
@@ -120,9 +117,27 @@ void JXLImageSource::readBasicInfo()
         setAnimates();
 }
 
+// The decoder's own profiles for high dynamic range make white of the brightest light that could be told.
+static std::optional<CodedColors> highRangeColors(const JxlDecoder *decoder)
+{
+    JxlColorEncoding encoding{};
+    if (JxlDecoderGetColorAsEncodedProfile(decoder, nullptr, JXL_COLOR_PROFILE_TARGET_DATA, &encoding)
+        != JXL_DEC_SUCCESS)
+        return {};
+    CodedColors colors{int(encoding.primaries), int(encoding.transfer_function)};
+    if (colors.primaries == CodedColors::CinemaP3 && encoding.white_point == JXL_WHITE_POINT_D65)
+        colors.primaries = CodedColors::DisplayP3;
+    const bool isHigh = colors.transfer == CodedColors::PQ || colors.transfer == CodedColors::HLG;
+    return isHigh ? std::optional(colors) : std::nullopt;
+}
+
 // The profile of the pixels that the decoder delivers, which may differ from that of the original picture.
 void JXLImageSource::readProfile()
 {
+    if (const auto colors = highRangeColors(m_decoder.get())) {
+        m_format.profile = colors->profile();
+        return;
+    }
     size_t size = 0;
     if (JxlDecoderGetICCProfileSize(m_decoder.get(), &m_pixelFormat, JXL_COLOR_PROFILE_TARGET_DATA, &size)
             != JXL_DEC_SUCCESS
@@ -211,14 +226,11 @@ void JXLImageSource::finishBox()
     if (m_boxType.empty())
         return;
     m_box.resize(m_box.size() - JxlDecoderReleaseBoxBuffer(m_decoder.get()));
-    // An Exif box starts with the distance of the TIFF header from the field's end.
-    const bool isExif = std::exchange(m_boxType, {}) == "Exif";
-    if (!isExif)
+    if (std::exchange(m_boxType, {}) == "Exif")
+        metadata().readExifProfile(exifInBox(m_box));
+    else
         metadata().readXMPPacket(m_box);
-    else if (m_box.size() > 4)
-        metadata().readExifProfile(Metadata::Bytes(m_box).subspan(4));
-    // The decoder turns the pixels upright, whatever the camera wrote.
-    setOrientation(1);
+    setUpright(); // whatever the box says
 }
 
 } // namespace KXImageIO

@@ -24,8 +24,7 @@ protected:
     void loadImageData() override;
 
 private:
-    void giveInput(std::span<const uint8_t> file);
-    void endInput();
+    void decode(std::span<const uint8_t> file);
     void handle(JxlDecoderStatus event);
 
     void readBasicInfo();
@@ -43,8 +42,6 @@ private:
     const DecoderThreads m_threads;
     Handle<void, JxlResizableParallelRunnerDestroy> m_runner;
     Handle<JxlDecoder, JxlDecoderDestroy> m_decoder;
-    size_t m_given = 0; // bytes of the file that the decoder has seen
-    bool m_inputEnded = false;
 
     JxlBasicInfo m_info = {};
     JxlPixelFormat m_pixelFormat = {};

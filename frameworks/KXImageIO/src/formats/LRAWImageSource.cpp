@@ -1,13 +1,16 @@
 #include "LRAWImageSource.h"
 
-#include "ImageContainer.h"
+#include "CodedColors.h"
+#include "Image.h"
 #include "ImageSourceFactory.h"
 #include "MemoryFile.h"
 #include "TIFFHandle.h"
 #include "TagText.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
+#include <vector>
 
 #include <libraw.h>
 
@@ -61,6 +64,21 @@ bool isPlainTIFF(IOStream &stream)
         && !has(TIFFTAG_DNGVERSION) && !has(TIFFTAG_SUBIFD);
 }
 
+// Cameras leave out a few more pixels at the edges than the decoder does.
+bool hasShapeOf(KXSize size, KXSize other)
+{
+    constexpr double tolerance = 0.02;
+    return std::abs(double(size.width) * other.height / (double(size.height) * other.width) - 1) < tolerance;
+}
+
+// A tiny preview has the shape of the camera's screen, with black bars, and tells nothing of the picture's.
+bool isTiny(KXSize preview, KXSize sensor)
+{
+    constexpr int alwaysEnough = 1000;
+    return std::max(preview.width, preview.height)
+        < std::min(alwaysEnough, std::max(sensor.width, sensor.height) / 4);
+}
+
 } // namespace
 
 LRAWImageSource::LRAWImageSource()
@@ -80,19 +98,51 @@ void LRAWImageSource::loadImageHeader()
 {
     if (!open(*m_raw, stream(), flags().path))
         throw std::runtime_error("The raw file can't be read");
-    m_visibleSize = {m_raw->imgdata.sizes.width, m_raw->imgdata.sizes.height};
-    readMetadata();
-}
+    // By the decoder's numbers for how the camera was held.
+    constexpr int orientations[] = {1, 2, 4, 3, 5, 8, 6, 7};
+    const int orientation = orientations[m_raw->imgdata.sizes.flip & 7];
+    // Some sensors have oblong pixels, or stand on a corner.
+    m_raw->imgdata.params.user_flip = 0;
+    checkResult(m_raw->adjust_sizes_info_only());
+    m_size = m_sensorSize = {m_raw->imgdata.sizes.iwidth, m_raw->imgdata.sizes.iheight};
 
-void LRAWImageSource::readMetadata()
-{
+    // The raw file's metadata are laid over those of its preview.
+    readPreviewHeader();
+    setOrientation(orientation);
     const std::span<const uint8_t> file = stream().buffer();
     file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
-    if (FrameContainer::orientationForMetadata(metadata()) == 0) {
-        // By the decoder's numbers for how the camera was held.
-        constexpr int orientations[] = {1, 2, 4, 3, 5, 8, 6, 7};
-        setOrientation(orientations[m_raw->imgdata.sizes.flip & 7]);
-    }
+    chooseShape();
+}
+
+void LRAWImageSource::readPreviewHeader()
+{
+    if (m_raw->unpack_thumb() != LIBRAW_SUCCESS || m_raw->imgdata.thumbnail.tformat != LIBRAW_THUMBNAIL_JPEG)
+        return;
+    const auto preview = std::make_shared<Image>(std::filesystem::path());
+    ImageLoadFlags header;
+    header.headerOnly = true;
+    if (!decodePreview(*preview, header))
+        return;
+    m_previewSize = preview->size();
+    metadata() = preview->metadata();
+}
+
+// A camera that is set to another shape than its sensor's shows the middle of it in the preview.
+void LRAWImageSource::chooseShape()
+{
+    if (m_previewSize.isEmpty() || m_sensorSize.isEmpty())
+        return;
+    m_previewFits = hasShapeOf(m_previewSize, m_sensorSize);
+    if (m_previewFits || isPreviewTurned() || isTiny(m_previewSize, m_sensorSize))
+        return;
+    m_size = Image::resize(m_previewSize, m_sensorSize, true);
+    m_previewFits = true;
+}
+
+bool LRAWImageSource::isPreviewTurned()
+{
+    return !m_previewFits && FrameContainer::orientationForMetadata(metadata()) >= 5
+        && hasShapeOf(m_previewSize, m_sensorSize.transposed());
 }
 
 void LRAWImageSource::setRawUTI()
@@ -105,70 +155,92 @@ void LRAWImageSource::setRawUTI()
 
 void LRAWImageSource::loadImageData()
 {
-    if (flags().quality >= ReadingQuality::Full || !loadThumbnail())
-        develop();
+    const bool triesPreview = flags().quality < ReadingQuality::Full && m_previewFits;
+    try {
+        if (!triesPreview || !loadPreview())
+            develop();
+    } catch (const std::runtime_error &) {
+        if (isAborting() || triesPreview || m_previewSize.isEmpty() || !container().frames().empty()
+            || !loadPreview())
+            throw;
+    }
     setRawUTI();
 }
 
-// The metadata of the raw file are better than what its preview says.
-bool LRAWImageSource::loadThumbnail()
+bool LRAWImageSource::decodePreview(ImageContainer &container, const ImageLoadFlags &flags)
 {
     const libraw_thumbnail_t &thumbnail = m_raw->imgdata.thumbnail;
-    if (m_raw->unpack_thumb() != LIBRAW_SUCCESS || thumbnail.tformat != LIBRAW_THUMBNAIL_JPEG)
-        return false;
     MemoryFile preview({reinterpret_cast<const uint8_t *>(thumbnail.thumb), thumbnail.tlength});
-    ImageLoadFlags previewFlags = flags();
-    previewFlags.path.clear();
-    previewFlags.fullSize = m_visibleSize;
-    const Metadata ofRaw = metadata();
-    bool loaded = true;
     try {
-        ImageSourceFactory::imageSourceForPath({}, preview)
-            ->loadImage(container(), previewFlags, preview, stopToken());
+        ImageSourceFactory::imageSourceForPath({}, preview)->loadImage(container, flags, preview, stopToken());
+        return true;
     } catch (const std::exception &) {
         checkAborting();
-        loaded = false;
-        container().clear();
+        container.clear();
+        return false;
     }
-    metadata() = ofRaw;
+}
+
+// One that doesn't fit is the last resort, and keeps its own shape.
+bool LRAWImageSource::loadPreview()
+{
+    ImageLoadFlags previewFlags = flags();
+    previewFlags.path.clear();
+    previewFlags.fullSize = m_previewFits ? m_size : m_previewSize;
+    const Metadata known = metadata();
+    const bool loaded = decodePreview(container(), previewFlags);
+    metadata() = known;
+    if (loaded && isPreviewTurned())
+        setUpright();
     return loaded;
 }
 
 void LRAWImageSource::develop()
 {
+    // The decoder makes sRGB, whatever the camera was set to.
+    LayerFormat format{.planes = m_raw->imgdata.idata.colors == 1 ? 1 : 3, .profile = CodedColors().profile()};
     if (flags().headerOnly)
-        return createFrame({.fullSize = m_visibleSize, .format = {.planes = 3}});
-    const std::stop_callback cancel(stopToken(), [this] { m_raw->setCancelFlag(); });
-    setUpDevelopment();
-    // The decoder keeps the sensor's samples and four others a pixel, all of 16 bits.
-    holdMemory(uint64_t(m_visibleSize.area()) * (m_raw->imgdata.params.half_size ? 4 : 10));
-    checkResult(m_raw->unpack());
-    checkResult(m_raw->dcraw_process());
+        return createFrame({.fullSize = m_size, .format = format});
+    const auto raw = makeDecoder();
+    if (!open(*raw, stream(), flags().path))
+        throw std::runtime_error("The raw file can't be read");
+    const std::stop_callback cancel(stopToken(), [&raw] { raw->setCancelFlag(); });
+    setUpDevelopment(*raw);
+    // The decoder goes on where the data end. Even a black frame takes a good part of a bit for each pixel.
+    constexpr int64_t mostPixelsInByte = 32;
+    const libraw_image_sizes_t &sizes = raw->imgdata.sizes;
+    if (int64_t(sizes.raw_width) * sizes.raw_height / mostPixelsInByte > stream().size())
+        throw std::runtime_error("The picture is larger than its file can hold");
+    // It keeps the sensor's samples and four others a pixel, all of 16 bits.
+    holdMemory(uint64_t(m_sensorSize.area()) * (raw->imgdata.params.half_size ? 4 : 10));
+    checkResult(raw->unpack());
+    checkResult(raw->dcraw_process());
 
-    KXSize size;
-    int colors = 0;
+    KXSize developed;
     int bits = 0;
-    m_raw->get_mem_image_format(&size.width, &size.height, &colors, &bits);
-    createFrame({.fullSize = m_raw->imgdata.params.half_size ? m_visibleSize : size,
-        .imageSize = size,
-        .format = {.planes = colors}});
-    const size_t rowBytes = size_t(size.width) * size_t(colors);
-    std::vector<uint8_t> pixels(rowBytes * size_t(size.height));
-    checkResult(m_raw->copy_mem_image(pixels.data(), int(rowBytes), 0));
-    writer().writeLines(pixels.data(), rowBytes, size.height);
+    raw->get_mem_image_format(&developed.width, &developed.height, &format.planes, &bits);
+    const size_t rowBytes = size_t(developed.width) * size_t(format.planes);
+    std::vector<uint8_t> pixels(rowBytes * size_t(developed.height));
+    checkResult(raw->copy_mem_image(pixels.data(), int(rowBytes), 0));
+
+    const KXSize shown = m_size == m_sensorSize ? developed : Image::resize(m_previewSize, developed, true);
+    const size_t left = size_t(developed.width - shown.width) / 2;
+    const size_t top = size_t(developed.height - shown.height) / 2;
+    createFrame({.fullSize = m_size, .imageSize = shown, .format = format});
+    writer().writeLines(&pixels[top * rowBytes + left * size_t(format.planes)], rowBytes, shown.height);
 }
 
-void LRAWImageSource::setUpDevelopment()
+void LRAWImageSource::setUpDevelopment(LibRaw &raw)
 {
-    m_raw->set_progress_handler(
+    raw.set_progress_handler(
         [](void *source, LibRaw_progress, int, int) {
             return int(static_cast<const LRAWImageSource *>(source)->isAborting());
         },
         this);
 
-    libraw_output_params_t &params = m_raw->imgdata.params;
+    libraw_output_params_t &params = raw.imgdata.params;
     const KXSize wanted = flags().requestedSize;
-    const int longerSide = std::max(m_visibleSize.width, m_visibleSize.height);
+    const int longerSide = std::max(m_size.width, m_size.height);
     params.half_size =
         flags().scaled && !wanted.isEmpty() && 2 * std::max(wanted.width, wanted.height) < longerSide;
     params.user_flip = 0; // whoever draws turns the picture

@@ -11,7 +11,7 @@ namespace KXImageIO {
 struct Probe;
 
 // Camera raw. Thumbnails and the first look come from the picture that the camera has put into the file; only
-// full quality develops the data of the sensor.
+// full quality develops the data of the sensor. Both show the same, and each stands in when the other fails.
 class LRAWImageSource : public ImageSource {
 public:
     LRAWImageSource();
@@ -24,15 +24,21 @@ protected:
     void loadImageData() override;
 
 private:
-    void readMetadata();
+    void readPreviewHeader();
+    void chooseShape();
+    bool isPreviewTurned();
     void setRawUTI();
-    bool loadThumbnail();
+    bool decodePreview(ImageContainer &container, const ImageLoadFlags &flags);
+    bool loadPreview();
     void develop();
-    void setUpDevelopment();
+    void setUpDevelopment(LibRaw &raw);
     void checkResult(int result);
 
-    std::unique_ptr<LibRaw> m_raw;
-    KXSize m_visibleSize; // of the sensor, without its covered border
+    std::unique_ptr<LibRaw> m_raw; // has the preview; a development takes a decoder of its own
+    KXSize m_sensorSize; // without its covered border
+    KXSize m_size; // of the picture: the middle of the sensor, in the shape that the camera was set to
+    KXSize m_previewSize; // empty when there is none
+    bool m_previewFits = false; // it shows just what a development does
 };
 
 } // namespace KXImageIO

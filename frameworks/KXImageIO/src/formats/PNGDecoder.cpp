@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <new>
-#include <string_view>
 
 namespace KXImageIO {
 
@@ -30,6 +29,9 @@ PNGDecoder::PNGDecoder(IOStream &stream, Alpha alpha)
     // Damaged pixels are shown as far as they go.
     png_set_benign_errors(m_handle.png, 1);
     png_set_crc_action(m_handle.png, PNG_CRC_QUIET_USE, PNG_CRC_DEFAULT);
+    // Metadata are read elsewhere.
+    constexpr png_byte skipped[] = "eXIf\0iTXt\0tEXt\0zTXt";
+    png_set_keep_unknown_chunks(m_handle.png, PNG_HANDLE_CHUNK_NEVER, skipped, sizeof skipped / 5);
 
     png_read_info(m_handle.png, m_handle.info);
     chooseSamples(alpha);
@@ -105,26 +107,6 @@ void PNGDecoder::readRow(uint8_t *row)
         png_read_row(m_handle.png, nullptr, row);
     else
         png_read_row(m_handle.png, row, nullptr);
-}
-
-void PNGDecoder::readMetadata(Metadata &metadata) const
-{
-    png_textp texts;
-    const int count = png_get_text(m_handle.png, m_handle.info, &texts, nullptr);
-    for (int i = 0; i < count; ++i) {
-        const png_text &text = texts[i];
-        const size_t length =
-            text.compression >= PNG_ITXT_COMPRESSION_NONE ? text.itxt_length : text.text_length;
-        if (text.key == std::string_view("XML:com.adobe.xmp"))
-            metadata.readXMPPacket({reinterpret_cast<const uint8_t *>(text.text), length});
-        else
-            metadata.addTag(Metadata::Image, Tag::buildTagComment({text.text, length}));
-    }
-
-    png_uint_32 length;
-    png_bytep exif;
-    if (png_get_eXIf_1(m_handle.png, m_handle.info, &length, &exif))
-        metadata.readExifProfile({exif, length});
 }
 
 } // namespace KXImageIO

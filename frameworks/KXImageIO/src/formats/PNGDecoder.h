@@ -3,7 +3,6 @@
 #include "IOStream.h"
 #include "KXRect.h"
 #include "LayerFormat.h"
-#include "Metadata.h"
 
 #include <memory>
 #include <vector>
@@ -28,8 +27,6 @@ public:
     int passes() const { return m_passes; }
     // The same rows must come back for every pass.
     void readRow(uint8_t *row);
-    // The texts before the pixels become comments, of which the last one stays.
-    void readMetadata(Metadata &metadata) const;
 
 private:
     struct Handle {

@@ -1,6 +1,8 @@
 #include "PNGImageSource.h"
 
 #include "MemoryFile.h"
+#include "claims.h"
+#include "pngMetadata.h"
 
 #include <algorithm>
 #include <optional>
@@ -84,6 +86,7 @@ void Canvas::dispose(const PNGAnimation::Frame &frame)
 
 void PNGImageSource::loadImageData()
 {
+    readPNGMetadata(stream(), metadata());
     const PNGAnimation animation(stream());
     stream().seek(0);
     if (animation.frames().size() > 1) {
@@ -99,7 +102,6 @@ void PNGImageSource::loadPicture()
     PNGDecoder decoder(stream(), PNGDecoder::Alpha::AsStored);
     createFrame({.fullSize = decoder.size(), .format = decoder.format()});
     setUTI("public.png");
-    decoder.readMetadata(metadata());
     if (decoder.passes() > 1)
         writeInterlaced(decoder);
     else
@@ -152,6 +154,7 @@ void PNGImageSource::readPixels(PNGDecoder &decoder, std::vector<uint8_t> &pixel
 void PNGImageSource::loadAnimation(const PNGAnimation &animation)
 {
     const KXSize size = animation.size();
+    checkPixels(stream(), uint64_t(size.width), uint64_t(size.height));
     std::optional<Canvas> canvas;
     int count = 0;
     for (const PNGAnimation::Frame &frame : animation.frames()) {
@@ -162,14 +165,10 @@ void PNGImageSource::loadAnimation(const PNGAnimation &animation)
         readPixels(decoder, pixels);
 
         const LayerFormat format = decoder.format();
-        // Small frames may claim a huge picture again and again.
-        checkMemory(uint64_t(size.area()) * uint64_t(format.planes) * uint64_t(count + 1));
         createFrame({.fullSize = size, .format = format});
         setUTI("public.png");
-        if (!canvas) {
+        if (!canvas)
             canvas.emplace(size, format.planes);
-            decoder.readMetadata(metadata());
-        }
         canvas->draw(frame, pixels);
         writer().writeLines(canvas->pixels().data(), canvas->rowBytes(), size.height);
         canvas->dispose(frame);

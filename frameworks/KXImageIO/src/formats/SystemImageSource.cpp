@@ -1,7 +1,5 @@
 #include "SystemImageSource.h"
 
-#include "IOStream.h"
-
 namespace KXImageIO {
 
 static SystemImageSource::Opener &opener()
@@ -20,11 +18,10 @@ std::unique_ptr<SystemImageSource> SystemImageSource::open(IOStream &stream)
     return opener() ? opener()(stream) : nullptr;
 }
 
-void SystemImageSource::holdMemory(const IOStream &stream, uint64_t pictureBytes, const std::stop_token &stop)
+void SystemImageSource::holdMemory(uint64_t bytes, const std::stop_token &stop)
 {
-    stream.checkMemory(pictureBytes);
     m_memory.reset();
-    m_memory.emplace(pictureBytes, stop);
+    m_memory.emplace(bytes, stop);
 }
 
 } // namespace KXImageIO

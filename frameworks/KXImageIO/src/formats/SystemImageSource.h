@@ -52,9 +52,9 @@ public:
     static std::unique_ptr<SystemImageSource> open(IOStream &stream);
 
 protected:
-    // Before a picture is decoded: checks that the file can hold one that takes so many bytes, and waits
-    // until there is room for it beside those of other loads. It stays taken until the next call or the end.
-    void holdMemory(const IOStream &stream, uint64_t pictureBytes, const std::stop_token &stop);
+    // Before a picture is decoded, and after it was checked that the file can hold it: waits until there is
+    // room for so many bytes beside those of other loads. It stays taken until the next call or the end.
+    void holdMemory(uint64_t bytes, const std::stop_token &stop);
 
 private:
     std::optional<DecoderMemory> m_memory;

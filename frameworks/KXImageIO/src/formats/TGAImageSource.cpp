@@ -125,7 +125,7 @@ Color takeColor(ByteCursor &data, int bits)
     auto bytes = data.take(size_t(bits / 8));
     if (bits == 8)
         return {bytes[0], bytes[0], bytes[0]};
-    return {bytes[2], bytes[1], bytes[0]};
+    return {bytes[2], bytes[1], bytes[0], bits == 32 ? bytes[3] : uint8_t(255)};
 }
 
 } // namespace
@@ -189,8 +189,15 @@ std::shared_ptr<Palette> TGAImageSource::readPalette(int first, int length, int 
     stream().readExactly(bytes.data(), bytes.size());
     auto palette = std::make_shared<Palette>(256);
     ByteCursor entries(bytes);
-    for (int i = first; i < std::min(first + length, 256); ++i)
-        (*palette)[size_t(i)] = takeColor(entries, entryBits);
+    const int end = std::min(first + length, 256);
+    const auto colors = std::span(*palette).first(size_t(end)).subspan(size_t(std::min(first, end)));
+    for (Color &color : colors)
+        color = takeColor(entries, entryBits);
+    // Some programs leave the fourth byte unset.
+    if (std::ranges::all_of(colors, [](const Color &color) { return color.alpha == 0; })) {
+        for (Color &color : colors)
+            color.alpha = 255;
+    }
     return palette;
 }
 

@@ -64,13 +64,13 @@ void TIFFImageSource::loadImageHeader()
 
 void TIFFImageSource::loadImageData()
 {
-    const std::vector<uint64_t> pages = findPages();
-    for (const uint64_t page : pages) {
+    const std::vector<Place> pages = findPages();
+    for (const Place &page : pages) {
         try {
             loadPage(page);
         } catch (const TIFFPage::Unsupported &) {
             // The others may be pictures.
-            if (page == pages.back() && container().frames().empty())
+            if (&page == &pages.back() && container().frames().empty())
                 throw;
         }
     }
@@ -79,32 +79,76 @@ void TIFFImageSource::loadImageData()
 }
 
 // Masks and reduced copies are no pages, unless there is nothing else.
-std::vector<uint64_t> TIFFImageSource::findPages()
+std::vector<TIFFImageSource::Place> TIFFImageSource::findPages()
 {
+    constexpr size_t mostCopies = 32;
     TIFF *tiff = m_tiff.get();
     const uint64_t first = TIFFCurrentDirOffset(tiff);
-    std::vector<uint64_t> pages;
+    std::vector<Place> pages;
     do {
         const auto kind = tiffField<uint32_t>(tiff, TIFFTAG_SUBFILETYPE, 0);
-        if (!(kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)))
-            pages.push_back(TIFFCurrentDirOffset(tiff));
+        if (!(kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK))) {
+            pages.push_back({TIFFCurrentDirOffset(tiff)});
+            uint16_t count = 0;
+            const uint64_t *below = nullptr;
+            if (TIFFGetField(tiff, TIFFTAG_SUBIFD, &count, &below))
+                pages.back().reducedCopies.assign(below, below + std::min<size_t>(count, mostCopies));
+        } else if (!pages.empty()) {
+            pages.back().reducedCopies.push_back(TIFFCurrentDirOffset(tiff));
+        }
         checkAborting();
     } while (TIFFReadDirectory(tiff));
     if (pages.empty())
-        pages.push_back(first);
+        pages.push_back({first});
     return pages;
 }
 
-void TIFFImageSource::loadPage(uint64_t directory)
+TIFFPage TIFFImageSource::openPage(uint64_t directory)
 {
     if (!TIFFSetSubDirectory(m_tiff.get(), directory))
         throw EndOfData();
-    const TIFFPage page(m_tiff.get());
+    m_damagedStrip = -1;
+    return TIFFPage(m_tiff.get());
+}
+
+// The directory of the page or of a copy of it.
+uint64_t TIFFImageSource::smallestSufficing(const Place &place, const TIFFPage &page)
+{
+    const KXSize wanted = flags().getScaledSize(page.size);
+    uint64_t best = place.page;
+    int bestWidth = page.size.width;
+    for (const uint64_t directory : place.reducedCopies) {
+        try {
+            const TIFFPage copy = openPage(directory);
+            const auto kind = tiffField<uint32_t>(m_tiff.get(), TIFFTAG_SUBFILETYPE, 0);
+            if ((kind & ~FILETYPE_PAGE) == FILETYPE_REDUCEDIMAGE && copy.isCopyOf(page)
+                && copy.size.width < bestWidth && copy.size.width >= wanted.width
+                && copy.size.height >= wanted.height) {
+                best = directory;
+                bestWidth = copy.size.width;
+            }
+        } catch (const std::runtime_error &) {
+            // The page does without it.
+        }
+    }
+    return best;
+}
+
+void TIFFImageSource::loadPage(const Place &place)
+{
+    const TIFFPage whole = openPage(place.page);
+    const bool looksAtCopies = flags().scaled && !flags().headerOnly && !place.reducedCopies.empty();
+    const uint64_t directory = looksAtCopies ? smallestSufficing(place, whole) : place.page;
+    const TIFFPage page = looksAtCopies ? openPage(directory) : whole;
     const bool first = container().frames().empty();
-    createFrame({.fullSize = page.size, .format = page.format});
-    checkMemory(page.storedBytes());
+    createFrame({.fullSize = whole.size, .imageSize = page.size, .format = whole.format});
+    checkMemory(page.claimedBytes());
     setUTI("public.tiff");
+    if (directory != place.page)
+        openPage(place.page);
     readMetadata(first);
+    if (directory != place.page)
+        openPage(directory);
 
     if (page.throughRGBA)
         loadRGBA(page);
@@ -148,10 +192,16 @@ void TIFFImageSource::loadRGBA(const TIFFPage &page)
 template <typename T> void TIFFImageSource::loadSamples(const TIFFPage &page)
 {
     TIFF *tiff = m_tiff.get();
-    const tmsize_t blockBytes = page.tiled ? TIFFTileSize(tiff) : TIFFStripSize(tiff);
+    const tmsize_t blockBytes = page.byRows ? TIFFScanlineSize(tiff) * page.blockRows
+        : page.tiled                        ? TIFFTileSize(tiff)
+                                            : TIFFStripSize(tiff);
     if (blockBytes <= 0)
         throw EndOfData();
+    // The blocks of a band, and their pixels beside them.
+    const auto blocks = uint64_t((int64_t(page.size.width) + page.blockWidth - 1) / page.blockWidth);
     checkMemory(uint64_t(blockBytes));
+    checkMemory(uint64_t(blockBytes) * blocks
+        + uint64_t(page.size.width) * uint64_t(page.blockRows) * page.shown.size() * sizeof(T));
     std::vector<uint8_t> block(static_cast<size_t>(blockBytes));
     loadBands<T>(page, [&](int top, int rows, T *pixels) {
         if (!readBlocks(page, top, rows, block, pixels))
@@ -200,10 +250,10 @@ bool TIFFImageSource::readBlocks(
         for (int left = 0; left < page.size.width; left += page.blockWidth) {
             const auto x = uint32_t(left);
             const auto y = uint32_t(top);
-            const tmsize_t read = page.tiled
-                ? TIFFReadTile(tiff, block.data(), x, y, 0, plane)
-                : TIFFReadEncodedStrip(tiff, TIFFComputeStrip(tiff, y, plane), block.data(), -1);
-            if (read < 0)
+            const bool read = page.byRows ? readRows(top, rows, block)
+                : page.tiled ? TIFFReadTile(tiff, block.data(), x, y, 0, plane) >= 0
+                : TIFFReadEncodedStrip(tiff, TIFFComputeStrip(tiff, y, plane), block.data(), -1) >= 0;
+            if (!read)
                 continue;
             arrived = true;
             const int columns = std::min(page.blockWidth, page.size.width - left);
@@ -212,6 +262,26 @@ bool TIFFImageSource::readBlocks(
                 placeSamples(
                     page, &block[size_t(row) * blockRowBytes], columns, pass, pixels + pixel * planes);
             }
+        }
+    }
+    return arrived;
+}
+
+// Damage costs the rest of its strip. False when no row can be read.
+bool TIFFImageSource::readRows(int top, int rows, std::vector<uint8_t> &block)
+{
+    TIFF *tiff = m_tiff.get();
+    const size_t rowBytes = size_t(TIFFScanlineSize(tiff));
+    bool arrived = false;
+    for (int i = 0; i < rows; ++i) {
+        uint8_t *row = &block[size_t(i) * rowBytes];
+        const auto y = uint32_t(top + i);
+        const int64_t strip = TIFFComputeStrip(tiff, y, 0);
+        if (strip != m_damagedStrip && TIFFReadScanline(tiff, row, y, 0) == 1) {
+            arrived = true;
+        } else {
+            m_damagedStrip = strip;
+            std::fill_n(row, rowBytes, 0);
         }
     }
     return arrived;

@@ -20,8 +20,16 @@ protected:
     void loadImageData() override;
 
 private:
-    std::vector<uint64_t> findPages();
-    void loadPage(uint64_t directory);
+    // Where the directories of a page stand.
+    struct Place {
+        uint64_t page;
+        std::vector<uint64_t> reducedCopies = {};
+    };
+
+    std::vector<Place> findPages();
+    TIFFPage openPage(uint64_t directory);
+    uint64_t smallestSufficing(const Place &place, const TIFFPage &page);
+    void loadPage(const Place &place);
     void readMetadata(bool first);
 
     void loadRGBA(const TIFFPage &page);
@@ -29,8 +37,10 @@ private:
     template <typename T, typename Read> void loadBands(const TIFFPage &page, Read read);
     template <typename T>
     bool readBlocks(const TIFFPage &page, int top, int rows, std::vector<uint8_t> &block, T *pixels);
+    bool readRows(int top, int rows, std::vector<uint8_t> &block);
 
     TIFFHandle m_tiff;
+    int64_t m_damagedStrip = -1; // of a page that is read by rows
     bool m_endsEarly = false;
 };
 

@@ -4,6 +4,7 @@
 #include "TIFFHandle.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <numeric>
 
@@ -95,6 +96,27 @@ TIFFPage::TIFFPage(TIFF *tiff)
     }
     format.type = bitmapType(type);
     readColors(tiff, photometric);
+
+    constexpr int tallestStrip = 1024;
+    constexpr int rowsOfBand = 64;
+    byRows = !tiled && !separate && blockRows > tallestStrip;
+    if (byRows)
+        blockRows = rowsOfBand;
+}
+
+// A fax holds a blank row in one bit, yet each of its pixels takes time.
+uint64_t TIFFPage::claimedBytes() const
+{
+    constexpr int leastBits = 6;
+    return uint64_t(size.area()) * uint64_t(std::max(samples * type.bits, leastBits)) / 8;
+}
+
+bool TIFFPage::isCopyOf(const TIFFPage &page) const
+{
+    const double height = double(size.width) * page.size.height / page.size.width;
+    return std::abs(height - size.height) < 2 && format.planes == page.format.planes
+        && format.type == page.format.type && format.alpha == page.format.alpha
+        && format.colorModel == page.format.colorModel && !format.palette;
 }
 
 void TIFFPage::readLayout(TIFF *tiff)
@@ -224,8 +246,8 @@ void TIFFPage::readResolution(TIFF *tiff)
     const float vertical = tiffField<float>(tiff, TIFFTAG_YRESOLUTION, 72) * perInch;
     constexpr float most = 1e6f;
     if (horizontal >= 1 && horizontal < most && vertical >= 1 && vertical < most) {
-        format.horizontalResolution = int(horizontal);
-        format.verticalResolution = int(vertical);
+        format.horizontalResolution = int(std::lround(horizontal));
+        format.verticalResolution = int(std::lround(vertical));
     }
 }
 

@@ -24,13 +24,17 @@ struct TIFFPage {
     // Reads the present directory.
     explicit TIFFPage(TIFF *tiff);
 
-    uint64_t storedBytes() const { return uint64_t(size.area()) * uint64_t(samples * type.bits) / 8; }
+    // What the file must be able to hold.
+    uint64_t claimedBytes() const;
+    // It has the page's shape and kind of pixels.
+    bool isCopyOf(const TIFFPage &page) const;
 
     KXSize size;
     TIFFSampleType type;
     int samples = 1; // a pixel
     bool separate = false; // one plane after the other
     bool tiled = false; // else in strips
+    bool byRows = false; // its strips are too tall to be held; a block is a few of their rows
     int blockWidth = 0; // of a tile or strip
     int blockRows = 0;
 

@@ -68,7 +68,12 @@ void WebPImageSource::loadPicture()
 
     const LayerFormat format{
         .planes = frame.has_alpha ? 4 : 3, .alpha = frame.has_alpha != 0, .profile = m_profile};
-    createFrame({.fullSize = {frame.width, frame.height}, .format = format});
+    // The decoder reduces fast but coarsely, so the last halving is left to the writer.
+    const KXSize fullSize{frame.width, frame.height};
+    const KXSize wanted = flags().getScaledSize(fullSize);
+    const bool reduces = 4 * wanted.width <= fullSize.width && 4 * wanted.height <= fullSize.height;
+    const KXSize size = reduces ? KXSize{2 * wanted.width, 2 * wanted.height} : fullSize;
+    createFrame({.fullSize = fullSize, .imageSize = size, .format = format});
     setUTI("com.google.webp");
 
     const DecoderThreads threads;
@@ -77,6 +82,9 @@ void WebPImageSource::loadPicture()
         throw std::runtime_error("The WebP library has another version");
     config.output.colorspace = frame.has_alpha ? MODE_RGBA : MODE_RGB;
     config.options.use_threads = threads.count() > 1;
+    config.options.use_scaling = reduces;
+    config.options.scaled_width = size.width;
+    config.options.scaled_height = size.height;
     const std::unique_ptr<WebPDecBuffer, HandleDeleter<WebPFreeDecBuffer>> buffer(&config.output);
     const Handle<WebPIDecoder, WebPIDelete> decoder(WebPIDecode(nullptr, 0, &config));
 

@@ -100,15 +100,32 @@ ReadTags readIPTCBlock(Metadata::Bytes data)
     return {tagsOf(iptc), {}, {}};
 }
 
-// The parser's time grows with the square of the fields.
-constexpr uint64_t largestXMP = 1 << 20;
+constexpr uint64_t largestXMP = 32 << 20;
+
+// The parser's time grows with the square of the fields, be they elements or attributes. The items of a list
+// cost less, and editors leave long lists.
+static void checkFields(std::string_view xml)
+{
+    constexpr uint64_t mostFields = 20000;
+    constexpr uint64_t mostItems = 200000;
+    uint64_t fields = 0;
+    uint64_t items = 0;
+    for (size_t i = 0; i < xml.size(); ++i) {
+        if (xml[i] == '=' || (xml[i] == '<' && !xml.substr(i).starts_with("</")))
+            ++(xml.substr(i).starts_with("<rdf:li>") ? items : fields);
+    }
+    checkSize(fields, mostFields);
+    checkSize(items, mostItems);
+}
 
 ReadTags readXMP(Metadata::Bytes packet)
 {
     checkSize(packet.size(), largestXMP);
+    const std::string xml(packet.begin(), packet.end());
+    checkFields(xml);
     startExiv2();
     Exiv2::XmpData xmp;
-    if (Exiv2::XmpParser::decode(xmp, std::string(packet.begin(), packet.end())))
+    if (Exiv2::XmpParser::decode(xmp, xml))
         throw std::runtime_error("Not an XMP packet");
     return {{}, tagsOf(xmp), {}};
 }

@@ -59,17 +59,23 @@ template <typename T, typename Stored> void FilterWriter::convertRow(const T *ro
 // Indices become colours. Those that the palette lacks become black.
 template <typename T> void FilterWriter::lookUpRow(const T *row)
 {
-    const Palette &palette = *m_rowFormat.palette;
     const bool alphaPlane = m_rowFormat.alpha && m_rowFormat.planes > 1;
-    const int colors = m_format.planes - m_format.alpha;
-    auto *to = reinterpret_cast<uint8_t *>(m_converted.data());
-    for (int x = 0; x < m_source.width; ++x, row += m_rowFormat.planes, to += m_format.planes) {
-        const Color color = *row >= 0 && *row < palette.size() ? palette[size_t(*row)] : Color();
-        const uint8_t samples[] = {color.red, color.green, color.blue};
-        std::copy_n(samples, colors, to);
-        if (m_format.alpha)
-            to[colors] = alphaPlane ? convertedSample<uint8_t>(row[m_rowFormat.planes - 1]) : color.alpha;
-    }
+    const bool hasAlpha = m_format.alpha;
+    const int step = m_rowFormat.planes;
+    const std::span<const Color> colors(*m_rowFormat.palette);
+    withPlanes(m_format.planes, [&, width = m_source.width](auto planes) {
+        auto *to = reinterpret_cast<uint8_t *>(m_converted.data());
+        for (const T *from = row, *end = row + size_t(width) * step; from != end; from += step, to += planes) {
+            const Color color = *from >= 0 && *from < colors.size() ? colors[size_t(*from)] : Color();
+            to[0] = color.red;
+            if (planes >= 3) {
+                to[1] = color.green;
+                to[2] = color.blue;
+            }
+            if (hasAlpha)
+                to[planes - 1] = alphaPlane ? convertedSample<uint8_t>(from[step - 1]) : color.alpha;
+        }
+    });
 }
 
 template void FilterWriter::writeLines(const uint8_t *, size_t, int, PackedScanlineType);

@@ -19,6 +19,7 @@ const Made madeFiles[] = {
         "avifdec -d 16 picture a.png >log && convert a.png"},
     {"AVIFGrid", "convert photo.png -resize 128x128! a.png && avifenc -s 9 --grid 2x1 a.png a.png picture",
         "avifdec picture a.png >log && convert a.png"},
+    {"AVIFCropped", "avifenc -l --crop 4,2,32,16 photo.png picture", "convert photo.png -crop 32x16+4+2"},
     {"SVG",
         "echo '<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"33.4\" height=\"20\">"
         "<circle cx=\"9\" cy=\"9\" r=\"8\" fill=\"#fa3\" opacity=\"0.4\"/></svg>' >picture",

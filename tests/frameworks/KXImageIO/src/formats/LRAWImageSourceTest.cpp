@@ -1,3 +1,4 @@
+#include "Frame.h"
 #include "pictures.h"
 #include "rawPicture.h"
 
@@ -9,13 +10,13 @@ enum Channel { Red, Green, Blue };
 
 class LRAWImageSourceTest : public testing::Test {
 protected:
-    std::shared_ptr<Image> load(ReadingQuality quality)
+    std::shared_ptr<Image> load(ReadingQuality quality, KXSize size = {120, 80})
     {
         auto image = std::make_shared<Image>(m_folder / "raw.dng");
         image->setQuality(quality);
         image->reload();
         EXPECT_EQ(image->failure(), "");
-        EXPECT_EQ(image->size(), (KXSize{120, 80}));
+        EXPECT_EQ(image->size(), size);
         EXPECT_EQ(image->getImageUTI(), "public.camera-raw-image.vosk");
         EXPECT_EQ(image->calcOrientation(), 6);
         return image;
@@ -44,7 +45,7 @@ TEST_F(LRAWImageSourceTest, servesThePreviewUntilFullQualityIsWanted)
 
 TEST_F(LRAWImageSourceTest, developsWhatHasNoPreview)
 {
-    writeRawPicture(m_folder / "raw.dng", false);
+    writeRawPicture(m_folder / "raw.dng", {});
     EXPECT_EQ(colorAt(*load(ReadingQuality::Default), 20), Red);
 
     const auto thumbnail = Image(m_folder / "raw.dng").thumbnailOfSize({30, 30}, ReadingQuality::Thumbnail);
@@ -52,6 +53,67 @@ TEST_F(LRAWImageSourceTest, developsWhatHasNoPreview)
     EXPECT_EQ(thumbnail->size(), (KXSize{120, 80}));
     EXPECT_EQ(pixelsOf(*thumbnail).size, (KXSize{30, 20}));
     EXPECT_EQ(colorAt(*thumbnail, 25), Blue);
+}
+
+TEST_F(LRAWImageSourceTest, showsTheSameShapeOnBothRoads)
+{
+    struct Case {
+        KXSize preview;
+        KXSize shown;
+        Channel left;
+    };
+    const Case cases[] = {
+        {{64, 36}, {120, 67}, Green},
+        {{48, 48}, {80, 80}, Green},
+        {{24, 18}, {120, 80}, Red}, // too tiny to tell a shape
+        {{40, 60}, {120, 80}, Red}, // turned already
+    };
+    for (const auto &[preview, shown, left] : cases) {
+        writeRawPicture(m_folder / "raw.dng", preview);
+        EXPECT_EQ(colorAt(*load(ReadingQuality::Default, shown), 5), left);
+        EXPECT_EQ(loadHeader(m_folder / "raw.dng")->size(), shown);
+        const auto developed = load(ReadingQuality::Full, shown);
+        ASSERT_EQ(pixelsOf(*developed).size, shown);
+        EXPECT_EQ(colorAt(*developed, shown.width / 2 - 5), Red);
+        EXPECT_EQ(colorAt(*developed, shown.width / 2 + 5), Blue);
+        EXPECT_TRUE(developed->frames()[0]->getCompositeLayer({})->format().profile);
+    }
+}
+
+TEST_F(LRAWImageSourceTest, takesTheOtherRoadWhenOneFails)
+{
+    // The strip is said to begin just before the end of the file.
+    const auto withStripLost = [&](int which) {
+        writeRawPicture(m_folder / "raw.dng");
+        std::string file = readFile(m_folder / "raw.dng");
+        const std::string entry("\x11\x01\4\0\1\0\0\0", 8);
+        const auto start = uint32_t(file.size() - 2);
+        file.replace((which == 0 ? file.find(entry) : file.rfind(entry)) + entry.size(), sizeof start,
+            reinterpret_cast<const char *>(&start), sizeof start);
+        writeFile(m_folder / "raw.dng", file);
+    };
+    withStripLost(0);
+    EXPECT_EQ(colorAt(*load(ReadingQuality::Full), 20), Green);
+    withStripLost(1);
+    EXPECT_EQ(colorAt(*load(ReadingQuality::Default), 20), Red);
+}
+
+TEST_F(LRAWImageSourceTest, laysItsMetadataOverThePreviews)
+{
+    const PictureFolder pictures;
+    const std::string preview = pictures.make(
+        "convert -size 120x80 xc:green a.jpg && exiftool -q -Make=Other -Orientation#=3 -XMP:Rating=3 a.jpg", "a.jpg");
+    std::string file = readFile(pictures / "raw.dng");
+    for (const auto &[tag, value] : {std::pair('\x11', uint32_t(file.size())), {'\x17', uint32_t(preview.size())}}) {
+        const std::string entry = tag + std::string("\1\4\0\1\0\0\0", 7);
+        file.replace(file.rfind(entry) + entry.size(), sizeof value, reinterpret_cast<const char *>(&value), sizeof value);
+    }
+    writeFile(m_folder / "raw.dng", file + preview);
+    for (const ReadingQuality quality : {ReadingQuality::Default, ReadingQuality::Full}) {
+        const auto image = load(quality);
+        EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Rating));
+        EXPECT_EQ(image->metadata().getTag(Metadata::Image, 271)->text(), "Vosk");
+    }
 }
 
 TEST_F(LRAWImageSourceTest, readsFilesInMemory)

@@ -1,0 +1,139 @@
+#include "CodedColors.h"
+
+#include "Handle.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+#include <string>
+#include <vector>
+
+#include <lcms2.h>
+
+namespace KXImageIO {
+
+namespace {
+
+struct Gamut {
+    int code;
+    const char *name;
+    cmsCIExyYTRIPLE primaries;
+    cmsCIExyY white = {0.3127, 0.3290, 1};
+};
+
+constexpr cmsCIExyYTRIPLE p3Primaries{{0.680, 0.320, 1}, {0.265, 0.690, 1}, {0.150, 0.060, 1}};
+constexpr cmsCIExyYTRIPLE smptePrimaries{{0.630, 0.340, 1}, {0.310, 0.595, 1}, {0.155, 0.070, 1}};
+constexpr Gamut gamuts[] = {
+    {CodedColors::BT709, "sRGB", {{0.640, 0.330, 1}, {0.300, 0.600, 1}, {0.150, 0.060, 1}}},
+    {5, "BT.601 PAL", {{0.640, 0.330, 1}, {0.290, 0.600, 1}, {0.150, 0.060, 1}}},
+    {6, "BT.601 NTSC", smptePrimaries},
+    {7, "SMPTE 240", smptePrimaries},
+    {CodedColors::BT2020, "BT.2020", {{0.708, 0.292, 1}, {0.170, 0.797, 1}, {0.131, 0.046, 1}}},
+    {CodedColors::CinemaP3, "DCI-P3", p3Primaries, {0.314, 0.351, 1}},
+    {CodedColors::DisplayP3, "Display P3", p3Primaries},
+};
+
+// Light is 1 at the white of paper. Up to the knee it stays; all above bends towards the screen's white.
+double withShoulder(double light)
+{
+    constexpr double knee = 0.7;
+    const double above = light - knee;
+    return above <= 0 ? light : knee + (1 - knee) * above / (above + 1 - knee);
+}
+
+double lightOfPQ(double signal)
+{
+    constexpr double brightestNits = 10000;
+    constexpr double paperNits = 203;
+    const double root = std::pow(signal, 1 / 78.84375);
+    const double part = std::max(root - 0.8359375, 0.0) / (18.8515625 - 18.6875 * root);
+    return withShoulder(std::pow(part, 1 / 0.1593017578125) * brightestNits / paperNits);
+}
+
+double lightOfHLG(double signal)
+{
+    constexpr double paperSignal = 0.75;
+    constexpr double screenGamma = 1.2;
+    const auto scene = [](double value) {
+        return value <= 0.5 ? value * value / 3
+                            : (std::exp((value - 0.55991073) / 0.17883277) + 0.28466892) / 12;
+    };
+    return withShoulder(std::pow(scene(signal) / scene(paperSignal), screenGamma));
+}
+
+double lightOfSRGB(double signal)
+{
+    return signal <= 0.04045 ? signal / 12.92 : std::pow((signal + 0.055) / 1.055, 2.4);
+}
+
+struct TransferCurve {
+    int code;
+    const char *suffix;
+    double (*light)(double signal);
+};
+
+// The curves of television are missing on purpose: still pictures that name them were made for sRGB's.
+constexpr TransferCurve transferCurves[] = {
+    {CodedColors::SRGB, "", lightOfSRGB},
+    {4, " Gamma 2.2", [](double signal) { return std::pow(signal, 2.2); }},
+    {5, " Gamma 2.8", [](double signal) { return std::pow(signal, 2.8); }},
+    {CodedColors::Linear, " Linear", [](double signal) { return signal; }},
+    {CodedColors::PQ, " PQ", lightOfPQ},
+    {17, " Gamma 2.6", [](double signal) { return std::pow(signal, 2.6); }},
+    {CodedColors::HLG, " HLG", lightOfHLG},
+};
+
+template <typename Row, size_t count> const Row &rowOrFirst(const Row (&rows)[count], int code)
+{
+    const Row *row = std::ranges::find(rows, code, &Row::code);
+    return row == std::end(rows) ? rows[0] : *row;
+}
+
+Handle<cmsToneCurve, cmsFreeToneCurve> tabulated(const TransferCurve &curve)
+{
+    constexpr int steps = 1023;
+    std::vector<uint16_t> table;
+    for (int i = 0; i <= steps; ++i)
+        table.push_back(uint16_t(std::lround(curve.light(double(i) / steps) * 65535)));
+    return Handle<cmsToneCurve, cmsFreeToneCurve>(
+        cmsBuildTabulatedToneCurve16(nullptr, cmsUInt32Number(table.size()), table.data()));
+}
+
+// The same colours give the same bytes, whenever they are made.
+void fixDate(ICCProfile &profile)
+{
+    constexpr int dateOffset = 24;
+    constexpr uint8_t date[] = {2020 >> 8, 2020 & 255, 0, 1, 0, 1, 0, 0, 0, 0, 0, 0};
+    std::ranges::copy(date, profile.begin() + dateOffset);
+}
+
+} // namespace
+
+std::shared_ptr<const ICCProfile> CodedColors::profile() const
+{
+    const Gamut &gamut = rowOrFirst(gamuts, primaries);
+    const TransferCurve &curve = rowOrFirst(transferCurves, transfer);
+    const auto table = tabulated(curve);
+    cmsToneCurve *const tables[] = {table.get(), table.get(), table.get()};
+    const Handle<void, cmsCloseProfile> made(cmsCreateRGBProfile(&gamut.white, &gamut.primaries, tables));
+    const Handle<cmsMLU, cmsMLUfree> name(cmsMLUalloc(nullptr, 1));
+    cmsMLUsetASCII(name.get(), "en", "US", (std::string(gamut.name) + curve.suffix).c_str());
+
+    cmsUInt32Number size = 0;
+    if (!made || !cmsWriteTag(made.get(), cmsSigProfileDescriptionTag, name.get())
+        || !cmsSaveProfileToMem(made.get(), nullptr, &size))
+        throw std::bad_alloc();
+    const auto bytes = std::make_shared<ICCProfile>(size);
+    cmsSaveProfileToMem(made.get(), bytes->data(), &size);
+    fixDate(*bytes);
+    return bytes;
+}
+
+std::shared_ptr<const ICCProfile> CodedColors::profileUnlessSRGB() const
+{
+    const bool isSRGB =
+        rowOrFirst(gamuts, primaries).code == BT709 && rowOrFirst(transferCurves, transfer).code == SRGB;
+    return isSRGB ? nullptr : profile();
+}
+
+} // namespace KXImageIO

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "LayerFormat.h"
+
+#include <memory>
+
+namespace KXImageIO {
+
+// Colours as HEIF, AVIF and JPEG XL tell them: by the numbers of ITU-T H.273. Unknown ones mean sRGB's.
+struct CodedColors {
+    enum Primaries { BT709 = 1, BT2020 = 9, CinemaP3 = 11, DisplayP3 = 12 };
+    enum Transfer { Linear = 8, SRGB = 13, PQ = 16, HLG = 18 };
+
+    int primaries = BT709;
+    int transfer = SRGB;
+
+    // High dynamic range is fitted to an ordinary screen: the white of paper is nearly the screen's, and
+    // brighter light shares the rest.
+    std::shared_ptr<const ICCProfile> profile() const;
+    // None for sRGB, which a picture without a profile is taken for.
+    std::shared_ptr<const ICCProfile> profileUnlessSRGB() const;
+};
+
+} // namespace KXImageIO

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "IOStream.h"
+#include "KXRect.h"
+
+#include <cstdint>
+
+// What a file may claim where IOStream::checkMemory, whose measure is Deflate, doesn't fit.
+
+namespace KXImageIO {
+
+// For codecs in which a calm area costs next to nothing, however deep its samples are. Throws when the file
+// is too small for so many pixels.
+void checkPixels(const IOStream &stream, uint64_t width, uint64_t height);
+
+// Whether all frames together may take so many bytes. A frame that changes little is stored in very few.
+bool mayHoldFrames(const IOStream &stream, uint64_t bytes);
+
+} // namespace KXImageIO

@@ -1,0 +1,156 @@
+#include "pngMetadata.h"
+
+#include "Handle.h"
+#include "TagText.h"
+
+#include <algorithm>
+#include <charconv>
+#include <new>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <zlib.h>
+
+namespace KXImageIO {
+
+namespace {
+
+// Takes the text up to a separator, and that as well.
+std::string_view takeField(std::string_view &text, char separator)
+{
+    const std::string_view field = text.substr(0, text.find(separator));
+    text.remove_prefix(std::min(field.size() + 1, text.size()));
+    return field;
+}
+
+Metadata::Bytes bytesOfChunk(std::string_view text)
+{
+    return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
+}
+
+// An empty line, a line with the name, one with the length, and then lines of hexadecimal digits.
+std::vector<uint8_t> rawProfile(std::string_view text)
+{
+    for (int line = 0; line < 3; ++line)
+        takeField(text, '\n');
+    std::vector<uint8_t> bytes;
+    while (text.size() >= 2) {
+        uint8_t byte = 0;
+        const bool isByte = std::from_chars(text.data(), text.data() + 2, byte, 16).ptr == text.data() + 2;
+        if (isByte)
+            bytes.push_back(byte);
+        text.remove_prefix(isByte ? 2 : 1);
+    }
+    return bytes;
+}
+
+class ChunkReader {
+public:
+    explicit ChunkReader(Metadata &metadata)
+        : m_metadata(metadata)
+    {
+    }
+
+    void read(IOStream &stream)
+    {
+        constexpr int64_t signatureBytes = 8;
+        constexpr int64_t bytesAroundData = 12; // length, type and checksum
+        const int64_t end = stream.size();
+        for (int64_t position = signatureBytes; position + bytesAroundData <= end;) {
+            stream.seek(position);
+            const int64_t length = stream.readInt32BE();
+            std::string type(4, 0);
+            stream.readExactly(type.data(), type.size());
+            position += length + bytesAroundData;
+            if (type == "IEND" || position > end)
+                return;
+            m_isBehindPixels |= type == "IDAT";
+            const bool isWanted = type == "eXIf" || type == "tEXt" || type == "zTXt" || type == "iTXt";
+            if (!isWanted || size_t(length) > m_room)
+                continue;
+            std::string data(size_t(length), 0);
+            stream.readExactly(data.data(), data.size());
+            m_room -= data.size();
+            readChunk(type, data);
+        }
+    }
+
+private:
+    void readChunk(std::string_view type, std::string_view data)
+    {
+        if (type == "eXIf") {
+            m_metadata.readExifProfile(bytesOfChunk(data));
+            return;
+        }
+        const std::string key = inSmallLetters(std::string(takeField(data, 0)));
+        if (type == "tEXt") {
+            readText(key, data);
+        } else if (type == "zTXt" && !data.empty()) {
+            readText(key, inflated(data.substr(1)));
+        } else if (type == "iTXt" && data.size() >= 2) {
+            const bool isPacked = data[0] != 0;
+            data.remove_prefix(2);
+            takeField(data, 0); // the language
+            takeField(data, 0); // the key in that language
+            readText(key, isPacked ? inflated(data) : std::string(data));
+        }
+    }
+
+    void readText(std::string_view key, std::string_view text)
+    {
+        constexpr std::string_view profile = "raw profile type ";
+        if (key == "xml:com.adobe.xmp")
+            m_metadata.readXMPPacket(bytesOfChunk(text));
+        else if (key.starts_with(profile))
+            readProfile(key.substr(profile.size()), rawProfile(text));
+        // Behind the pixels, converters list dates and tags, which must not take the comment's place.
+        else if (!m_isBehindPixels || key == "comment" || key == "description")
+            m_metadata.addTag(Metadata::Image, Tag::buildTagComment(text));
+    }
+
+    void readProfile(std::string_view name, Metadata::Bytes bytes)
+    {
+        if (name == "exif" || name == "app1")
+            m_metadata.readExifProfile(bytes);
+        else if (name == "xmp")
+            m_metadata.readXMPPacket(bytes);
+        else if (name == "iptc" || name == "8bim")
+            m_metadata.readIPTCProfile(bytes);
+    }
+
+    // As far as it is sound and there is room.
+    std::string inflated(std::string_view packed)
+    {
+        z_stream zlib{};
+        if (inflateInit(&zlib) != Z_OK)
+            throw std::bad_alloc();
+        const Handle<z_stream, inflateEnd> end(&zlib);
+        zlib.next_in = const_cast<uint8_t *>(bytesOfChunk(packed).data());
+        zlib.avail_in = uInt(packed.size());
+        std::string text;
+        for (int result = Z_OK; result == Z_OK && m_room > 0;) {
+            char piece[16384];
+            const size_t wanted = std::min(sizeof piece, m_room);
+            zlib.next_out = reinterpret_cast<Bytef *>(piece);
+            zlib.avail_out = uInt(wanted);
+            result = inflate(&zlib, Z_NO_FLUSH);
+            text.append(piece, wanted - zlib.avail_out);
+            m_room -= wanted - zlib.avail_out;
+        }
+        return text;
+    }
+
+    Metadata &m_metadata;
+    size_t m_room = 32 << 20; // bytes for all chunks together, and for what they unpack to
+    bool m_isBehindPixels = false;
+};
+
+} // namespace
+
+void readPNGMetadata(IOStream &stream, Metadata &metadata)
+{
+    ChunkReader(metadata).read(stream);
+}
+
+} // namespace KXImageIO
