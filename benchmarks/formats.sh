@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Times a picture of 24 megapixels in each format against vips, whole and as a thumbnail. Processor time
+# Times a picture of 24 megapixels in each format against vips (of libvips-tools), whole and small. Processor time
 # counts, so that neither threads nor other programs bend the ratios.
 # Usage: formats.sh [FILE…], with names from the list below. IMAGEDUMP may name a program that is built already.
 source "$(dirname "$0")/common.sh"

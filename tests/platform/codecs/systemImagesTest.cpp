@@ -1,5 +1,6 @@
 #include "systemImages.h"
 
+#include "CodedColors.h"
 #include "DamagedFileTest.h"
 #include "Frame.h"
 #include "MadeFileTest.h"
@@ -103,11 +104,17 @@ TEST(SystemImagesTest, disposeOfFramesAsAGIFAsks)
     }
 }
 
+// The encoder's command leaves the box out, so it takes the place of a profile's.
 TEST(SystemImagesTest, showTheColorsThatAHEIFNames)
 {
     const PictureFolder folder;
-    const auto shown = shownColor(*loadBytes(folder.make("convert -size 64x64 xc:'rgb(200,100,50)' PNG24:c.png"
-        " && heif-enc -q 100 --colour_primaries 12 --transfer_characteristic 13 c.png -o picture", "picture")));
+    const ICCProfile profile = *CodedColors().profile();
+    writeFile(folder / "a.icc", std::string(profile.begin(), profile.end()));
+    std::string file = folder.make(
+        "convert -size 64x64 xc:'rgb(200,100,50)' -profile a.icc PNG24:c.png && heif-enc -q 100 c.png -o picture",
+        "picture");
+    const std::string displayP3("colrnclx\0\x0C\0\x0D\0\6\x80", 15);
+    const auto shown = shownColor(*loadBytes(file.replace(file.find("colrprof"), displayP3.size(), displayP3)));
     EXPECT_NEAR(shown[0], 215, 3);
     EXPECT_NEAR(shown[1], 93, 3);
     EXPECT_NEAR(shown[2], 31, 3);

@@ -49,7 +49,9 @@ void IOStream::checkMemory(uint64_t pictureBytes) const
 {
     constexpr uint64_t alwaysAllowed = 512 << 20;
     constexpr uint64_t bestRatio = 1100;
-    if (pictureBytes > alwaysAllowed && pictureBytes / bestRatio > uint64_t(size()))
+    // No small file may take the memory of all decoders, however well it is packed.
+    constexpr int64_t smallFile = 1 << 20;
+    if (pictureBytes > alwaysAllowed && (size() < smallFile || pictureBytes / bestRatio > uint64_t(size())))
         throw std::runtime_error("The picture is larger than its file can hold");
 }
 

@@ -1,5 +1,7 @@
 #include "JPEGImageSource.h"
 
+#include "claims.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -145,8 +147,11 @@ void JPEGImageSource::loadImageHeader()
     const uint64_t samples = uint64_t(fullSize.area()) * uint64_t(m_jpeg.num_components);
     if (jpeg_has_multiple_scans(&m_jpeg))
         holdMemory(samples * sizeof(JCOEF));
-    else if (m_jpeg.arith_code || m_jpeg.restart_interval > 0)
-        checkMemory(samples); // nothing tells where their data end
+    // Nothing tells where the data of these end.
+    if (m_jpeg.arith_code)
+        checkPixels(stream(), m_jpeg.image_width, m_jpeg.image_height);
+    else if (m_jpeg.restart_interval > 0)
+        checkMemory(samples);
     chooseScale();
     chooseColors();
     jpeg_calc_output_dimensions(&m_jpeg);

@@ -1,10 +1,13 @@
 #include "CodedColors.h"
 #include "Frame.h"
+#include "MemoryFile.h"
+#include "claims.h"
 #include "pictures.h"
 
 #include <array>
 #include <string>
 #include <utility>
+#include <vector>
 
 using namespace KXImageIO;
 using namespace std::string_literals;
@@ -146,6 +149,20 @@ TEST_F(WildFilesTest, areRefusedBeforeTheirClaimsAreBelieved)
     };
     for (const auto &[file, reason] : cases)
         EXPECT_THAT(loadBytes(file)->failure(), testing::HasSubstr(reason));
+}
+
+TEST(ClaimsTest, leaveRoomForWhatCamerasAndRecordersWrite)
+{
+    const std::vector<uint8_t> bytes(1'000'000);
+    const MemoryFile calmPhoto(std::span(bytes).first(151'000));
+    EXPECT_NO_THROW(checkPixels(calmPhoto, 8192, 6144));
+    EXPECT_ANY_THROW(checkPixels(MemoryFile(bytes), 11000, 11000));
+    EXPECT_ANY_THROW(checkPixels(calmPhoto, uint64_t(1) << 32, uint64_t(1) << 32));
+
+    const MemoryFile recording(std::span(bytes).first(711'000));
+    constexpr uint64_t screen = 1920 * 1080 * 4;
+    EXPECT_TRUE(mayHoldFrames(recording, 200 * screen));
+    EXPECT_FALSE(mayHoldFrames(recording, 2000 * screen));
 }
 
 TEST_F(WildFilesTest, showATallStripAndRoundItsResolution)
