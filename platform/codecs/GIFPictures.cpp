@@ -132,7 +132,7 @@ std::vector<uint8_t> GIFPictures::compose(const Part &part, Bytes indices)
     const auto offsetOf = [&](int y) { return (size_t(region.y + y) * m_size.width + region.x) * 4; };
 
     m_canvas.resize(size_t(m_size.area()) * 4);
-    std::vector<uint8_t> shown = m_canvas;
+    std::vector<uint8_t> before = part.disposal == Restore ? m_canvas : std::vector<uint8_t>();
     const auto palette = paletteOf(part);
     for (const int y : storedRows(region.height, part.isInterlaced)) {
         const Bytes row = indices.first(std::min(indices.size(), size_t(region.width)));
@@ -140,12 +140,13 @@ std::vector<uint8_t> GIFPictures::compose(const Part &part, Bytes indices)
         size_t to = offsetOf(y);
         for (const uint8_t index : row.first(std::min(row.size(), visible(y)))) {
             if (index != part.transparentIndex)
-                std::memcpy(&shown[to], &(*palette)[index], 4);
+                std::memcpy(&m_canvas[to], &(*palette)[index], 4);
             to += 4;
         }
     }
-    if (part.disposal != Restore)
-        m_canvas = shown;
+    if (part.disposal == Restore || &part == &m_parts.back())
+        return std::exchange(m_canvas, std::move(before));
+    std::vector<uint8_t> shown = m_canvas;
     for (int y = 0; part.disposal == Clear && y < region.height && visible(y) > 0; ++y)
         std::fill_n(&m_canvas[offsetOf(y)], visible(y) * 4, 0);
     return shown;

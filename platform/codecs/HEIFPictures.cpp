@@ -21,7 +21,8 @@ bool HEIFPictures::check(std::string_view header)
 {
     // The last two name the container and leave the codec open.
     constexpr std::string_view brands[] = {"heic", "heix", "heim", "heis", "hevc", "hevx", "mif1", "msf1"};
-    return header.size() >= 12 && header.substr(4, 4) == "ftyp" && std::ranges::count(brands, header.substr(8, 4));
+    return header.size() >= 12 && header.substr(4, 4) == "ftyp"
+        && std::ranges::count(brands, header.substr(8, 4));
 }
 
 // The library ends the program when a read fails, so bytes that can't be had are zero. It fetches each tile

@@ -116,7 +116,9 @@ void checkClaims(const WholeFile &file)
     const uint64_t components = header.takeBigEndian(2);
 
     constexpr uint64_t beyondAnySide = 1 << 21;
-    const auto length = [](uint64_t from, uint64_t to) { return std::min(to - from, uint64_t(beyondAnySide)); };
+    const auto length = [](uint64_t from, uint64_t to) {
+        return std::min(to - from, uint64_t(beyondAnySide));
+    };
     file.stream().checkMemory(length(left, right) * length(top, bottom) * components);
     constexpr uint64_t bytesOfTile = 16384;
     constexpr uint64_t bytesOfComponent = 2048;
@@ -278,7 +280,8 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
     picture.fullSize = sizeOf(*image);
     const int halvings = reduction(codec.get(), picture.fullSize, flags.getScaledSize(picture.fullSize));
     require(opj_set_decoded_resolution_factor(codec.get(), halvings));
-    const uint64_t bytes = uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32);
+    const uint64_t bytes =
+        uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32);
     m_file.stream().checkMemory(bytes);
     holdMemory(bytes, stop);
     require(opj_decode(codec.get(), stream.get(), image.get()));

@@ -159,7 +159,8 @@ private:
         int y = 0; // the next row of the target
         for (int row = 0; row < map.bounds().height && !m_stop.stop_requested(); ++row) {
             const std::span<const Color> colors = map.takeRow(file);
-            for (; y < to.height && from.y + int64_t(y) * from.height / to.height <= map.bounds().y + row; ++y)
+            for (; y < to.height && from.y + int64_t(y) * from.height / to.height <= map.bounds().y + row;
+                 ++y)
                 drawRow(colors, from.x - map.bounds().x, from.width, {to.x, to.y + y, to.width, 1});
         }
     }

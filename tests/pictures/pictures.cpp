@@ -79,8 +79,8 @@ std::array<int, 3> shownColor(const Image &image)
     const auto bytes = image.frames()[0]->getCompositeLayer({})->format().profile;
     const Profile screen(cmsCreate_sRGBProfile());
     const Profile own(bytes ? cmsOpenProfileFromMem(bytes->data(), cmsUInt32Number(bytes->size())) : nullptr);
-    const Handle<void, cmsDeleteTransform> transform(cmsCreateTransform(
-        own ? own.get() : screen.get(), TYPE_RGB_FLT, screen.get(), TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC, 0));
+    const Handle<void, cmsDeleteTransform> transform(cmsCreateTransform(own ? own.get() : screen.get(),
+        TYPE_RGB_FLT, screen.get(), TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC, 0));
     uint8_t color[3];
     cmsDoTransform(transform.get(), pixels.samples.data(), color, 1);
     return {color[0], color[1], color[2]};

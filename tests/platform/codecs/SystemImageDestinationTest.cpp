@@ -120,7 +120,8 @@ TEST_F(SystemImageDestinationTest, WritesAPICTThatIsReadBack)
             const QImage image = madeImage(size, hasAlpha);
             const QByteArray file = SystemImageDestination::ofType("com.apple.pict")
                                         .encode({.frames = {frameOf(image)}, .hasAlpha = hasAlpha}, {});
-            EXPECT_LE(difference(pixelsOf(*loadBytes(file.toStdString())), samplesOf(image)), 0.1) << size.width();
+            EXPECT_LE(difference(pixelsOf(*loadBytes(file.toStdString())), samplesOf(image)), 0.1)
+                << size.width();
         }
     }
 }

@@ -17,19 +17,24 @@ constexpr char ByOpenJPEG[] = "opj_decompress -i a.jp2 -o a.png >log && convert 
 const Made madeFiles[] = {
     {"GIF", "convert few.png -transparent red GIF:picture"},
     {"GIFInterlaced", "convert few.png -interlace GIF GIF:picture"},
-    {"GIFofManyCodes", "convert few.png -resize 300x200! -seed 1 +noise Impulse +dither -posterize 4 GIF:picture"},
+    {"GIFofManyCodes",
+        "convert few.png -resize 300x200! -seed 1 +noise Impulse +dither -posterize 4 GIF:picture"},
     {"GIFofLongStrings", "convert few.png -sample 1000% GIF:picture"},
     {"GIFofTwoColors", "convert bits.png GIF:picture"},
     {"Icon", "convert photo.png ICO:picture", "convert photo.png"},
-    {"IconOfSeveralSizes", "convert \\( few.png -resize 16x16 \\) photo.png \\( few.png -resize 20x20 \\) ICO:picture",
+    {"IconOfSeveralSizes",
+        "convert \\( few.png -resize 16x16 \\) photo.png \\( few.png -resize 20x20 \\) ICO:picture",
         "convert photo.png"},
     {"Cursor", "convert photo.png ICO:picture && printf '\\2' | dd of=picture bs=1 seek=2 conv=notrunc 2>log",
         "convert photo.png"},
     {"PICT", "convert photo.png PICT:picture", "convert photo.png"},
     {"PICTwithColorTable", "pngtopam few.png | ppmtopict >picture 2>log", "convert few.png"},
-    {"HEIFofGeneralBrand", "heif-enc photo.png -o picture && heif-convert picture a.png >log"
-        " && printf mif1 | dd of=picture bs=1 seek=8 conv=notrunc 2>log", "convert a.png"},
-    {"PhotoshopLab", "convert photo.png -colorspace gray -type truecolor -colorspace Lab -depth 16 PSD:picture",
+    {"HEIFofGeneralBrand",
+        "heif-enc photo.png -o picture && heif-convert picture a.png >log"
+        " && printf mif1 | dd of=picture bs=1 seek=8 conv=notrunc 2>log",
+        "convert a.png"},
+    {"PhotoshopLab",
+        "convert photo.png -colorspace gray -type truecolor -colorspace Lab -depth 16 PSD:picture",
         "convert photo.png -colorspace gray", 1.5},
     {"HEIC", "heif-enc photo.png -o picture", ByHeifConvert},
     {"HEICAlpha", "heif-enc alpha.png -o picture", ByHeifConvert},
@@ -95,7 +100,8 @@ TEST(SystemImagesTest, disposeOfFramesAsAGIFAsks)
     const PictureFolder folder;
     const auto image = loadBytes(folder.make(
         "convert -dispose none few.png -dispose previous \\( bits.png -crop 9x9+5+5 \\) -dispose background"
-        " \\( bits.png -crop 9x9+9+9 \\) -dispose none \\( bits.png -crop 20x9+0+2 -transparent black \\) GIF:picture",
+        " \\( bits.png -crop 9x9+9+9 \\) -dispose none \\( bits.png -crop 20x9+0+2 -transparent black \\) "
+        "GIF:picture",
         "picture"));
     for (size_t frame = 0; frame < 4; ++frame) {
         const std::string judge = "convert GIF:picture -background none -coalesce \\( -clone "
@@ -110,11 +116,12 @@ TEST(SystemImagesTest, showTheColorsThatAHEIFNames)
     const PictureFolder folder;
     const ICCProfile profile = *CodedColors().profile();
     writeFile(folder / "a.icc", std::string(profile.begin(), profile.end()));
-    std::string file = folder.make(
-        "convert -size 64x64 xc:'rgb(200,100,50)' -profile a.icc PNG24:c.png && heif-enc -q 100 c.png -o picture",
+    std::string file = folder.make("convert -size 64x64 xc:'rgb(200,100,50)' -profile a.icc PNG24:c.png && "
+                                   "heif-enc -q 100 c.png -o picture",
         "picture");
     const std::string displayP3("colrnclx\0\x0C\0\x0D\0\6\x80", 15);
-    const auto shown = shownColor(*loadBytes(file.replace(file.find("colrprof"), displayP3.size(), displayP3)));
+    const auto shown =
+        shownColor(*loadBytes(file.replace(file.find("colrprof"), displayP3.size(), displayP3)));
     EXPECT_NEAR(shown[0], 215, 3);
     EXPECT_NEAR(shown[1], 93, 3);
     EXPECT_NEAR(shown[2], 31, 3);

@@ -172,7 +172,8 @@ bool LRAWImageSource::decodePreview(ImageContainer &container, const ImageLoadFl
     const libraw_thumbnail_t &thumbnail = m_raw->imgdata.thumbnail;
     MemoryFile preview({reinterpret_cast<const uint8_t *>(thumbnail.thumb), thumbnail.tlength});
     try {
-        ImageSourceFactory::imageSourceForPath({}, preview)->loadImage(container, flags, preview, stopToken());
+        ImageSourceFactory::imageSourceForPath({}, preview)
+            ->loadImage(container, flags, preview, stopToken());
         return true;
     } catch (const std::exception &) {
         checkAborting();
@@ -198,7 +199,8 @@ bool LRAWImageSource::loadPreview()
 void LRAWImageSource::develop()
 {
     // The decoder makes sRGB, whatever the camera was set to.
-    LayerFormat format{.planes = m_raw->imgdata.idata.colors == 1 ? 1 : 3, .profile = CodedColors().profile()};
+    LayerFormat format{
+        .planes = m_raw->imgdata.idata.colors == 1 ? 1 : 3, .profile = CodedColors().profile()};
     if (flags().headerOnly)
         return createFrame({.fullSize = m_size, .format = format});
     const auto raw = makeDecoder();

@@ -251,7 +251,8 @@ bool TIFFImageSource::readBlocks(
             const auto x = uint32_t(left);
             const auto y = uint32_t(top);
             const bool read = page.byRows ? readRows(top, rows, block)
-                : page.tiled ? TIFFReadTile(tiff, block.data(), x, y, 0, plane) >= 0
+                : page.tiled
+                ? TIFFReadTile(tiff, block.data(), x, y, 0, plane) >= 0
                 : TIFFReadEncodedStrip(tiff, TIFFComputeStrip(tiff, y, plane), block.data(), -1) >= 0;
             if (!read)
                 continue;

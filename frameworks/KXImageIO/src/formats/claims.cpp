@@ -13,9 +13,12 @@ void checkPixels(const IOStream &stream, uint64_t width, uint64_t height)
 
 bool mayHoldFrames(const IOStream &stream, uint64_t bytes)
 {
-    constexpr uint64_t alwaysAllowed = uint64_t(2) << 30;
+    // Enough for 200 frames of a full HD screen; a small file gets no more.
+    constexpr uint64_t alwaysAllowed = 1600 << 20;
+    constexpr int64_t smallFile = 1 << 20;
     constexpr uint64_t bestRatio = 4096;
-    return bytes <= alwaysAllowed || bytes / bestRatio <= uint64_t(stream.size());
+    return bytes <= alwaysAllowed
+        || (stream.size() >= smallFile && bytes / bestRatio <= uint64_t(stream.size()));
 }
 
 } // namespace KXImageIO

@@ -65,7 +65,8 @@ template <typename T> void FilterWriter::lookUpRow(const T *row)
     const std::span<const Color> colors(*m_rowFormat.palette);
     withPlanes(m_format.planes, [&, width = m_source.width](auto planes) {
         auto *to = reinterpret_cast<uint8_t *>(m_converted.data());
-        for (const T *from = row, *end = row + size_t(width) * step; from != end; from += step, to += planes) {
+        for (const T *from = row, *end = row + size_t(width) * step; from != end;
+             from += step, to += planes) {
             const Color color = *from >= 0 && *from < colors.size() ? colors[size_t(*from)] : Color();
             to[0] = color.red;
             if (planes >= 3) {

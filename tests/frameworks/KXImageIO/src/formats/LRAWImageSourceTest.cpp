@@ -63,8 +63,7 @@ TEST_F(LRAWImageSourceTest, showsTheSameShapeOnBothRoads)
         Channel left;
     };
     const Case cases[] = {
-        {{64, 36}, {120, 67}, Green},
-        {{48, 48}, {80, 80}, Green},
+        {{64, 36}, {120, 67}, Green}, {{48, 48}, {80, 80}, Green},
         {{24, 18}, {120, 80}, Red}, // too tiny to tell a shape
         {{40, 60}, {120, 80}, Red}, // turned already
     };
@@ -102,11 +101,14 @@ TEST_F(LRAWImageSourceTest, laysItsMetadataOverThePreviews)
 {
     const PictureFolder pictures;
     const std::string preview = pictures.make(
-        "convert -size 120x80 xc:green a.jpg && exiftool -q -Make=Other -Orientation#=3 -XMP:Rating=3 a.jpg", "a.jpg");
+        "convert -size 120x80 xc:green a.jpg && exiftool -q -Make=Other -Orientation#=3 -XMP:Rating=3 a.jpg",
+        "a.jpg");
     std::string file = readFile(pictures / "raw.dng");
-    for (const auto &[tag, value] : {std::pair('\x11', uint32_t(file.size())), {'\x17', uint32_t(preview.size())}}) {
+    for (const auto &[tag, value] :
+        {std::pair('\x11', uint32_t(file.size())), {'\x17', uint32_t(preview.size())}}) {
         const std::string entry = tag + std::string("\1\4\0\1\0\0\0", 7);
-        file.replace(file.rfind(entry) + entry.size(), sizeof value, reinterpret_cast<const char *>(&value), sizeof value);
+        file.replace(file.rfind(entry) + entry.size(), sizeof value, reinterpret_cast<const char *>(&value),
+            sizeof value);
     }
     writeFile(m_folder / "raw.dng", file + preview);
     for (const ReadingQuality quality : {ReadingQuality::Default, ReadingQuality::Full}) {

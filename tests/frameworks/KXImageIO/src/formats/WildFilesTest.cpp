@@ -44,7 +44,8 @@ TEST_F(WildFilesTest, showTheColorsThatTheyName)
         {"avifenc -l c.png picture", {200, 100, 50}},
         {"avifenc -l --cicp 12/13/0 c.png picture", {215, 93, 31}},
         {"avifenc -d 10 --cicp 9/16/9 g.png picture", {237, 237, 237}},
-        {"convert g.png -evaluate set 75% PNG24:h.png && avifenc -d 10 --cicp 9/18/9 h.png picture", {237, 237, 237}},
+        {"convert g.png -evaluate set 75% PNG24:h.png && avifenc -d 10 --cicp 9/18/9 h.png picture",
+            {237, 237, 237}},
         {"cjxl g.ppm picture -d 0 -x color_space=RGB_D65_202_Rel_PeQ", {237, 237, 237}},
         {"cjxl g.ppm picture -x color_space=RGB_D65_202_Rel_PeQ", {237, 237, 237}},
     };
@@ -72,7 +73,8 @@ TEST_F(WildFilesTest, tellTheirColorSpace)
         {"-ExifIFD:ColorSpace#=65535 -InteropIndex=R98", FrameContainer::UnknownColorSpace},
     };
     for (const auto &[tags, type] : cases)
-        EXPECT_EQ(loadBytes(make("exiftool " + tags + " -o - c.jpg >picture"))->getColorSpaceType(), type) << tags;
+        EXPECT_EQ(loadBytes(make("exiftool " + tags + " -o - c.jpg >picture"))->getColorSpaceType(), type)
+            << tags;
 }
 
 TEST_F(WildFilesTest, keepMetadataBehindTheirPixels)
@@ -93,11 +95,13 @@ TEST_F(WildFilesTest, keepMetadataBehindTheirPixels)
         for (const auto &image : {loadFile(picture()), loadHeader(picture())}) {
             const auto maker = image->metadata().getTag(Metadata::Image, 271);
             EXPECT_TRUE(maker && maker->text() == "Foo") << image->getImageUTI() << image->failure();
-            EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Rating)) << image->getImageUTI();
+            EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Rating))
+                << image->getImageUTI();
             EXPECT_EQ(image->calcOrientation(), orientation);
         }
     }
-    const auto comment = loadFile(picture())->metadata().getTag(Metadata::Image, Tag::buildTagComment("")->number);
+    const auto comment =
+        loadFile(picture())->metadata().getTag(Metadata::Image, Tag::buildTagComment("")->number);
     EXPECT_TRUE(comment && comment->text() == "hello");
 }
 
@@ -112,9 +116,10 @@ TEST_F(WildFilesTest, areNotTurnedAgainByTheirSidecar)
 TEST_F(WildFilesTest, haveSidecarsOfAnyLengthButNotOfEndlessFields)
 {
     const auto isRead = [&](int count, const std::string &before, const std::string &after, bool list) {
-        std::string xml = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF"
-                          " xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description xmlns:e='urn:e/'"
-                          " xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='3'>";
+        std::string xml =
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF"
+            " xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description xmlns:e='urn:e/'"
+            " xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='3'>";
         xml += list ? "<e:list><rdf:Bag>" : "";
         for (int i = 0; i < count; ++i)
             xml += before + std::to_string(i) + after;
@@ -168,7 +173,8 @@ TEST(ClaimsTest, leaveRoomForWhatCamerasAndRecordersWrite)
 TEST_F(WildFilesTest, showATallStripAndRoundItsResolution)
 {
     make("convert -seed 1 -size 40x1100 plasma: -depth 8 t.png"
-         " && convert t.png -units PixelsPerCentimeter -density 118.1 -compress lzw -define tiff:rows-per-strip=1030 TIFF:picture");
+         " && convert t.png -units PixelsPerCentimeter -density 118.1 -compress lzw -define "
+         "tiff:rows-per-strip=1030 TIFF:picture");
     const auto image = loadFile(picture());
     EXPECT_EQ(difference(pixelsOf(*image), pixelsOf(*loadFile(m_folder / "t.png"))), 0);
     EXPECT_EQ(image->frames().at(0)->getCompositeLayer({})->format().horizontalResolution, 300);
@@ -176,7 +182,8 @@ TEST_F(WildFilesTest, showATallStripAndRoundItsResolution)
 
 TEST_F(WildFilesTest, giveThumbnailsFromTheSmallestCopyThatSuffices)
 {
-    make("convert -size 64x48 xc:'#c10' -size 32x24 xc:'#1c0' -size 16x12 xc:'#10c' -depth 8 -type truecolor TIFF:picture"
+    make("convert -size 64x48 xc:'#c10' -size 32x24 xc:'#1c0' -size 16x12 xc:'#10c' -depth 8 -type truecolor "
+         "TIFF:picture"
          " && tiffset -d 1 -s 254 1 picture && tiffset -d 2 -s 254 1 picture");
     for (const auto &[side, channel] : {std::pair(40, 0), {20, 1}, {16, 2}}) {
         const auto image = loadThumbnail(picture(), side);
@@ -187,7 +194,8 @@ TEST_F(WildFilesTest, giveThumbnailsFromTheSmallestCopyThatSuffices)
 
 TEST_F(WildFilesTest, giveThumbnailsOfAWebPThatItsDecoderReduces)
 {
-    make("convert -size 320x240 gradient:red-blue a.png && cwebp -q 95 a.png -o picture && convert a.png -resize 32x24 b.png");
+    make("convert -size 320x240 gradient:red-blue a.png && cwebp -q 95 a.png -o picture && convert a.png "
+         "-resize 32x24 b.png");
     const auto image = loadThumbnail(picture(), 32);
     EXPECT_EQ(image->size(), (KXSize{320, 240}));
     EXPECT_LE(difference(pixelsOf(*image), pixelsOf(*loadFile(m_folder / "b.png"))), 8);
