@@ -318,7 +318,7 @@ bool BMPImageSource::usesAlpha(uint32_t mask)
     for (int y = 0; y < m_height && (bits & mask) == 0 && stream().tell() < stream().size(); ++y) {
         checkAborting();
         const size_t count = stream().read(row.data(), row.size());
-        for (ByteCursor pixels(std::span(row).first(count)); pixels.left() >= 4;)
+        for (ByteCursor pixels{std::span(row).first(count)}; pixels.left() >= 4;)
             bits |= pixels.takeInt32();
     }
     stream().seek(start);

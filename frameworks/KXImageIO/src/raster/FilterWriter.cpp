@@ -67,7 +67,8 @@ template <typename T> void FilterWriter::lookUpRow(const T *row)
         auto *to = reinterpret_cast<uint8_t *>(m_converted.data());
         for (const T *from = row, *end = row + size_t(width) * step; from != end;
              from += step, to += planes) {
-            const Color color = *from >= 0 && *from < colors.size() ? colors[size_t(*from)] : Color();
+            const double index = *from;
+            const Color color = index >= 0 && index < colors.size() ? colors[size_t(index)] : Color();
             to[0] = color.red;
             if (planes >= 3) {
                 to[1] = color.green;
