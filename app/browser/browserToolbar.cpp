@@ -1,5 +1,6 @@
 #include "browserToolbar.h"
 
+#include "KXViewerWindowController.h"
 #include "text.h"
 
 ToolbarDefinition browserToolbar(const std::function<QWidget *()> &makeSearchField)
@@ -22,7 +23,8 @@ ToolbarDefinition browserToolbar(const std::function<QWidget *()> &makeSearchFie
             {"Slideshow", text("Slideshow"), {{"startSlideshowSelected", "tb_slideshow", text("Slideshow")}}},
             {"Space", text("Space")},
             {"Search", text("Search"), {}, makeSearchField},
+            KXViewerWindowController::shareToolbarItem(),
             {"Inspector", text("Inspector"), {{"switchInspector", "sb_info", text("Inspector")}}},
         },
-        {"Navigator", "Layout", "ToolsExt", "Slideshow", "Space", "Search", "Inspector"}};
+        {"Navigator", "Layout", "ToolsExt", "Slideshow", "Space", "Share", "Search", "Inspector"}};
 }

@@ -4,6 +4,7 @@
 #include "FontsAndColorsPreferencePane.h"
 #include "MapsPreferencePane.h"
 #include "SlideshowPreferencePane.h"
+#include "WebAccountsPreferencePane.h"
 #include "text.h"
 
 PreferenceWindowController::PreferenceWindowController()
@@ -12,4 +13,5 @@ PreferenceWindowController::PreferenceWindowController()
     addPreferencePane(new FontsAndColorsPreferencePane, text("Fonts & Colors"), "prefs_FontsAndColors");
     addPreferencePane(new SlideshowPreferencePane, text("Slideshow"), "prefs_Slideshow");
     addPreferencePane(new MapsPreferencePane, text("Maps"), "prefs_MapsPrefs");
+    addPreferencePane(new WebAccountsPreferencePane, text("Web Accounts"), "prefs_WebAccounts");
 }

@@ -18,9 +18,11 @@
 #include "MapsPrefs.h"
 #include "PreferredTheme.h"
 #include "Printing.h"
+#include "ScratchFolder.h"
 #include "SlideshowPrefs.h"
 #include "ThumbnailManager.h"
 #include "VolumeTable.h"
+#include "WebAccountsPrefs.h"
 
 #include <QPointer>
 
@@ -56,6 +58,8 @@ struct Program {
     std::shared_ptr<IVQuvLibraries> libraries = IVQuvLibraries::libraries(folders);
     ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
     IVUndoManager undo;
+    WebAccountsPrefs webAccounts;
+    ScratchFolder scratchFolder;
     KXFileOperation fileTasks;
     Printing printing;
 

@@ -10,6 +10,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QRegularExpression>
 #include <QUrl>
 
 namespace fs = std::filesystem;
@@ -25,6 +26,12 @@ fs::path absolutePath(const QByteArray &name)
     // After a link, ".." leads elsewhere than it seems to.
     const bool goesUp = std::ranges::find(path, "..") != path.end();
     return goesUp ? fs::weakly_canonical(path, noWorkingFolder) : path.lexically_normal();
+}
+
+// By the schemes of the desktop file.
+bool isCallback(const QByteArray &argument)
+{
+    return QString(argument).contains(QRegularExpression(R"(^(org\.vosk\.vosk\.\w+|db-\w+)://)"));
 }
 
 std::optional<Message> messageOfClipboard()
@@ -76,7 +83,9 @@ std::optional<Message> messageOfCommandLine(std::span<char *const> arguments)
     Message message;
     bool takesOptions = true;
     for (const QByteArray argument : arguments) {
-        if (argument.startsWith("file:/")) {
+        if (isCallback(argument)) {
+            message.callback = argument;
+        } else if (argument.startsWith("file:/")) {
             message.paths.push_back(absolutePath(fileOf(QUrl::fromEncoded(argument)).c_str()));
         } else if (!takesOptions || !argument.startsWith('-')) {
             message.paths.push_back(absolutePath(argument));

@@ -10,9 +10,9 @@
 // What "--help" and "--version" answer, which needs no display. Empty when neither is asked.
 QString answerToCommandLine(std::span<char *const> arguments);
 
-// What a start of the program is to open: files and folders, by path or URL, or with "--open-clipboard" the
-// path that the user has copied as text. None when there is no such text or an option is unknown, which it
-// says on standard error.
+// What a start of the program is to open: files and folders, by path or URL, the end of a sign-in, or with
+// "--open-clipboard" the path that the user has copied as text. None when there is no such text or an option
+// is unknown, which it says on standard error.
 std::optional<AppInstance::Message> messageOfCommandLine(std::span<char *const> arguments);
 
 // Names the missing ones on standard error.

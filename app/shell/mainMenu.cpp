@@ -9,6 +9,7 @@
 #include "labelMenu.h"
 #include "openWith.h"
 #include "proofingMenu.h"
+#include "shareCommands.h"
 #include "text.h"
 
 #include <QApplication>
@@ -89,6 +90,11 @@ void addKeywords(QMenu &menu)
 void addOpenWith(QMenu &menu)
 {
     addOpenWithEntries(menu, selectedImages);
+}
+
+void addSendTo(QMenu &menu)
+{
+    addSendToMenu(menu, selectedImages);
 }
 
 std::vector<Entry> mainMenu()
@@ -211,6 +217,16 @@ std::vector<Entry> mainMenu()
                     separator,
                     {"Discard Changes", "discardEditingChanges"},
                     {"Discard Descriptions", "discardIPTCMetadata"},
+                }},
+        {.title = "Share",
+            .entries =
+                {
+                    {"Email…", "sendByEmail"},
+                    {"Flickr…", "shareOnFlickr"},
+                    {"Dropbox…", "shareOnDropbox"},
+                    {"SmugMug…", "shareOnSmugMug"},
+                    separator,
+                    {.addChanging = addSendTo},
                 }},
         {.title = "Go",
             .entries =

@@ -6,6 +6,7 @@
 #include "IVDirectoryRoot.h"
 #include "ImageWindowController.h"
 #include "OpenPanel.h"
+#include "SignInPanel.h"
 #include "alert.h"
 #include "systemFolder.h"
 #include "text.h"
@@ -141,6 +142,11 @@ void reopen()
 
 void opening::receive(const AppInstance::Message &message)
 {
+    if (!message.callback.isEmpty()) {
+        SignInPanel::receiveCallback(QUrl::fromEncoded(message.callback));
+        if (currentWindow())
+            return;
+    }
     if (message.kind == AppInstance::Message::Kind::Service)
         std::ranges::for_each(message.paths, openFileOrDirectory);
     else

@@ -9,16 +9,19 @@
 #include "IVSavePanel.h"
 #include "ImageWindowController.h"
 #include "Printing.h"
+#include "ToolbarController.h"
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
 #include "keywordMenus.h"
 #include "labelMenu.h"
 #include "openWith.h"
+#include "shareCommands.h"
 #include "text.h"
 
 #include <cmath>
 
+#include <QApplication>
 #include <QFileDialog>
 #include <QNativeGestureEvent>
 #include <QStandardPaths>
@@ -67,6 +70,7 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     : KXWindowController(parent)
 {
     addImageCommands(*this, [this] { return commandImages(); });
+    addShareCommands(*this, *this, [this] { return commandImages(); });
     const auto addFolderTask = [this](const QString &name, const FolderTask &task,
                                    const std::function<bool()> &enabled) {
         addCommand(
@@ -116,12 +120,24 @@ std::shared_ptr<IVImage> KXViewerWindowController::imageToSave() const
     return images.contains(leading) ? leading : images.front();
 }
 
+ToolbarItem KXViewerWindowController::shareToolbarItem()
+{
+    const auto images = [] {
+        const auto *window = qobject_cast<KXViewerWindowController *>(QApplication::activeWindow());
+        return window ? window->commandImages() : ImageList();
+    };
+    return {"Share", text("Share"), {{{}, "tb_share", text("Share"), [images](QMenu &menu) {
+                                          fillShareMenu(dynamic_cast<CommandMenu &>(menu), images);
+                                      }}}};
+}
+
 void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
 {
     const ImageList images = commandImages();
     if (!areOnDisk(images))
         return;
     addOpenWithEntries(menu, [images] { return images; });
+    fillShareMenu(*menu.addSubmenu(text("Share")), [images] { return images; });
     menu.addSeparator();
     CommandMenu *ratings = menu.addSubmenu(text("Rating"));
     for (int rating = 5; rating >= 0; --rating)

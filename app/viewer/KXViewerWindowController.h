@@ -6,6 +6,7 @@
 class CommandMenu;
 class IVObjectsController;
 class QNativeGestureEvent;
+struct ToolbarItem;
 
 // A window that shows a list of images: browser or viewer. It takes the commands that edit images, and turns
 // and zooms them by gestures.
@@ -17,6 +18,8 @@ public:
     virtual IVObjectsController *imageController() const = 0;
     // What commands act on: the list's selection, unless a window knows better.
     virtual ImageList commandImages() const;
+
+    static ToolbarItem shareToolbarItem();
 
 protected:
     // What can be done to the command images, for a menu beside the pointer.

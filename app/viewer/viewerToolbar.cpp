@@ -1,6 +1,7 @@
 #include "viewerToolbar.h"
 
 #include "CommandTarget.h"
+#include "KXViewerWindowController.h"
 #include "ZoomController.h"
 #include "text.h"
 
@@ -49,12 +50,13 @@ ToolbarDefinition viewerToolbar(QWidget &window)
                     {"rotateRight", "tb_rotateright", text("Rotate Right")}}},
             {"Space", text("Space")},
             {"Title", text("Title"), {}, [&window] { return new TitleView(window); }},
+            KXViewerWindowController::shareToolbarItem(),
             {"Inspector", text("Inspector"), {{"switchInspector", "sb_info", text("Show Inspector")}}},
             {"Fullscreen", text("Fullscreen"),
                 {{"toggleFullScreen", window.isFullScreen() ? "tb_exit_fullscreen" : "tb_fullscreen",
                     text("Fullscreen")}}},
         },
-        {"Navigator", "Zoom", "ZoomExt", "Tools", "ToolsExt", "Space", "Inspector", "Fullscreen"}};
+        {"Navigator", "Zoom", "ZoomExt", "Tools", "ToolsExt", "Space", "Share", "Inspector", "Fullscreen"}};
 }
 
 void addToolbarCommands(CommandTarget &window, ZoomController &zoom)

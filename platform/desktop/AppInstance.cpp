@@ -42,7 +42,7 @@ bool send(const Message &message, const QDeadlineTimer &deadline)
     for (const fs::path &path : message.paths)
         paths.append(QByteArray::fromStdString(path));
     QDataStream stream(&socket);
-    stream << message.kind << paths;
+    stream << message.kind << paths << message.callback;
     return socket.waitForReadyRead(int(deadline.remainingTime())) && socket.read(1) == QByteArray(1, taken);
 }
 
@@ -53,7 +53,7 @@ std::optional<Message> receive(QLocalSocket &socket)
     Message message;
     QByteArrayList paths;
     stream.startTransaction();
-    stream >> message.kind >> paths;
+    stream >> message.kind >> paths >> message.callback;
     if (!stream.commitTransaction())
         return std::nullopt;
     for (const QByteArray &path : paths)

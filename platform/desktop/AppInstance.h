@@ -19,6 +19,7 @@ public:
         };
         Kind kind = Kind::Files;
         std::vector<std::filesystem::path> paths = {};
+        QByteArray callback = {}; // the address with which a web browser ends a sign-in
 
         bool operator==(const Message &) const = default;
     };

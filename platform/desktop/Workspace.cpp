@@ -13,25 +13,12 @@
 #include "alert.h"
 #include "callDesktop.h"
 #include "fileUrls.h"
+#include "glibObjects.h"
 
 namespace fs = std::filesystem;
 using Workspace::Application;
 
 namespace {
-
-struct Unref {
-    void operator()(gpointer object) const { g_object_unref(object); }
-};
-template <typename T> using ObjectPtr = std::unique_ptr<T, Unref>;
-
-void check(const GError *error)
-{
-    if (!error)
-        return;
-    const std::string message = error->message;
-    g_error_free(const_cast<GError *>(error));
-    throw std::runtime_error(message);
-}
 
 // Empty when the file can't be read.
 std::string typeOf(const fs::path &path)
@@ -69,7 +56,7 @@ void launch(GAppInfo *application, const Workspace::Paths &files)
     GError *error = nullptr;
     g_app_info_launch_uris(application, list, nullptr, &error);
     g_list_free(list);
-    check(error);
+    throwIfSet(error);
 }
 
 // For desktops whose file manager can't select files for others.
@@ -86,8 +73,13 @@ void openFolderOf(const fs::path &file)
 
 QList<Application> Workspace::applicationsFor(const fs::path &file)
 {
+    return applicationsForType(typeOf(file).c_str());
+}
+
+QList<Application> Workspace::applicationsForType(const char *mimeType)
+{
     QList<Application> applications;
-    GList *found = g_app_info_get_all_for_type(typeOf(file).c_str());
+    GList *found = g_app_info_get_all_for_type(mimeType);
     for (GList *next = found; next; next = next->next)
         applications.append(describe(G_APP_INFO(next->data)));
     g_list_free_full(found, g_object_unref);
@@ -117,7 +109,7 @@ void Workspace::open(const Paths &files)
         GError *error = nullptr;
         const ObjectPtr<GFile> object(g_file_new_for_path(file.c_str()));
         const ObjectPtr<GAppInfo> application(g_file_query_default_handler(object.get(), nullptr, &error));
-        check(error);
+        throwIfSet(error);
         launch(application.get(), {file});
     }
 }

@@ -19,6 +19,7 @@ struct Application {
 };
 // Those that open the file, by name.
 QList<Application> applicationsFor(const std::filesystem::path &file);
+QList<Application> applicationsForType(const char *mimeType);
 // Without a name when it is gone.
 Application applicationAt(const std::filesystem::path &path);
 

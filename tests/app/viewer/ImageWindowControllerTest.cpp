@@ -189,18 +189,18 @@ TEST_F(ImageWindowControllerTest, GreysTheButtonsThatWouldChangeNothing)
 
 TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
 {
-    makePicture("a.png", {450, 350});
+    makePicture("a.png", {480, 350});
     open("a.png");
-    EXPECT_EQ(canvas().size(), QSize(450, 350));
+    EXPECT_EQ(canvas().size(), QSize(480, 350));
     const int width = viewer->width();
     openInspector();
     EXPECT_TRUE(waitFor([&] { return inspected == viewer->image(); }));
-    EXPECT_EQ(canvas().size(), QSize(450, 350));
+    EXPECT_EQ(canvas().size(), QSize(480, 350));
     EXPECT_EQ(viewer->width(), width + 310);
 
     closeViewer();
     open("a.png");
-    EXPECT_EQ(canvas().size(), QSize(450, 350));
+    EXPECT_EQ(canvas().size(), QSize(480, 350));
     actions.run("switchInspector");
     EXPECT_EQ(viewer->width(), width);
 }
@@ -244,25 +244,25 @@ TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
 TEST_F(ImageWindowControllerTest, FollowsTheZoomAndKeepsAnEdge)
 {
     displayPrefs.centerWindowFrame.set(false);
-    makePicture("a.png", {450, 280});
-    makePicture("b.png", {460, 300});
+    makePicture("a.png", {480, 280});
+    makePicture("b.png", {490, 300});
     open("a.png");
     viewer->setGeometry(viewer->geometry().translated(0, 300));
     const int bottom = viewer->geometry().bottom();
     actions.run("zoomIn");
-    EXPECT_EQ(canvas().size(), QSize(675, 420));
+    EXPECT_EQ(canvas().size(), QSize(720, 420));
     EXPECT_EQ(viewer->geometry().bottom(), bottom);
     const int top = viewer->geometry().top();
     actions.run("actualSize");
-    EXPECT_EQ(canvas().size(), QSize(450, 280));
+    EXPECT_EQ(canvas().size(), QSize(480, 280));
     EXPECT_EQ(viewer->geometry().top(), top);
 
     displayPrefs.resizeWindowToImageZoom.set(false);
     actions.run("zoomIn");
-    EXPECT_EQ(canvas().size(), QSize(450, 280));
+    EXPECT_EQ(canvas().size(), QSize(480, 280));
     press(Qt::Key_Right);
     ASSERT_TRUE(shows("b.png"));
-    EXPECT_EQ(canvas().size(), QSize(460, 300));
+    EXPECT_EQ(canvas().size(), QSize(490, 300));
 }
 
 TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)

@@ -1,0 +1,176 @@
+#include "DropboxClient.h"
+
+#include "text.h"
+
+#include <array>
+
+#include <QBuffer>
+#include <QCryptographicHash>
+#include <QFileInfo>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QRandomGenerator>
+
+namespace {
+
+constexpr qint64 largestRequest = 150'000'000;
+
+QString base64Url(const QByteArray &bytes)
+{
+    return bytes.toBase64(QByteArray::Base64UrlEncoding | QByteArray::OmitTrailingEquals);
+}
+
+QString unguessable()
+{
+    std::array<quint32, 8> numbers;
+    QRandomGenerator::system()->generate(numbers.begin(), numbers.end());
+    return base64Url(QByteArray(reinterpret_cast<const char *>(numbers.data()), sizeof numbers));
+}
+
+// For a header, which takes nothing but ASCII.
+QString asciiJson(const QJsonObject &object)
+{
+    QString ascii;
+    for (const QChar c : QString::fromUtf8(QJsonDocument(object).toJson(QJsonDocument::Compact)))
+        ascii += c.unicode() < 0x7F ? QString(c) : QString::asprintf("\\u%04x", c.unicode());
+    return ascii;
+}
+
+} // namespace
+
+PendingSignIn DropboxClient::beginSignIn()
+{
+    const QString verifier = unguessable();
+    const QString state = unguessable();
+    HttpClient::Request authorize{m_access.site + "/oauth2/authorize",
+        {{"client_id", m_access.key}, {"response_type", "code"}, {"token_access_type", "offline"},
+            {"code_challenge_method", "S256"},
+            {"code_challenge",
+                base64Url(QCryptographicHash::hash(verifier.toLatin1(), QCryptographicHash::Sha256))}}};
+    if (!m_access.callback.isEmpty())
+        authorize.query += HttpFields{{"redirect_uri", m_access.callback}, {"state", state}};
+    return {authorize.url(), m_access.callback, "state", state, "code", verifier};
+}
+
+QVariantMap DropboxClient::redeem(const PendingSignIn &pending, const QString &code)
+{
+    HttpFields grant{{"grant_type", "authorization_code"}, {"code", code}, {"code_verifier", pending.secret}};
+    if (!pending.callback.isEmpty())
+        grant.append({"redirect_uri", pending.callback});
+    const QJsonObject tokens = resultOf(askForToken(grant));
+    m_credentials = {required(tokens["refresh_token"].toString())};
+    m_accessToken = tokens["access_token"].toString();
+    const QJsonObject user = resultOf(call("users/get_current_account", {}));
+    return {
+        {"username", user["account_id"].toString()}, {"fullName", user["name"]["display_name"].toString()}};
+}
+
+HttpClient::Answer DropboxClient::askForToken(HttpFields grant)
+{
+    grant.append({"client_id", m_access.key});
+    return m_http.postForm({m_access.api + "/oauth2/token"}, grant);
+}
+
+void DropboxClient::renewToken()
+{
+    const HttpClient::Answer answer =
+        askForToken({{"grant_type", "refresh_token"}, {"refresh_token", m_credentials.token}});
+    if (answer.json().value("error") == "invalid_grant")
+        throw NotSignedIn();
+    m_accessToken = required(resultOf(answer).value("access_token").toString());
+}
+
+HttpClient::Answer DropboxClient::send(const HttpClient::Request &request)
+{
+    const auto attempt = [&] {
+        HttpClient::Request authorized = request;
+        authorized.headers.append({"Authorization", "Bearer " + m_accessToken});
+        request.body->reset();
+        return m_http.send(authorized);
+    };
+    if (!m_accessToken.isEmpty()) {
+        if (const HttpClient::Answer answer = attempt(); answer.status != 401)
+            return answer;
+    }
+    renewToken();
+    return attempt();
+}
+
+HttpClient::Answer DropboxClient::call(const QString &function, const QJsonObject &arguments)
+{
+    QBuffer body;
+    body.setData(arguments.isEmpty() ? "null" : QJsonDocument(arguments).toJson(QJsonDocument::Compact));
+    body.open(QIODevice::ReadOnly);
+    return send({m_access.api + "/2/" + function, {}, {{"Content-Type", "application/json"}}, &body});
+}
+
+QJsonObject DropboxClient::resultOf(const HttpClient::Answer &answer)
+{
+    const QJsonObject result = answer.json();
+    if (!answer.isSuccess())
+        refused(answer, result["error_summary"].toString(result["error_description"].toString()));
+    return result;
+}
+
+QString DropboxClient::albumsFolder() const
+{
+    const QStringList parts =
+        m_account.info.value("albumsFolder").toString().trimmed().split('/', Qt::SkipEmptyParts);
+    return parts.isEmpty() ? QString("") : '/' + parts.join('/');
+}
+
+QVariantMap DropboxClient::fetchAlbums()
+{
+    QList<Album> albums;
+    HttpClient::Answer answer = call("files/list_folder", {{"path", albumsFolder()}});
+    // The albums folder comes into being with its first album.
+    if (answer.json().value("error_summary").toString().startsWith("path/not_found"))
+        return {{"albums", QVariantList()}};
+    while (true) {
+        const QJsonObject page = resultOf(answer);
+        for (const QJsonValue entry : page["entries"].toArray()) {
+            if (entry[".tag"] == "folder")
+                albums.append({entry["path_lower"].toString(), entry["name"].toString()});
+        }
+        if (!page["has_more"].toBool())
+            return {{"albums", storedByTitle(albums)}};
+        answer = call("files/list_folder/continue", {{"cursor", page["cursor"]}});
+    }
+}
+
+void DropboxClient::openAlbum(const AlbumChoice &album)
+{
+    m_album = album.id;
+    if (!album.isNew())
+        return;
+    const QJsonObject made =
+        resultOf(call("files/create_folder_v2", {{"path", albumsFolder() + '/' + album.title}}));
+    m_album = required(made["metadata"]["path_lower"].toString());
+}
+
+// A file replaces the one of its name, which must not be another of the same upload.
+QString DropboxClient::freeName(const QString &name)
+{
+    const auto key = [](const QString &text) {
+        return text.normalized(QString::NormalizationForm_C).toCaseFolded();
+    };
+    const QString base = QFileInfo(name).completeBaseName();
+    QString free = base;
+    for (int number = 1; m_names.contains(key(free)); ++number)
+        free = base + ' ' + QString::number(number);
+    m_names.insert(key(free));
+    return free + ".JPG";
+}
+
+void DropboxClient::upload(const UploadedFile &file)
+{
+    if (file.content->size() > largestRequest)
+        throw std::runtime_error(text("Dropbox takes no more than 150 MB at once").toStdString());
+    const QJsonObject where{
+        {"path", m_album + '/' + freeName(file.name)}, {"mode", "overwrite"}, {"autorename", true}};
+    const QJsonObject stored = resultOf(send({.address = m_access.upload + "/2/files/upload",
+        .headers = {{"Content-Type", "application/octet-stream"}, {"Dropbox-API-Arg", asciiJson(where)}},
+        .body = file.content,
+        .progress = file.progress}));
+    required(stored["id"].toString());
+}

@@ -1,0 +1,50 @@
+#include "HandOverTask.h"
+
+#include "FileDescriptor.h"
+#include "SavedPicture.h"
+#include "ScratchFolder.h"
+#include "fileContents.h"
+#include "fileError.h"
+#include "freeNames.h"
+#include "onMainThread.h"
+
+#include <fcntl.h>
+
+namespace fs = std::filesystem;
+
+HandOverTask::HandOverTask(const ImageList &images, const ShareSettings &settings, Receiver receiver)
+    : FileTask({.waiting = "Waiting for export...",
+                   .status = "Exporting %2/%3: “%1”...",
+                   .failed = "Sharing failed"},
+        size_t(images.size()))
+    , m_images(images)
+    , m_settings(settings)
+    , m_receiver(std::move(receiver))
+{
+}
+
+FileTask::Outcome HandOverTask::process(size_t item, const std::stop_token &stop)
+{
+    IVImage &image = *m_images[qsizetype(item)];
+    if (image.kind() == IVImage::Kind::Movie) {
+        m_files.push_back(fs::canonical(image.path()));
+        return Outcome::Done;
+    }
+    const QByteArray bytes = SavedPicture(image, m_settings.toSave(), stop).data();
+    const fs::path copy = tempFilenameFromHashesTemplate(
+        ScratchFolder::shared().path() / (image.path().stem() += "######.jpg"));
+    const FileDescriptor file(open(copy.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (!file.isOpen())
+        throwFileError("open", copy);
+    writeBytes(file, bytes.constData(), size_t(bytes.size()), copy);
+    m_files.push_back(copy);
+    return Outcome::Done;
+}
+
+// After a stop the other program gets what is ready, unless this one quits and takes the copies with it.
+void HandOverTask::finish(const std::stop_token &stop)
+{
+    const bool isQuitting = stop.stop_requested() && !onMainThreadAndWait([] {});
+    if (!m_files.empty() && !isQuitting)
+        m_receiver(m_files);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QStringList>
+#include <QVariantMap>
+
+class IVImage;
+
+// What a service is told about a picture.
+struct PictureDescription {
+    QString title = {};
+    QString caption = {};
+    QStringList tags = {};
+    QVariantMap options = {}; // by the keys of the service's options
+
+    static PictureDescription of(const IVImage &image); // reads the file
+    // With the account's options where it has none of its own.
+    PictureDescription completedBy(QVariantMap accountInfo) const;
+};

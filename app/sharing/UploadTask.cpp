@@ -1,0 +1,134 @@
+#include "UploadTask.h"
+
+#include "IPTCFields.h"
+#include "SavedPicture.h"
+#include "failureReason.h"
+#include "fileError.h"
+#include "text.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QFileInfo>
+
+#include <fcntl.h>
+
+namespace {
+
+FileTask::Texts uploadTexts(const QString &service)
+{
+    return {"Waiting for export...", "Loading image “%1”...", text("%1: Upload complete!", {service}),
+        text("%1: Upload failed!", {service})};
+}
+
+} // namespace
+
+UploadTask::UploadTask(const WebAccountObject &account, std::vector<Entry> entries, const AlbumChoice &album,
+    const ShareSettings &settings)
+    : FileTask(uploadTexts(account.name), entries.size())
+    , m_service(*WebService::named(account.name))
+    , m_account(account)
+    , m_entries(std::move(entries))
+    , m_album(album)
+    , m_settings(settings)
+    , m_numberStopped(numberOfItems())
+{
+}
+
+void UploadTask::begin(const std::stop_token &stop)
+{
+    if (m_album.isNew())
+        setStatus(text("Creating album..."));
+    try {
+        m_client = m_service.signedInClient(m_account, stop);
+        m_client->openAlbum(m_album);
+    } catch (const std::runtime_error &error) {
+        if (!stop.stop_requested())
+            m_numberStopped = 0;
+        if (!m_client)
+            throw;
+        throw std::runtime_error(
+            text("Failed to create album named “%1”: %2", {m_album.title, failureReason(error)})
+                .toStdString());
+    }
+}
+
+FileTask::Outcome UploadTask::process(size_t item, const std::stop_token &stop)
+{
+    --m_numberStopped;
+    try {
+        send(item, stop);
+    } catch (const std::exception &) {
+        m_numberStopped += stop.stop_requested();
+        throw;
+    }
+    ++m_numberArrived;
+    return Outcome::Done;
+}
+
+SaveSettings UploadTask::saveSettings(const PictureDescription &description) const
+{
+    SaveSettings settings = m_settings.toSave();
+    if (m_service.has(WebService::TakesTIFF) && m_settings.quality >= 1)
+        settings.type = "public.tiff";
+    if (m_service.has(WebService::KeepsPlainFiles)) {
+        settings.preset.values = {{IVMakeIPTCTag("Headline"), description.title},
+            {IVMakeIPTCTag("Caption/Abstract"), description.caption},
+            {IVMakeIPTCTag("Keywords"), description.tags}};
+    }
+    return settings;
+}
+
+void UploadTask::send(size_t item, const std::stop_token &stop)
+{
+    const Entry &entry = m_entries[item];
+    IVImage &image = *entry.image;
+    const auto progress = [&](double part) {
+        setStatus(text("Exporting %1/%2: “%3” - %4%...",
+            {QString::number(item + 1), QString::number(numberOfItems()), image.name(),
+                QString::number(int(part * 100))}));
+        setProgress(item, part);
+    };
+    const PictureDescription description =
+        (entry.description ? *entry.description : PictureDescription::of(image)).completedBy(m_account.info);
+
+    if (image.kind() == IVImage::Kind::Movie && m_service.has(WebService::TakesMovies)) {
+        QFile movie;
+        const int descriptor = open(image.path().c_str(), O_RDONLY | O_CLOEXEC);
+        if (descriptor < 0 || !movie.open(descriptor, QIODevice::ReadOnly, QFile::AutoCloseHandle))
+            throwFileError("open", image.path());
+        return m_client->upload(
+            {image.name(), "application/octet-stream", &movie, description, entry.isCover, progress});
+    }
+    const SaveSettings settings = saveSettings(description);
+    const bool isTIFF = settings.type == "public.tiff";
+    QBuffer copy;
+    copy.setData(SavedPicture(image, settings, stop).data());
+    copy.open(QIODevice::ReadOnly);
+    progress(0);
+    m_client->upload({QFileInfo(image.name()).completeBaseName() + (isTIFF ? ".tif" : ".jpg"),
+        isTIFF ? "image/tiff" : "image/jpeg", &copy, description, entry.isCover, progress});
+}
+
+// What an album holds is given up only for all of the new pictures.
+void UploadTask::finish(const std::stop_token &)
+{
+    const std::unique_ptr<ServiceClient> client = std::move(m_client);
+    if (client && m_numberArrived == numberOfItems()) {
+        setStatus(text(m_album.replaces ? "Modifying photoset..." : "Upload complete..."));
+        client->completeAlbum();
+    }
+}
+
+QString UploadTask::summary(const QStringList &) const
+{
+    const size_t failed = numberOfItems() - m_numberArrived - m_numberStopped;
+    if (m_numberArrived + failed == 0)
+        return {};
+    QStringList sentences{text(failed ? "Uploaded %1 images, failed %2 images." : "Uploaded %1 images.",
+        {QString::number(m_numberArrived), QString::number(failed)})};
+    if (m_numberStopped > 0)
+        sentences.append(text("Stopped with %1 to go.", {QString::number(m_numberStopped)}));
+    if (m_album.replaces && m_numberArrived < numberOfItems())
+        sentences.append(text("The album keeps what it had."));
+    return sentences.join(' ');
+}

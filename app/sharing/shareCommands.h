@@ -1,0 +1,21 @@
+#pragma once
+
+#include "IVImage.h"
+
+#include <functional>
+
+class CommandMenu;
+class CommandTarget;
+class QMenu;
+class QWidget;
+
+using SharedImages = std::function<ImageList()>;
+
+// "sendByEmail", and "shareOnFlickr" and its like for each service. Their questions open over the window.
+void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images);
+
+// A submenu with the installed programs that take pictures, filled when it opens.
+void addSendToMenu(QMenu &menu, const SharedImages &images);
+
+// The commands and the submenu.
+void fillShareMenu(CommandMenu &menu, const SharedImages &images);

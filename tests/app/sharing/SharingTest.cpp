@@ -1,0 +1,488 @@
+#include "BrowserPrefs.h"
+#include "CommandTarget.h"
+#include "DisplayPrefs.h"
+#include "FontsAndColorsPrefs.h"
+#include "GeneralPrefs.h"
+#include "IVDirectoryRoot.h"
+#include "IVEditingManager.h"
+#include "IVObjectsController.h"
+#include "ImageManager.h"
+#include "ImageSorting.h"
+#include "KXFileOperation.h"
+#include "PreferredTheme.h"
+#include "ScratchFolder.h"
+#include "SignInPanel.h"
+#include "ThumbnailManager.h"
+#include "UploadWindow.h"
+#include "VolumeTable.h"
+#include "WebAccountsPreferencePane.h"
+#include "WebAccountsPrefs.h"
+#include "WebServices.h"
+#include "shareCommands.h"
+#include "support.h"
+#include "systemImages.h"
+
+#include <future>
+#include <optional>
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QDBusUnixFileDescriptor>
+#include <QDesktopServices>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
+#include <QSlider>
+#include <QSpinBox>
+#include <QTest>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class Reports : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Notifications")
+public:
+    std::string last;
+
+public Q_SLOTS:
+    QStringList GetCapabilities() { return {}; }
+    uint Notify(const QString &, uint, const QString &, const QString &title, const QString &text,
+        const QStringList &, const QVariantMap &, int)
+    {
+        last = (title + '\n' + text).toStdString();
+        return 1;
+    }
+};
+
+class MailPortal : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Email")
+public:
+    uint response = 0;
+    std::vector<std::string> attachments;
+
+public Q_SLOTS:
+    QDBusObjectPath ComposeEmail(const QString &, const QVariantMap &options, const QDBusMessage &call)
+    {
+        for (const auto &file : qdbus_cast<QList<QDBusUnixFileDescriptor>>(options["attachment_fds"]))
+            attachments.push_back(
+                fs::read_symlink("/proc/self/fd/" + std::to_string(file.fileDescriptor())).filename());
+        const QString request = call.path() + "/request/" + call.service().mid(1).replace('.', '_') + '/'
+            + options["handle_token"].toString();
+        QDBusConnection("desktop").send(
+            QDBusMessage::createSignal(request, "org.freedesktop.portal.Request", "Response")
+            << response << QVariantMap());
+        return QDBusObjectPath(request);
+    }
+};
+
+class WebBrowser : public QObject {
+    Q_OBJECT
+public:
+    WebBrowser() { QDesktopServices::setUrlHandler("http", this, "open"); }
+    ~WebBrowser() override { QDesktopServices::unsetUrlHandler("http"); }
+
+    // What the next page answers.
+    QString allow()
+    {
+        EXPECT_TRUE(waitFor([this] { return !m_page.isEmpty(); }));
+        return QString::fromStdString(
+            WebServices::visit(std::exchange(m_page, {}).toEncoded().toStdString()));
+    }
+
+public Q_SLOTS:
+    void open(const QUrl &page) { m_page = page; }
+
+private:
+    QUrl m_page;
+};
+
+void click(QWidget &window, const QString &title)
+{
+    for (QAbstractButton *button : window.findChildren<QAbstractButton *>()) {
+        if (button->text() == title || button->toolTip() == title) {
+            EXPECT_TRUE(waitFor([=] { return button->isEnabled() && button->isVisible(); }))
+                << title.toStdString();
+            return button->click();
+        }
+    }
+    ADD_FAILURE() << "No button " << title.toStdString();
+}
+
+class SharingTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { installSystemImages(); }
+
+    SharingTest()
+    {
+        settings.setValues(services.settings());
+        desktop.registerObject("/org/freedesktop/Notifications", &reports, QDBusConnection::ExportAllSlots);
+        desktop.registerService("org.freedesktop.Notifications");
+        addShareCommands(commands, parent, [this] { return images; });
+        parent.show();
+    }
+    ~SharingTest() override { QDBusConnection::disconnectFromBus("desktop"); }
+
+    void addPhoto(const fs::path &name, const std::string &tags = {})
+    {
+        fs::create_directories((photos / name).parent_path());
+        output("convert -size 1600x800 xc:tomato jpg:" + quoted(photos / name));
+        if (!tags.empty())
+            output("exiftool -q -overwrite_original -codedcharacterset=utf8 " + tags + ' '
+                + quoted(photos / name));
+        images.append(IVImage::imageWithPath(photos / name));
+    }
+
+    template <typename Window> Window &shown()
+    {
+        Window *found = nullptr;
+        const auto isShown = [&] {
+            for (Window *window : parent.findChildren<Window *>())
+                found = window->isVisible() ? window : found;
+            return found;
+        };
+        if (!waitFor(isShown))
+            throw std::runtime_error(std::string("No window ") + Window::staticMetaObject.className());
+        return *found;
+    }
+
+    void signIn()
+    {
+        SignInPanel &panel = shown<SignInPanel>();
+        click(panel, "Set Up");
+        const QString answer = browser.allow();
+        if (answer.contains("://"))
+            return SignInPanel::receiveCallback(answer);
+        panel.findChild<QLineEdit *>("code")->setText(answer);
+        click(panel, "Set Up");
+    }
+
+    UploadWindow &openWindow(const QString &service)
+    {
+        commands.command("shareOn" + service)->run();
+        if (accounts.accountsWithName(service).isEmpty())
+            signIn();
+        UploadWindow &window = shown<UploadWindow>();
+        EXPECT_TRUE(waitFor([&] { return window.findChild<QComboBox *>("album")->findText("D") >= 0; }));
+        return window;
+    }
+
+    static void chooseAlbum(UploadWindow &window, const QString &title)
+    {
+        auto *menu = window.findChild<QComboBox *>("album");
+        menu->setCurrentIndex(std::max(menu->findText(title), 0));
+        window.findChild<QLineEdit *>("albumName")->setText(title);
+    }
+
+    std::string report()
+    {
+        EXPECT_TRUE(waitFor([this] { return !reports.last.empty(); }));
+        return std::exchange(reports.last, {});
+    }
+
+    std::string publish(UploadWindow &window, const QString &album)
+    {
+        chooseAlbum(window, album);
+        click(window, "Publish");
+        return report();
+    }
+
+    // Tells its arguments, one a line.
+    void installProgram(const std::string &name, int status = 0)
+    {
+        writeFile(programs / name,
+            "#!/bin/sh\nprintf '%s\\n' \"$@\" >" + quoted(programs / "arguments") + "\nexit "
+                + std::to_string(status));
+        fs::permissions(programs / name, fs::perms::owner_all);
+        qputenv("PATH", programs.path().c_str() + (':' + qgetenv("PATH")));
+    }
+
+    void email(int client = 0)
+    {
+        commands.command("sendByEmail")->run();
+        auto &window = shown<UploaderController>();
+        window.findChild<QComboBox *>()->setCurrentIndex(client);
+        click(window, "Write Message");
+        EXPECT_TRUE(waitFor([this] { return tasks.numberOfTasks() == 0; }));
+    }
+
+    SessionBus bus;
+    QDBusConnection desktop = QDBusConnection::connectToBus(bus.address(), "desktop");
+    Keyring keyring;
+    WebServices services;
+    Reports reports;
+    WebBrowser browser;
+    TempFolder photos;
+    TempFolder programs;
+
+    Settings settings{{}};
+    GeneralPrefs generalPrefs;
+    PreferredTheme theme;
+    BrowserPrefs browserPrefs;
+    DisplayPrefs displayPrefs;
+    FontsAndColorsPrefs fontsAndColorsPrefs;
+    ImageSorting sorting;
+    VolumeTable volumes;
+    IVEditingManager edits;
+    ImageManager imageManager;
+    IVDirectoryRoot folders;
+    ThumbnailManager thumbnails{programs / "thumbs.db"};
+    WebAccountsPrefs accounts;
+    ScratchFolder scratch;
+    KXFileOperation tasks;
+
+    ImageList images;
+    CommandTarget commands;
+    QWidget parent;
+};
+
+class EachServiceTest : public SharingTest, public testing::WithParamInterface<const char *> {
+protected:
+    const QString service = GetParam();
+    const QString jpg = service == "Dropbox" ? ".JPG" : ".jpg";
+};
+INSTANTIATE_TEST_SUITE_P(, EachServiceTest, testing::Values("Flickr", "Dropbox", "SmugMug"),
+    [](const auto &test) { return std::string(test.param); });
+
+const std::string awkwardTags =
+    "-Headline='a~b * ü+' -Caption-Abstract='one\nX-Smug-Hidden: true' -Keywords='blue sky' -Keywords=sea";
+
+TEST_P(EachServiceTest, SignsInListsAllAlbumsAndCountsWhatArrives)
+{
+    addPhoto("1 ü~.jpg", awkwardTags);
+    addPhoto("2 refuse.jpg");
+    addPhoto("3 expire.jpg");
+    addPhoto("4 away.jpg");
+    writeFile(photos / "5 broken.jpg", "no picture");
+    images.append(IVImage::imageWithPath(photos / "5 broken.jpg"));
+    UploadWindow &window = openWindow(service);
+    QStringList titles;
+    for (const Album &album : accounts.accounts().first().albums())
+        titles.append(album.title);
+    EXPECT_THAT(titles, ElementsAre("a", "b", "C", "D", "Ä"));
+    window.findChild<QSpinBox *>()->setValue(800);
+
+    EXPECT_THAT(publish(window, "Sommer ü"),
+        AllOf(HasSubstr("Upload failed!"), HasSubstr("2 refuse.jpg: Not wanted"),
+            HasSubstr("Uploaded 2 images, failed 3 images.")));
+    EXPECT_THAT(services.album("Sommer ü"), ElementsAre("1 ü~" + jpg, "3 expire" + jpg));
+    const std::string first = quoted(services / ("1 ü~" + jpg).toStdString());
+    EXPECT_EQ(output("identify -regard-warnings -format %wx%h " + first), "800x400");
+    EXPECT_EQ(output("exiftool -s3 -Headline " + first), "a~b * ü+\n");
+    EXPECT_EQ(services.state().value("lists"), 1);
+    EXPECT_EQ(services.state().value("redirected"), 0);
+    EXPECT_EQ(openWindow(service).settings().maxSize, 800);
+}
+
+TEST_P(EachServiceTest, GoesOnAfterSilenceAndEndsAtAStop)
+{
+    addPhoto("1.jpg");
+    addPhoto("2 hang.jpg");
+    addPhoto("3.jpg");
+    UploadWindow &window = openWindow(service);
+    chooseAlbum(window, "C");
+    click(window, "Publish");
+    ASSERT_TRUE(waitFor([&] { return services.state().value("hanging") == 1; }));
+    tasks.stopTask(tasks.tasks().first());
+    EXPECT_THAT(report(), testing::EndsWith("\nUploaded 1 images. Stopped with 2 to go."));
+    EXPECT_THAT(services.album("C"), ElementsAre("old", "1" + jpg));
+
+    UploadWindow &again = openWindow(service);
+    settings.set("WebTimeout", 3);
+    EXPECT_THAT(
+        publish(again, "b"), HasSubstr("2 hang.jpg: Request timeout\nUploaded 2 images, failed 1 images."));
+}
+
+TEST_P(EachServiceTest, TellsWhenTheAlbumCannotBeMade)
+{
+    addPhoto("1.jpg");
+    EXPECT_THAT(publish(openWindow(service), "refuse"),
+        AllOf(HasSubstr("No more albums"), HasSubstr("Uploaded 0 images, failed 1 images.")));
+}
+
+TEST_P(EachServiceTest, SignsInAgainWhenTheServiceHasForgottenAndLeavesNoSecret)
+{
+    addPhoto("1.jpg");
+    openWindow(service).reject();
+    accounts.accounts().first().setCredentials({"revoked", "revoked"}, {});
+    commands.command("shareOn" + service)->run();
+    const QPointer panel = &shown<SignInPanel>();
+    signIn();
+    ASSERT_TRUE(waitFor([&] { return !panel || !panel->isVisible(); }));
+    EXPECT_EQ(publish(shown<UploadWindow>(), "New"),
+        service.toStdString() + ": Upload complete!\nUploaded 1 images.");
+
+    const std::string host = WebService::named(service)->host.toStdString();
+    EXPECT_THAT(Keyring::secretsFor(host), AllOf(HasSubstr("token-"), Not(HasSubstr("revoked"))));
+    WebAccountsPreferencePane pane;
+    pane.show();
+    click(pane, "Remove Account");
+    EXPECT_THAT(accounts.accounts(), IsEmpty());
+    EXPECT_TRUE(waitFor([&] { return Keyring::secretsFor(host).empty(); }));
+}
+
+TEST_P(EachServiceTest, TakesOnlyTheCallbackThatItAskedFor)
+{
+    const WebService &web = *WebService::named(service);
+    ServiceAccess access = web.access();
+    if (access.callback.isEmpty())
+        access.callback = "db-key://2/token";
+    const WebAccountObject account = accounts.newAccount(service);
+    std::async(std::launch::async, [&] {
+        const auto answerTo = [](const PendingSignIn &pending) {
+            return QUrl(WebServices::visit(pending.page.toEncoded().toStdString()).c_str());
+        };
+        const PendingSignIn own = web.makeClient(access, account, {})->beginSignIn();
+        const PendingSignIn strangers = web.makeClient(access, account, {})->beginSignIn();
+        const QUrl answer = answerTo(own);
+        EXPECT_FALSE(own.isAnsweredBy(answerTo(strangers)));
+        EXPECT_FALSE(own.isAnsweredBy(QUrl(access.callback + '?' + own.codeName + "=1")));
+        ASSERT_TRUE(own.isAnsweredBy(answer));
+        web.makeClient(access, account, {})->finishSignIn(own, own.codeIn(answer));
+        EXPECT_FALSE(account.credentials({}).token.isEmpty());
+    }).get();
+}
+
+TEST_F(SharingTest, FlickrGetsDescriptionsCoverAndMovies)
+{
+    addPhoto("1.jpg", awkwardTags);
+    addPhoto("2.jpg");
+    output("ffmpeg -v error -f lavfi -i testsrc=d=1 " + quoted(photos / "3.mp4"));
+    images.append(IVImage::imageWithPath(photos / "3.mp4"));
+    UploadWindow &window = openWindow("Flickr");
+    window.findChild<IVObjectsController *>()->selectImages({images[1]});
+    click(window, "Cover of the album");
+    click(window, "Visible to everybody");
+    window.findChild<QLineEdit *>("title")->setText("Typed");
+    window.findChild<QSlider *>()->setValue(100);
+
+    EXPECT_THAT(publish(window, "New"), HasSubstr("Uploaded 3 images."));
+    EXPECT_THAT(services.album("New"), ElementsAre("1.tif", "2.tif", "3.mp4"));
+    EXPECT_EQ(services.state().value("albums")["New"]["cover"], "2.tif");
+    const QJsonValue sent = services.state().value("photos");
+    EXPECT_EQ(sent["1.tif"].toObject(),
+        QJsonObject({{"title", "a~b * ü+"}, {"description", "one\nX-Smug-Hidden: true"},
+            {"tags", "\"blue sky\" sea"}, {"hidden", "1"}, {"safety_level", "1"}, {"content_type", "1"},
+            {"is_public", "1"}, {"is_friend", "0"}, {"is_family", "0"}}));
+    EXPECT_EQ(sent["2.tif"]["title"], "Typed");
+    EXPECT_EQ(sent["2.tif"]["is_public"], "0");
+    EXPECT_EQ(sent["3.mp4"]["content_type"], "3");
+    EXPECT_TRUE(readFile(services / "3.mp4") == readFile(photos / "3.mp4"));
+    EXPECT_EQ(output("identify -format %m " + quoted(services / "2.tif")), "TIFF");
+}
+
+TEST_F(SharingTest, FlickrReplacesAnAlbumOnlyByAllPhotos)
+{
+    const auto replace = [this](const QString &album) {
+        UploadWindow &window = openWindow("Flickr");
+        chooseAlbum(window, album);
+        click(window, "Replace what the album holds");
+        return publish(window, album);
+    };
+    addPhoto("1.jpg");
+    replace("a");
+    EXPECT_THAT(services.album("a"), ElementsAre("1.jpg"));
+    addPhoto("refuse.jpg");
+    EXPECT_THAT(replace("b"), HasSubstr("The album keeps what it had."));
+    EXPECT_THAT(services.album("b"), ElementsAre("old", "1.jpg"));
+}
+
+TEST_F(SharingTest, SmugMugTakesATypedCodeAndNoHeadersFromACaption)
+{
+    addPhoto("1.jpg", awkwardTags);
+    commands.command("shareOnSmugMug")->run();
+    SignInPanel &panel = shown<SignInPanel>();
+    click(panel, "Set Up");
+    browser.allow();
+    click(panel, "Use a Code Instead");
+    auto *code = panel.findChild<QLineEdit *>("code");
+    for (const QString &typed : {QString("mistyped"), browser.allow()}) {
+        ASSERT_TRUE(waitFor([=] { return code->isVisible(); }));
+        code->setText(typed);
+        click(panel, "Set Up");
+    }
+    publish(shown<UploadWindow>(), "New");
+    const QJsonValue sent = services.state().value("photos")["1.jpg"];
+    EXPECT_EQ(sent["title"], "a~b * ü+");
+    EXPECT_EQ(sent["caption"], "one X-Smug-Hidden: true");
+    EXPECT_EQ(sent["keywords"], "blue sky, sea");
+    EXPECT_TRUE(sent["hidden"].isUndefined());
+}
+
+TEST_F(SharingTest, DropboxKeepsPhotosOfOneNameApart)
+{
+    for (const char *name : {"a/IMG.jpg", "b/img.jpeg", "c/IMG.jpg"})
+        addPhoto(name);
+    UploadWindow &window = openWindow("Dropbox");
+    {
+        const NextAlert alert("Ok");
+        click(window, "Publish");
+        EXPECT_EQ(alert.text(), "Empty field\nPlease compile the album name");
+    }
+    publish(window, "New");
+    EXPECT_THAT(services.album("New").join('/').toLower().split('/'),
+        ElementsAre("img.jpg", "img 1.jpg", "img 2.jpg"));
+}
+
+TEST_F(SharingTest, CancellingEndsARequestAndStoresNothing)
+{
+    addPhoto("1.jpg");
+    commands.command("shareOnFlickr")->run();
+    const QPointer panel = &shown<SignInPanel>();
+    click(*panel, "Set Up");
+    SignInPanel::receiveCallback(browser.allow());
+    click(*panel, "Cancel");
+    delete panel;
+    QCoreApplication::processEvents();
+    EXPECT_THAT(accounts.accounts(), IsEmpty());
+    EXPECT_FALSE(parent.findChild<UploadWindow *>());
+    EXPECT_TRUE(waitFor([] { return Keyring::secretsFor("www.flickr.com").empty(); }));
+}
+
+TEST_F(SharingTest, MailGoesToThePortalElseToAProgram)
+{
+    MailPortal portal;
+    desktop.registerObject("/org/freedesktop/portal/desktop", &portal, QDBusConnection::ExportAllSlots);
+    desktop.registerService("org.freedesktop.portal.Desktop");
+    installProgram("xdg-email", 3);
+    installProgram("thunderbird");
+    addPhoto("a/it's, so.jpg");
+    addPhoto("b/it's, so.jpg");
+    email();
+    EXPECT_THAT(portal.attachments, ElementsAre("it's, so1.jpg", "it's, so2.jpg"));
+    EXPECT_FALSE(fs::exists(programs / "arguments"));
+
+    portal.response = 2;
+    email();
+    EXPECT_THAT(readFile(programs / "arguments"), HasSubstr("--attach\n"));
+    EXPECT_THAT(report(), HasSubstr("Sorry, the configured email client is not actually supported."));
+
+    email(1);
+    const std::string copy = "file://" + (scratch.path() / "it%27s%2C%20so").string();
+    EXPECT_EQ(readFile(programs / "arguments"),
+        "-compose\nsubject='Photos',attachment='" + copy + "5.jpg," + copy + "6.jpg'\n");
+}
+
+TEST_F(SharingTest, AnEmptiedSizeSetsNoLimit)
+{
+    addPhoto("1.jpg");
+    commands.command("sendByEmail")->run();
+    auto &window = shown<UploaderController>();
+    auto *size = window.findChild<QSpinBox *>();
+    size->selectAll();
+    QTest::keyClick(size, Qt::Key_Delete);
+    EXPECT_EQ(window.settings().maxSize, 0);
+}
+
+} // namespace
+
+#include "SharingTest.moc"

@@ -1,0 +1,238 @@
+"""Plays Flickr, Dropbox and SmugMug on the loopback, and is strict about signatures and rights.
+
+Prints its port. What arrives is kept in the working folder: the files, and state.json. The authorize pages
+answer at once with the callback's address, or with the code. A file's name tells its fate: "refuse" is
+refused, "hang" gets no answer, "away" is redirected, and at "expire" Dropbox's tokens run out.
+"""
+import base64, email.parser, email.policy, hashlib, json, os, secrets, threading, time
+from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
+from types import SimpleNamespace
+from urllib.parse import parse_qsl, urlencode, urlsplit
+from oauthlib.oauth1.rfc5849 import signature
+
+KEY, SECRET, PAGE = "key", "s~cret&", 2
+tokens, nonces, codes, bearers = {}, set(), {}, set()
+state = {"albums": {name: {"photos": ["old"], "cover": "old"} for name in ["b", "Ä", "C", "a", "D"]},
+         "photos": {}, "lists": 0, "hanging": 0, "redirected": 0, "renewals": 0}
+albums = state["albums"]
+saving = threading.Lock()
+
+
+class Answer(Exception):
+    pass
+
+
+def need(condition, status=400, body=""):
+    if not condition:
+        raise Answer(status, body)
+
+
+def save():
+    with saving:
+        with open("state.new", "w") as file:
+            json.dump(state, file)
+        os.replace("state.new", "state.json")
+
+
+def new_token(**facts):
+    token = "token-" + secrets.token_hex(8)
+    tokens[token] = {"secret": "token-" + secrets.token_hex(8), **facts}
+    return token
+
+
+def keep(name, data, fields, refusal):
+    if "hang" in name:
+        state["hanging"] += 1
+        save()
+        time.sleep(3600)
+    need("away" not in name, 307)
+    need("refuse" not in name, *refusal)
+    state["photos"][name] = fields
+    with open(name, "wb") as file:
+        file.write(data)
+
+
+def page_of(first):
+    state["lists"] += first == 0
+    return list(albums)[first:first + PAGE], first + PAGE < len(albums)
+
+
+class Services(BaseHTTPRequestHandler):
+    def log_message(self, *_):
+        pass
+
+    def do_GET(self):
+        address = urlsplit(self.path)
+        self.query = dict(parse_qsl(address.query))
+        self.body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
+        is_form = self.headers.get_content_type() == "application/x-www-form-urlencoded"
+        self.form = dict(parse_qsl(self.body.decode(), True)) if is_form else {}
+        _, service, path = address.path.split("/", 2)
+        try:
+            status, body = 200, getattr(self, service)("/" + path)
+        except Answer as answer:
+            status, body = answer.args
+        save()
+        body = (body if isinstance(body, str) else json.dumps(body)).encode()
+        self.send_response(status)
+        self.send_header("Content-Length", len(body))
+        if status == 307:
+            self.send_header("Location", f"http://localhost:{self.server.server_port}/elsewhere/")
+        self.end_headers()
+        self.wfile.write(body)
+
+    do_POST = do_GET
+
+    def elsewhere(self, _):
+        state["redirected"] += 1
+        return ""
+
+    def signed(self, fields):
+        everything = signature.collect_parameters(
+            urlsplit(self.path).query, list(fields.items()), dict(self.headers), exclude_oauth_signature=False)
+        oauth = dict(everything)
+        token = tokens.get(oauth.get("oauth_token"), {"secret": ""})
+        request = SimpleNamespace(
+            uri=f"http://{self.headers['Host']}{self.path}", http_method=self.command,
+            params=[pair for pair in everything if pair[0] != "oauth_signature"], signature=oauth["oauth_signature"])
+        need(oauth["oauth_consumer_key"] == KEY and signature.verify_hmac_sha1(request, SECRET, token["secret"])
+             and oauth["oauth_nonce"] not in nonces, 401, "oauth_problem=signature_invalid")
+        nonces.add(oauth["oauth_nonce"])
+        return oauth, token
+
+    def may(self, right, fields):
+        need(right in self.signed(fields)[1].get("rights", []), 401)
+
+    def sign_in(self, step, may_write):
+        if step == "authorize":
+            name = self.query["oauth_token"]
+            token = tokens[name]
+            token.update(verifier=secrets.token_hex(3), granted=["read"] + ["write"] * may_write)
+            if token["callback"] == "oob":
+                return token["verifier"]
+            return token["callback"] + "?" + urlencode({"oauth_token": name, "oauth_verifier": token["verifier"]})
+        oauth, token = self.signed({})
+        if "request" in step.lower():
+            name = new_token(callback=oauth["oauth_callback"])
+        else:
+            need(oauth["oauth_verifier"] == token.get("verifier"), 401, "oauth_problem=verifier_invalid")
+            name = new_token(rights=token["granted"])
+        return urlencode({"oauth_token": name, "oauth_token_secret": tokens[name]["secret"],
+                          "username": "jo", "fullname": "Jo Doe"})
+
+    def Flickr(self, path):
+        if path.startswith("/services/oauth/"):
+            return self.sign_in(path.split("/")[-1], self.query.get("perms") == "write")
+        if path == "/services/upload/":
+            head = f"Content-Type: {self.headers['Content-Type']}\r\n\r\n".encode()
+            parts = {part.get_param("name", header="Content-Disposition"): part for part in
+                     email.parser.BytesParser(policy=email.policy.HTTP).parsebytes(head + self.body).iter_parts()}
+            photo = parts.pop("photo")
+            fields = {name: part.get_payload(decode=True).decode() for name, part in parts.items()}
+            self.may("write", fields)
+            keep(photo.get_filename(), photo.get_payload(decode=True), fields,
+                 (200, '<rsp stat="fail"><err code="5" msg="Not wanted"/></rsp>'))
+            return f'<rsp stat="ok"><photoid>{photo.get_filename()}</photoid></rsp>'
+        need(path == "/services/rest" and self.form["format"] == "json" and self.form["nojsoncallback"] == "1")
+        form, method = self.form, self.form["method"].removeprefix("flickr.photosets.")
+        self.may("read" if method == "getList" else "write", form)
+        if method == "getList":
+            names, _ = page_of((int(form["page"]) - 1) * PAGE)
+            return {"stat": "ok", "photosets": {"pages": -(-len(albums) // PAGE), "cancreate": 1, "photoset": [
+                {"id": name, "title": {"_content": name}} for name in names]}}
+        if method == "create":
+            need("refuse" not in form["title"], 200, {"stat": "fail", "message": "No more albums"})
+            albums[form["title"]] = {"photos": [form["primary_photo_id"]], "cover": form["primary_photo_id"]}
+            return {"stat": "ok", "photoset": {"id": form["title"]}}
+        album = albums[form["photoset_id"]]
+        if method == "addPhoto":
+            album["photos"].append(form["photo_id"])
+        elif method == "setPrimaryPhoto":
+            album["cover"] = form["photo_id"]
+        else:
+            need(method == "editPhotos")
+            album.update(photos=form["photo_ids"].split(","), cover=form["primary_photo_id"])
+        need(album["cover"] in album["photos"])
+        return {"stat": "ok"}
+
+    def SmugMug(self, path):
+        if path.startswith("/services/oauth/1.0a/"):
+            rights = self.query.get("Access"), self.query.get("Permissions")
+            return self.sign_in(path.split("/")[-1], rights == ("Full", "Modify"))
+        self.may("write" if self.command == "POST" else "read", self.form)
+        if path == "/":
+            fields = {name[7:].lower(): value.encode("latin-1").decode() for name, value in self.headers.items()
+                      if name.lower().startswith("x-smug-")}
+            keep(fields["filename"], self.body, fields, (200, {"stat": "fail", "message": "Not wanted"}))
+            albums[fields["albumuri"].removeprefix("/api/v2/album/")]["photos"].append(fields["filename"])
+            return {"stat": "ok", "Image": {"ImageUri": "/api/v2/image/1"}}
+        need(self.headers["Accept"] == "application/json")
+        if path == "/api/v2/!authuser":
+            return {"Response": {"User": {"NickName": "j~o", "Uris": {"Node": {"Uri": "/api/v2/node/root"}}}}}
+        if path == "/api/v2/user/j~o!albums":
+            names, has_more = page_of(int(self.query["start"]) - 1)
+            return {"Response": {"Album": [{"Uri": "/api/v2/album/" + name, "Name": name} for name in names],
+                                 "Pages": {"NextPage": "/next"} if has_more else {}}}
+        need(path == "/api/v2/node/root!children" and self.form["Type"] == "Album", 404)
+        need("refuse" not in self.form["Name"], 409, {"Message": "No more albums"})
+        albums[self.form["Name"]] = {"photos": []}
+        return {"Response": {"Node": {"Uris": {"Album": {"Uri": "/api/v2/album/" + self.form["Name"]}}}}}
+
+    def dropbox_token(self):
+        form, refusal = self.form, (400, {"error": "invalid_grant", "error_description": "Not this code"})
+        need(form["client_id"] == KEY)
+        answer = {"access_token": new_token()}
+        if form["grant_type"] == "refresh_token":
+            need(form["refresh_token"] in tokens, *refusal)
+            state["renewals"] += 1
+        else:
+            asked = codes.pop(form["code"], {})
+            challenge = base64.urlsafe_b64encode(hashlib.sha256(form["code_verifier"].encode()).digest())
+            need(asked.get("code_challenge") == challenge.decode().rstrip("=") and len(form["code_verifier"]) >= 43
+                 and asked.get("redirect_uri") == form.get("redirect_uri"), *refusal)
+            if asked.get("token_access_type") == "offline":
+                answer["refresh_token"] = new_token()
+        bearers.add("Bearer " + answer["access_token"])
+        return answer
+
+    def Dropbox(self, path):
+        if path == "/oauth2/authorize":
+            need(self.query["response_type"] == "code" and self.query["code_challenge_method"] == "S256")
+            code = secrets.token_hex(4)
+            codes[code] = self.query
+            if "redirect_uri" not in self.query:
+                return code
+            return self.query["redirect_uri"] + "?" + urlencode({"code": code, "state": self.query["state"]})
+        if path == "/oauth2/token":
+            return self.dropbox_token()
+        argument = self.headers.get("Dropbox-API-Arg", "")
+        if "expire" in argument and not state.get("hasExpired"):
+            state["hasExpired"] = True
+            bearers.clear()
+        need(self.headers["Authorization"] in bearers, 401, {"error_summary": "expired_access_token/"})
+        need(argument.isascii())
+        arguments = json.loads(argument or self.body)
+        if path == "/2/users/get_current_account":
+            return {"account_id": "dbid:1", "name": {"display_name": "Jo Doe"}}
+        if path.startswith("/2/files/list_folder"):
+            need(arguments.get("path", "/Vosk") == "/Vosk", 409, {"error_summary": "path/not_found/"})
+            first = int(arguments.get("cursor", 0))
+            names, has_more = page_of(first)
+            return {"has_more": has_more, "cursor": str(first + PAGE), "entries": [{".tag": "file", "name": "x"}] + [
+                {".tag": "folder", "name": name, "path_lower": "/vosk/" + name.lower()} for name in names]}
+        _, folder, album, *name = arguments["path"].split("/")
+        need(folder.lower() == "vosk")
+        if path == "/2/files/create_folder_v2":
+            need("refuse" not in album, 409, {"error_summary": "No more albums"})
+            albums[album] = {"photos": []}
+            return {"metadata": {"path_lower": arguments["path"].lower()}}
+        need(path == "/2/files/upload", 404)
+        keep(name[0], self.body, {}, (409, {"error_summary": "Not wanted"}))
+        next(albums[title] for title in albums if title.lower() == album)["photos"].append(name[0])
+        return {"id": "id:1"}
+
+
+server = ThreadingHTTPServer(("127.0.0.1", 0), Services)
+save()
+print(server.server_port, flush=True)
+server.serve_forever()
