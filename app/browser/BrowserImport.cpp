@@ -47,7 +47,7 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
         row->addWidget(button);
         return button;
     };
-    addButton(text("Choose..."), &BrowserImport::browseDestinationFolder);
+    addButton(text("Choose…"), &BrowserImport::browseDestinationFolder);
     addButton(text("Options"), [this] {
         m_inspector.selectTab(importTab);
         Q_EMIT inspectorWanted();

@@ -79,6 +79,11 @@ CanvasTools &BrowserMainView::tools() const
     return m_viewer->imagePane().tools();
 }
 
+void BrowserMainView::addTopBar(QWidget *bar)
+{
+    static_cast<QVBoxLayout *>(layout())->insertWidget(0, bar);
+}
+
 void BrowserMainView::addCommands()
 {
     const auto addMode = [this](const QString &name, Mode mode) {
@@ -159,8 +164,9 @@ void BrowserMainView::makeSplitView()
         splitView->setCollapsed("viewer", true);
     connect(splitView, &IVSplitView::collapsedChanged, this, &BrowserMainView::viewerSwitched);
 
+    const int place = m_splitView ? layout()->indexOf(m_splitView) : 0;
     delete std::exchange(m_splitView, splitView);
-    static_cast<QVBoxLayout *>(layout())->insertWidget(0, splitView, 1);
+    static_cast<QVBoxLayout *>(layout())->insertWidget(place, splitView, 1);
     splitView->show();
     layout()->activate();
 }

@@ -23,6 +23,7 @@ public:
     ThumbnailView &thumbnailView() const { return m_thumbnails->thumbnailView(); }
     CanvasTools &tools() const; // of the image pane
     void addBar(QWidget *bar); // above the status line
+    void addTopBar(QWidget *bar);
     // The image or the thumbnails at a point of the screen.
     void zoomBy(int steps, QPointF point);
     // Every view of thumbnails knows what lies in a direction.

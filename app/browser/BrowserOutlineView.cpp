@@ -138,7 +138,7 @@ void BrowserOutlineView::drawRow(
 
 void BrowserOutlineView::drawBranches(QPainter *painter, const QRect &rect, const QModelIndex &row) const
 {
-    if (!m_model->hasChildren(row))
+    if (!m_model->showsArrow(row))
         return;
     const int top = SidebarModel::isHeading(row) ? BrowserOutlineCell::headingSpace : 0;
     const QRect place(rect.right() - triangleSize + 3, rect.y() + (top + rect.height() - triangleSize) / 2,
@@ -233,6 +233,10 @@ bool BrowserOutlineView::reveal(const IVDirectory &directory)
         return false;
     const QScopedValueRollback busy(m_isBusy, true);
     m_expandedRows->reveal(row);
+    if (std::exchange(m_opensSelection, false)) {
+        m_model->fetchMore(row);
+        expand(row);
+    }
     selectionModel()->setCurrentIndex(row, QItemSelectionModel::Select);
     scrollTo(row, viewport()->rect().intersects(visualRect(row)) ? EnsureVisible : PositionAtCenter);
     return true;

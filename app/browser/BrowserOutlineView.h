@@ -22,6 +22,8 @@ public:
     void selectDirectories(const DirectoryList &directories);
     // The same on the user's behalf, so that it is told. Below a row, if the folder lies in that.
     void chooseDirectory(const std::shared_ptr<IVDirectory> &directory, const QModelIndex &start);
+    // The row that these two select next shows its subfolders.
+    void openNextSelection() { m_opensSelection = true; }
     // Lets the user change its name, and its settings if it has any, as soon as it is selected.
     void editDirectory(const std::shared_ptr<IVDirectory> &directory);
     // Selects a row alone and does the same.
@@ -75,5 +77,6 @@ private:
     QPersistentModelIndex m_menuRow; // while its menu is open
     QTimer m_rowsChange;
     bool m_hasSelected = false; // the window's first folders
+    bool m_opensSelection = false;
     bool m_isBusy = false; // what happens is not the user's doing
 };

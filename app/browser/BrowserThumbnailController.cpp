@@ -39,6 +39,10 @@ EmptyView::Notice noticeFor(const IVObjectsController &list)
     if (is(FolderState::Unreadable))
         return {"lock", text("This folder can't be read"),
             text("You have no permission to see what it holds, or its disk doesn't answer.")};
+    if (const auto &first = list.directories().first();
+        first->hasDirectoryList() && !first->directories().isEmpty())
+        return {"folder_pictures", text("No images in this folder"),
+            text("Choose one of its subfolders in the sidebar.")};
     return {"folder_pictures", text("No images in this folder"),
         list.directories().first()->takesFiles() ? text("Choose another folder, or drop images here.")
                                                  : text("Choose another folder.")};

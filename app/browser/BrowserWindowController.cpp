@@ -7,6 +7,7 @@
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "DisplayPrefs.h"
+#include "FilterBar.h"
 #include "GoToFolderSheet.h"
 #include "IVCamera.h"
 #include "IVSidebarViewController.h"
@@ -256,7 +257,7 @@ void BrowserWindowController::fillThumbnailMenu(CommandMenu &menu)
     menu.addAction(text("Open Images"), this, &BrowserWindowController::openImages);
     if (!areOnDisk(commandImages()))
         return;
-    menu.addAction(text("Quick Look"), this, &BrowserWindowController::previewAction);
+    menu.addAction(text("Preview"), this, &BrowserWindowController::previewAction);
     menu.addSeparator();
     fillImageMenu(menu);
 
@@ -341,10 +342,13 @@ void BrowserWindowController::addCommands()
     addCommand("previewAction", [this] { previewAction(); });
     addCommand(
         "openImage", [this] { openImage(); }, hasImages);
-    addCommand(
-        "startAnimation", [this] { thumbnailView().setAnimating(true); }, hasImages);
-    addCommand(
-        "stopAnimation", [this] { thumbnailView().setAnimating(false); }, hasImages);
+    const auto addAnimation = [this](const QString &name, bool isAnimating) {
+        addCommand(
+            name, [=, this] { thumbnailView().setAnimating(isAnimating); },
+            [=, this] { return thumbnailView().canSetAnimating(isAnimating); });
+    };
+    addAnimation("startAnimation", true);
+    addAnimation("stopAnimation", false);
 
     const auto isCollapsed = [this] { return m_splitView->isCollapsed(m_sidebar); };
     addCommand("switchSidebar", [=, this] { m_splitView->setCollapsed("sidebar", !isCollapsed()); }).title =
@@ -357,6 +361,7 @@ void BrowserWindowController::addToolbar()
     m_searchField->hide(); // the user may have taken it out of the toolbar
     connect(m_searchField, &SearchField::searchChanged, this,
         [this] { m_images->setSearchEngine(m_searchField->searchEngine()); });
+    m_mainView->addTopBar(new FilterBar(*m_searchField, m_mainView));
     const auto showSearchField = [this] {
         m_searchField->show();
         return m_searchField;
@@ -388,6 +393,7 @@ void BrowserWindowController::restoreLayout()
     if (!restoreGeometry(m_savedFrame())) {
         resize(firstSize);
         setWindowState(Qt::WindowMaximized);
+        m_sidebar->openNextSelection(); // Pictures often holds nothing but folders
     }
     if (!m_splitView->setAutosaveName("Browser"))
         m_splitView->setCollapsed("inspector", true);

@@ -32,7 +32,7 @@ PreviewPanel::PreviewPanel(IVObjectsController &images, QWidget *browser)
 void PreviewPanel::showSelectedImages()
 {
     const auto image = m_images.selectedImage();
-    setWindowTitle(image ? image->name() : text("Quick Look"));
+    setWindowTitle(image ? image->name() : text("Preview"));
     m_view->showSelectedImages();
 }
 

@@ -66,6 +66,11 @@ void SearchField::clearSearchBox()
     search();
 }
 
+QString SearchField::filterTitle() const
+{
+    return SearchEngine{m_mode}.isFilterEnabled() ? titleOf(m_mode) : QString();
+}
+
 QSize SearchField::sizeHint() const
 {
     return {fieldWidth, QLineEdit::sizeHint().height()};
@@ -105,7 +110,7 @@ void SearchField::setMode(SearchEngine::Mode mode)
     m_mode = mode;
     setPlaceholderText(titleOf(mode));
     // An empty field may hide images now.
-    const bool isFiltering = SearchEngine{mode}.isFilterEnabled();
+    const bool isFiltering = !filterTitle().isEmpty();
     m_menuAction->setIcon(
         isFiltering ? icon("search_menu", palette().color(QPalette::Link)) : icon("search_menu"));
     search();

@@ -14,6 +14,9 @@ public:
     SearchEngine searchEngine() const { return {m_mode, text()}; }
     // Takes the text away, and searches again at once.
     void clearSearchBox();
+    // Of the choice that hides images without any text; empty while there is none.
+    QString filterTitle() const;
+    void clearFilter() { setMode(SearchEngine::Name); }
 
 Q_SIGNALS:
     void searchChanged();

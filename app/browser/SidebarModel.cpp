@@ -2,9 +2,11 @@
 
 #include "FontsAndColorsPrefs.h"
 #include "KXImageTextFieldCell.h"
+#include "entryNames.h"
 #include "isInside.h"
 
 #include <algorithm>
+#include <chrono>
 #include <iterator>
 
 #include <QMimeData>
@@ -35,6 +37,18 @@ const BrowserItem *itemTowards(const BrowserItem &parent, const fs::path &path)
             || own.native() == path.native(); // a file may hold smart folders
     });
     return found == parent.items.end() ? nullptr : found->get();
+}
+
+// Much cheaper than a listing, which looks at each entry and watches the folder from then on.
+bool holdsNoRows(const fs::path &folder)
+{
+    std::error_code error, ignored;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename();
+        if (entryNames::isSearchFile(name) || (!entryNames::isHidden(name) && entry->is_directory(ignored)))
+            return false;
+    }
+    return !error;
 }
 
 } // namespace
@@ -143,6 +157,27 @@ bool SidebarModel::hasChildren(const QModelIndex &parent) const
         return true;
     return !item.directory->isLeaf()
         && (!item.directory->hasDirectoryList() || !item.directory->directories().isEmpty());
+}
+
+bool SidebarModel::showsArrow(const QModelIndex &index)
+{
+    BrowserItem &item = itemAt(index);
+    if (!item.directory || !item.directory->isOnDisk() || item.directory->hasDirectoryList())
+        return hasChildren(index);
+    if (item.nextGlance.hasExpired()) {
+        item.nextGlance = QDeadlineTimer(QDeadlineTimer::Forever); // one at a time, also for a silent disk
+        const fs::path folder = item.directory->path();
+        m_root.ask(
+            folder, &item.connections, [folder] { return holdsNoRows(folder); },
+            [this, &item](bool isLeaf) {
+                // An arrow too many does no harm; a missing one hides folders.
+                if (isLeaf)
+                    item.nextGlance.setRemainingTime(std::chrono::seconds(10));
+                if (std::exchange(item.seemsLeaf, isLeaf) != isLeaf)
+                    Q_EMIT dataChanged(indexOf(item), indexOf(item));
+            });
+    }
+    return !item.seemsLeaf && hasChildren(index);
 }
 
 bool SidebarModel::canFetchMore(const QModelIndex &parent) const

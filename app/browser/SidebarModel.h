@@ -7,6 +7,7 @@
 #include <vector>
 
 #include <QAbstractItemModel>
+#include <QDeadlineTimer>
 
 // A row of the sidebar: a folder at one place of the tree. The same folder may stand at several.
 struct BrowserItem {
@@ -15,6 +16,9 @@ struct BrowserItem {
     std::shared_ptr<IVDirectory> directory = {}; // none for what holds the headings
     std::vector<std::unique_ptr<BrowserItem>> items = {};
     bool isListed = false; // somebody has opened it
+    // Until its folder is listed: what a glance into it has shown, and how long that is believed.
+    bool seemsLeaf = false;
+    QDeadlineTimer nextGlance{};
     QObject connections{}; // they end with the item
 };
 
@@ -38,6 +42,8 @@ public:
     QModelIndex indexTowards(const std::filesystem::path &path, const QModelIndex &start = {}) const;
     // The row of what is not on a disk, if it is known. The rows above it are listed for that.
     QModelIndex indexOfSource(const IVDirectory &source);
+    // For a row that is drawn. Has a worker glance into a folder that isn't listed, and tells a change later.
+    bool showsArrow(const QModelIndex &index);
 
     // The folders of a drag that began in a sidebar. They are offered to nobody else.
     static std::vector<std::filesystem::path> draggedFolders(const QMimeData &data);

@@ -21,5 +21,15 @@ void addSelectionCommands(
     addRevealing("selectToBeginning", &IVObjectsController::selectToBeginning);
     addRevealing("selectToEnd", &IVObjectsController::selectToEnd);
     addRevealing("invertSelection", &IVObjectsController::invertSelection);
+    const auto addStep = [&](const QString &name, int steps) {
+        const auto next = [=, &images] { return images.neighbourOf(images.selectedImage(), steps); };
+        const auto step = [=, &images] {
+            images.selectImages({next()});
+            reveal();
+        };
+        target.addCommand(name, step, [=, &images] { return next() && next() != images.selectedImage(); });
+    };
+    addStep("prevImage", -1);
+    addStep("nextImage", 1);
     target.addCommand("selectFlagged", [reveal, &images] { images.selectFlagged(reveal); });
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QLocale>
 #include <QUndoCommand>
 
 #include "IVUndoManager.h"
@@ -43,14 +44,18 @@ private:
     const std::vector<TrashedItem> m_items;
 };
 
-bool mayMoveToTrash(QWidget *window)
+bool mayMoveToTrash(const Paths &files, QWidget *window)
 {
     Setting<bool> isSuppressed{"MoveToTrashAlertSuppress"};
     if (isSuppressed())
         return true;
+    const bool isOne = files.size() == 1;
     const auto [button, isChecked] = runAlert(window,
-        {.message = text("Do you want to move the selected files to the Trash?"),
-            .information = text("You can bring them back with Undo, or from the Trash."),
+        {.message = isOne ? text("Do you want to move “%1” to the Trash?", {nameOf(files.front())})
+                          : text("Do you want to move %1 items to the Trash?",
+                              {QLocale().toString(qulonglong(files.size()))}),
+            .information = isOne ? text("You can bring it back with Undo, or from the Trash.")
+                                 : text("You can bring them back with Undo, or from the Trash."),
             .buttons = {text("Proceed"), text("Cancel")},
             .checkBox = text("Don't ask again")});
     if (button == 0 && isChecked)
@@ -112,7 +117,7 @@ void deleteForGood(const Paths &files, QWidget *window)
 
 bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
 {
-    if (std::ranges::all_of(files, Trash::contains) || !mayMoveToTrash(window))
+    if (std::ranges::all_of(files, Trash::contains) || !mayMoveToTrash(files, window))
         return false;
     const Paths refused = trash(files);
     if (!refused.empty() && mayDelete(refused, window))

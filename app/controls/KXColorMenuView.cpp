@@ -39,7 +39,7 @@ KXColorMenuView::KXColorMenuView(QWidget *parent)
 KXColorMenuView *KXColorMenuView::addTo(QMenu &menu)
 {
     auto *view = new KXColorMenuView;
-    view->setContentsMargins(look::margin, 4, look::margin, 0);
+    view->setContentsMargins(look::margin, 4, look::margin, 4);
     auto *action = new QWidgetAction(&menu);
     action->setDefaultWidget(view);
     menu.addAction(action);
@@ -100,7 +100,7 @@ void KXColorMenuView::paintEvent(QPaintEvent *)
                 onColor)
                 .paint(&painter, rect.toRect().adjusted(2, 2, -2, -2));
     }
-    painter.setPen(line);
+    painter.setPen(m_pointed == none ? palette().color(QPalette::PlaceholderText) : line);
     const QRect row(contentsRect().topLeft(), QSize(int(labels.size()) * pitch, pitch + nameHeight));
     painter.drawText(row, Qt::AlignHCenter | Qt::AlignBottom, pointedName());
 }
@@ -147,13 +147,13 @@ void KXColorMenuView::setPointed(int label)
     update();
 }
 
-// With the keys that do the same.
+// With the keys that do the same; those of the whole row while nothing is pointed at.
 QString KXColorMenuView::pointedName() const
 {
-    if (m_pointed == none)
-        return {};
     const QString keys = QKeySequence(int(Qt::CTRL) | int(Qt::ALT) | keyFromColorLabel(m_pointed).unicode())
                              .toString(QKeySequence::NativeText);
+    if (m_pointed == none)
+        return text("Label: %1…%2", {keys, keyFromColorLabel(labels.back())});
     if (m_pointed == 0)
         return keys;
     return QStringLiteral("\u201c%1\u201d - %2").arg(KXFinderLabel::localizedNameForLabel(m_pointed), keys);

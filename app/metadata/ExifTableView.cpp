@@ -4,6 +4,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QTextEdit>
 
 namespace {
@@ -21,6 +22,13 @@ int wrapFlags(const QFontMetrics &metrics, const QString &text, int width)
 {
     const QRect words = metrics.boundingRect(0, 0, width, QWIDGETSIZE_MAX, Qt::TextWordWrap, text);
     return words.width() > width ? Qt::TextWrapAnywhere : Qt::TextWordWrap;
+}
+
+// Makers write names like "AFPointsInFocus". A line may end between their words.
+QString breakable(QString title)
+{
+    static const QRegularExpression joints("(?<=[a-z0-9])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])");
+    return title.replace(joints, QString(QChar(0x200b)));
 }
 
 // The middle of the first line in a control, from its top.
@@ -132,7 +140,7 @@ int ExifTableView::placeRow(Row &row, int top)
     const int titleWidth = m_titleWidth - look::spacing;
     const int valueLeft = m_titleWidth + gap;
     const int valueWidth = std::max(width() - valueLeft - look::spacing, 1);
-    int height = heightOfText(row.item.title, titleWidth);
+    int height = heightOfText(breakable(row.item.title), titleWidth);
     int titleMargin = textMargin;
     if (row.editor) {
         QWidget *field = row.editor->control.widget;
@@ -182,7 +190,7 @@ void ExifTableView::paintEvent(QPaintEvent *event)
         if (!event->rect().intersects(row.title | row.value))
             continue;
         painter.setPen(palette().color(QPalette::PlaceholderText));
-        draw(row.title, Qt::AlignRight, row.item.title);
+        draw(row.title, Qt::AlignRight, breakable(row.item.title));
         painter.setPen(palette().color(QPalette::WindowText));
         if (!row.editor)
             draw(row.value, Qt::AlignLeft, row.item.value.toString());

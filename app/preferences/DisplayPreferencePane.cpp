@@ -64,13 +64,13 @@ void DisplayPreferencePane::addViewerRows(Form &form)
             checkBox(text("Fill the screen"), m_display.maximizeImageWindow),
             checkBox(text("Keep to the middle of the screen"), m_display.centerWindowFrame),
             checkBox(text("Animate changes"), m_display.animateWindowFrame)});
-    form.addGroup(text("Full screen:"),
-        {checkBox(text("Open images in full screen"), m_display.defaultFullscreenPreview),
+    form.addGroup(text("Fullscreen:"),
+        {checkBox(text("Open images in fullscreen"), m_display.defaultFullscreenPreview),
             checkBox(text("Keep the toolbar and the inspector"), m_display.lionFullscreen)});
     if (QGuiApplication::screens().size() > 1)
         form.addGroup(text("Screen:"),
             {screenChoice(),
-                checkBox(text("Full screen covers all screens"), m_display.fullscreenToMultipleScreens)});
+                checkBox(text("Fullscreen covers all screens"), m_display.fullscreenToMultipleScreens)});
     form.addGroup(text("Images:"),
         {checkBox(text("Go from the last to the first"), m_display.loopImages),
             checkBox(text("Scroll with the arrow keys"), m_display.scrollWithArrowKeys),

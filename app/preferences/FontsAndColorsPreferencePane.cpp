@@ -170,7 +170,7 @@ void FontsAndColorsPreferencePane::addAreas(Form &form)
             nullptr, true},
         {text("Thumbnails:"), nullptr, {&m_prefs.thumbnailBgColor}, &m_prefs.thumbnailBgPattern},
         {text("Viewer:"), nullptr, {&m_prefs.previewBgColor}, &m_prefs.previewBgPattern},
-        {text("Full screen:"), nullptr, {&m_prefs.fullscreenBgColor}, &m_prefs.fullscreenBgPattern},
+        {text("Fullscreen:"), nullptr, {&m_prefs.fullscreenBgColor}, &m_prefs.fullscreenBgPattern},
         {text("Slideshow:"), &m_prefs.slideshowFont, {&m_prefs.slideshowBgColor},
             &m_prefs.slideshowBgPattern},
     };

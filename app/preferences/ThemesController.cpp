@@ -29,6 +29,13 @@ auto withName(const QString &name)
     return [name](const QVariantMap &theme) { return theme.value(nameKey) == name; };
 }
 
+QVariantMap copyOf(QVariantMap theme, const QString &name)
+{
+    theme.remove(defaultKey);
+    theme.insert(nameKey, name);
+    return theme;
+}
+
 } // namespace
 
 ThemesController::ThemesController(Settings &values)
@@ -40,7 +47,7 @@ ThemesController::ThemesController(Settings &values)
     const QString name = m_lastSelected();
     // A new user starts with a theme to change at will.
     if (name.isEmpty() && m_userThemes.presets().isEmpty())
-        m_userThemes.setPresets({{{nameKey, firstTheme}}});
+        m_userThemes.setPresets({copyOf(theme({}), firstTheme)});
     show(theme(name.isEmpty() ? firstTheme : name));
 
     m_keepSoon.setSingleShot(true);
@@ -80,10 +87,7 @@ void ThemesController::select(const QString &name)
 void ThemesController::duplicateSelected(const QString &name)
 {
     keepChanges();
-    QVariantMap copy = m_values.values();
-    copy.remove(defaultKey);
-    copy.insert(nameKey, name);
-    store(m_userThemes.presets() + QList{copy});
+    store(m_userThemes.presets() + QList{copyOf(m_values.values(), name)});
     select(name);
 }
 

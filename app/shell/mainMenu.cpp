@@ -7,6 +7,7 @@
 #include "KXViewerWindowController.h"
 #include "keywordMenus.h"
 #include "labelMenu.h"
+#include "mnemonics.h"
 #include "openWith.h"
 #include "proofingMenu.h"
 #include "shareCommands.h"
@@ -14,6 +15,7 @@
 
 #include <QApplication>
 #include <QMenuBar>
+#include <QShortcut>
 
 namespace {
 
@@ -53,6 +55,10 @@ Entry thumbnailsMenu()
             {"Hide Tags", "hideThumbnailTags"},
             {"Show Dates", "showThumbnailDate"},
             {"Show Rating and Flag", "showBrowserMetadata"},
+            separator,
+            {"Hide Unknown Files", "hideUnknownImages"},
+            separator,
+            {"Thumbnail Options…", "showThumbnailOptions", {Qt::CTRL | Qt::Key_J}},
         }};
 }
 
@@ -65,8 +71,8 @@ Entry ratingMenu()
     }
     entries.push_back({"Unrated", "setRating0", {Qt::ALT | Qt::Key_0}});
     entries.insert(entries.end(),
-        {separator, {"More", "increaseRating", {Qt::ALT | Qt::Key_Up}},
-            {"Less", "decreaseRating", {Qt::ALT | Qt::Key_Down}}});
+        {separator, {"More", "increaseRating", {Qt::ALT | Qt::Key_Plus, Qt::ALT | Qt::Key_Equal}},
+            {"Less", "decreaseRating", {Qt::ALT | Qt::Key_Minus}}});
     return {.title = "Rating", .entries = entries};
 }
 
@@ -97,147 +103,189 @@ void addSendTo(QMenu &menu)
     addSendToMenu(menu, selectedImages);
 }
 
+Entry selectMenu()
+{
+    return {.title = "Select",
+        .entries = {
+            {"Select Flagged", "selectFlagged"},
+            {"Select to Beginning", "selectToBeginning"},
+            {"Select to End", "selectToEnd"},
+            {"Reduce Selection to One", "reduceSelection"},
+        }};
+}
+
+Entry zoomMenu()
+{
+    return {.title = "Zoom",
+        .entries = {
+            {"Zoom In", "zoomIn", {QKeySequence::ZoomIn, Qt::CTRL | Qt::Key_Equal}},
+            {"Zoom Out", "zoomOut", {QKeySequence::ZoomOut}},
+            separator,
+            {"Actual Size", "actualSize", {Qt::CTRL | Qt::Key_0}},
+            {"Fit", "zoomToFit", {Qt::CTRL | Qt::Key_9}},
+            {"Fit to Screen", "zoomToFitScreen", {Qt::CTRL | Qt::Key_8}},
+            {"Fill Screen", "zoomToFillScreen", {Qt::CTRL | Qt::Key_7}},
+            {"Zoom to Selection", "zoomToSelection", {Qt::CTRL | Qt::Key_6}},
+        }};
+}
+
+// ---- The menu bar. No menu is higher than a screen of 600 points.
+
+Entry fileMenu()
+{
+    return {.title = "File",
+        .entries = {
+            {"New Browser", "newBrowser", {QKeySequence::New}},
+            {"New Browser with Last Folders", "newBrowserFromLastFolders"},
+            {"New Folder", "newFolder", {Qt::CTRL | Qt::SHIFT | Qt::Key_N}},
+            {"New Folder with Selection", "newFolderWithSelection"},
+            {"New Smart Folder", "newSmartFolder"},
+            separator,
+            {"Open…", "open", {QKeySequence::Open}},
+            withViewKey("Open Image", "openImage", Qt::Key_Return),
+            withViewKey("Preview", "previewAction", Qt::Key_Space),
+            {.addChanging = addOpenWith},
+            separator,
+            {"Save As…", "saveDocumentAs", {Qt::CTRL | Qt::SHIFT | Qt::Key_S}},
+            {"Batch Export…", "showBatchExportWindow", {Qt::CTRL | Qt::SHIFT | Qt::Key_E}},
+            {"Print…", "print", {QKeySequence::Print}},
+            separator,
+            {"Connect Library...", "connectLibrary"},
+            {"Disconnect Library", "disconnectLibrary"},
+            separator,
+            {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},
+            {"Quit", "quit", {Qt::CTRL | Qt::Key_Q}},
+        }};
+}
+
+Entry editMenu()
+{
+    return {.title = "Edit",
+        .entries = {
+            {"Undo", "undo", {QKeySequence::Undo}},
+            {"Redo", "redo", {Qt::CTRL | Qt::SHIFT | Qt::Key_Z, Qt::CTRL | Qt::Key_Y}},
+            separator,
+            {"Cut", "cut", {QKeySequence::Cut}},
+            {"Copy", "copy", {QKeySequence::Copy}},
+            {"Paste", "paste", {QKeySequence::Paste}},
+            separator,
+            {"Rename...", "showBatchRenameWindow", {Qt::SHIFT | Qt::Key_F2}},
+            {"Copy to Folder…", "copyFiles"},
+            {"Move to Folder…", "moveFiles"},
+            {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
+            separator,
+            {"Select All", "selectAll", {QKeySequence::SelectAll}},
+            {"Deselect All", "deselectAll", {Qt::CTRL | Qt::SHIFT | Qt::Key_A}},
+            {"Invert Selection", "invertSelection", {Qt::CTRL | Qt::Key_I}},
+            selectMenu(),
+            {"Find", "find", {QKeySequence::Find}},
+            separator,
+            {"Preferences…", "showPreferences", {Qt::CTRL | Qt::Key_Comma}},
+        }};
+}
+
+Entry viewMenu()
+{
+    return {.title = "View",
+        .entries = {
+            {"Icons", "selectIconView", {Qt::CTRL | Qt::Key_1}},
+            {"Strip", "selectStripView", {Qt::CTRL | Qt::Key_2}},
+            {"List", "selectListView", {Qt::CTRL | Qt::Key_3}},
+            {"Map", "selectMapsView", {Qt::CTRL | Qt::Key_4}},
+            separator,
+            sortMenu(),
+            thumbnailsMenu(),
+            zoomMenu(),
+            {"Show Rating and Flag in Viewer", "showViewerMetadata"},
+            separator,
+            {"Show Sidebar", "switchSidebar", {Qt::CTRL | Qt::ALT | Qt::Key_S}},
+            {"Show Inspector", "switchInspector", {Qt::CTRL | Qt::ALT | Qt::Key_I}},
+            {"Show Viewer", "switchBrowserImageViewer", {Qt::CTRL | Qt::ALT | Qt::Key_V}},
+            {"Show Maps", "switchMapsView", {Qt::CTRL | Qt::ALT | Qt::Key_M}},
+            separator,
+            {"Fullscreen", "toggleFullScreen", {Qt::Key_F11}},
+            {"Slideshow", "startSlideshow", {Qt::SHIFT | Qt::Key_F5}},
+            {"Slideshow of Selection", "startSlideshowSelected", {Qt::CTRL | Qt::SHIFT | Qt::Key_F5}},
+            {"Stop Slideshow", "stopSlideshow", {Qt::CTRL | Qt::Key_Period}},
+            separator,
+            {"Refresh", "refreshViews", {Qt::Key_F5}},
+        }};
+}
+
+Entry imageMenu()
+{
+    return {.title = "Image",
+        .entries = {
+            {"Rotate Left", "rotateLeft", {Qt::CTRL | Qt::Key_L}},
+            {"Rotate Right", "rotateRight", {Qt::CTRL | Qt::Key_R}},
+            {"Flip Horizontally", "flipHorizontal"},
+            {"Flip Vertically", "flipVertical"},
+            separator,
+            {"Move Tool", "selectMoveTool"},
+            {"Selection Tool", "selectSelectionTool"},
+            {"Straighten", "selectStraightenTool", {Qt::CTRL | Qt::SHIFT | Qt::Key_K}},
+            {"Crop", "doCropAction", {Qt::CTRL | Qt::Key_K}},
+            separator,
+            {"Image Correction", "showImageCorrectionInspector"},
+            {"Soft Proofing", "onscreenProofing"},
+            {.addChanging = addProofingMenu},
+            separator,
+            {"Start Animation", "startAnimation"},
+            {"Stop Animation", "stopAnimation"},
+            separator,
+            {"Discard Changes", "discardEditingChanges"},
+        }};
+}
+
+Entry metadataMenu()
+{
+    return {.title = "Metadata",
+        .entries = {
+            ratingMenu(),
+            {"Flag", "switchFlag", {Qt::CTRL | Qt::Key_Slash}},
+            {.addChanging = addLabels},
+            separator,
+            {.addChanging = addKeywords},
+            separator,
+            {"Edit Metadata of All Selected", "autoSyncMetadata"},
+            {"Batch Change Metadata…", "showBatchMetadataChangeWindow"},
+            {"Metadata Presets…", "manageIPTCPresets"},
+            separator,
+            {"Discard Descriptions", "discardIPTCMetadata"},
+        }};
+}
+
+Entry goMenu()
+{
+    return {.title = "Go",
+        .entries = {
+            {"Back", "goBack", {Qt::ALT | Qt::Key_Left, Qt::Key_Back}},
+            {"Forward", "goForward", {Qt::ALT | Qt::Key_Right, Qt::Key_Forward}},
+            {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
+            separator,
+            withViewKey("Previous Image", "prevImage", Qt::Key_Left),
+            withViewKey("Next Image", "nextImage", Qt::Key_Right),
+            separator,
+            {"File Activity", "showActivity"},
+        }};
+}
+
+Entry shareMenu()
+{
+    return {.title = "Share",
+        .entries = {
+            {"Email…", "sendByEmail"},
+            {"Flickr…", "shareOnFlickr"},
+            {"Dropbox…", "shareOnDropbox"},
+            {"SmugMug…", "shareOnSmugMug"},
+            separator,
+            {.addChanging = addSendTo},
+        }};
+}
+
 std::vector<Entry> mainMenu()
 {
-    return {
-        {.title = "File",
-            .entries =
-                {
-                    {"New Browser", "newBrowser", {QKeySequence::New}},
-                    {"New Browser with Last Folders", "newBrowserFromLastFolders"},
-                    {"Open…", "open", {QKeySequence::Open}},
-                    {"Go to Folder…", "showGoToFolderSheet", {Qt::CTRL | Qt::SHIFT | Qt::Key_G}},
-                    separator,
-                    withViewKey("Open Image", "openImage", Qt::Key_Return),
-                    withViewKey("Quick Look", "previewAction", Qt::Key_Space),
-                    {.addChanging = addOpenWith},
-                    separator,
-                    {"New Folder", "newFolder", {Qt::CTRL | Qt::SHIFT | Qt::Key_N}},
-                    {"New Folder with Selection", "newFolderWithSelection"},
-                    {"New Smart Folder", "newSmartFolder"},
-                    {"Rename...", "showBatchRenameWindow", {Qt::SHIFT | Qt::Key_F2}},
-                    {"Batch Change Metadata…", "showBatchMetadataChangeWindow"},
-                    {"Move to Trash", "moveToTrash", {QKeySequence::Delete}},
-                    separator,
-                    {"Connect Library...", "connectLibrary"},
-                    {"Disconnect Library", "disconnectLibrary"},
-                    separator,
-                    {"Save As…", "saveDocumentAs", {Qt::CTRL | Qt::SHIFT | Qt::Key_S}},
-                    {"Batch Export…", "showBatchExportWindow", {Qt::CTRL | Qt::SHIFT | Qt::Key_E}},
-                    {"Print…", "print", {QKeySequence::Print}},
-                    separator,
-                    {"Close Window", "closeWindow", {Qt::CTRL | Qt::Key_W}},
-                    {"Quit", "quit", {Qt::CTRL | Qt::Key_Q}},
-                }},
-        {.title = "Edit",
-            .entries =
-                {
-                    {"Undo", "undo", {QKeySequence::Undo}},
-                    {"Redo", "redo", {Qt::CTRL | Qt::SHIFT | Qt::Key_Z, Qt::CTRL | Qt::Key_Y}},
-                    separator,
-                    {"Cut", "cut", {QKeySequence::Cut}},
-                    {"Copy", "copy", {QKeySequence::Copy}},
-                    {"Paste", "paste", {QKeySequence::Paste}},
-                    {"Copy to Folder…", "copyFiles"},
-                    {"Move to Folder…", "moveFiles"},
-                    separator,
-                    {"Find", "find", {QKeySequence::Find}},
-                    {"Select All", "selectAll", {QKeySequence::SelectAll}},
-                    {"Deselect All", "deselectAll", {Qt::CTRL | Qt::SHIFT | Qt::Key_A}},
-                    {"Invert Selection", "invertSelection", {Qt::CTRL | Qt::Key_I}},
-                    {"Select to Beginning", "selectToBeginning"},
-                    {"Select to End", "selectToEnd"},
-                    {"Select Flagged", "selectFlagged"},
-                    {"Reduce Selection to One", "reduceSelection"},
-                    separator,
-                    {"Edit Metadata of All Selected", "autoSyncMetadata"},
-                    {"Metadata Presets…", "manageIPTCPresets"},
-                    {"Preferences…", "showPreferences", {Qt::CTRL | Qt::Key_Comma}},
-                }},
-        {.title = "View",
-            .entries =
-                {
-                    {"Icons", "selectIconView", {Qt::CTRL | Qt::Key_1}},
-                    {"Strip", "selectStripView", {Qt::CTRL | Qt::Key_2}},
-                    {"List", "selectListView", {Qt::CTRL | Qt::Key_3}},
-                    {"Map", "selectMapsView", {Qt::CTRL | Qt::Key_4}},
-                    separator,
-                    sortMenu(),
-                    {"Hide Unknown Files", "hideUnknownImages"},
-                    thumbnailsMenu(),
-                    {"Show Rating and Flag in Viewer", "showViewerMetadata"},
-                    {"Thumbnail Options…", "showThumbnailOptions", {Qt::CTRL | Qt::Key_J}},
-                    separator,
-                    {"Show Sidebar", "switchSidebar", {Qt::CTRL | Qt::ALT | Qt::Key_S}},
-                    {"Show Inspector", "switchInspector", {Qt::CTRL | Qt::ALT | Qt::Key_I}},
-                    {"Show Viewer", "switchBrowserImageViewer", {Qt::CTRL | Qt::ALT | Qt::Key_V}},
-                    {"Show Maps", "switchMapsView", {Qt::CTRL | Qt::ALT | Qt::Key_M}},
-                    separator,
-                    {"Zoom In", "zoomIn", {QKeySequence::ZoomIn, Qt::CTRL | Qt::Key_Equal}},
-                    {"Zoom Out", "zoomOut", {QKeySequence::ZoomOut}},
-                    {"Actual Size", "actualSize", {Qt::CTRL | Qt::Key_0}},
-                    {"Fit", "zoomToFit", {Qt::CTRL | Qt::Key_9}},
-                    {"Fit to Screen", "zoomToFitScreen", {Qt::CTRL | Qt::Key_8}},
-                    {"Fill Screen", "zoomToFillScreen", {Qt::CTRL | Qt::Key_7}},
-                    {"Zoom to Selection", "zoomToSelection", {Qt::CTRL | Qt::Key_6}},
-                    separator,
-                    {"Soft Proofing", "onscreenProofing"},
-                    {.addChanging = addProofingMenu},
-                    separator,
-                    {"Refresh", "refreshViews", {Qt::Key_F5}},
-                    {"Image Correction", "showImageCorrectionInspector"},
-                    {"File Activity", "showActivity"},
-                    {"Fullscreen", "toggleFullScreen", {Qt::Key_F11}},
-                    separator,
-                    {"Slideshow", "startSlideshow", {Qt::SHIFT | Qt::Key_F5}},
-                    {"Slideshow of Selection", "startSlideshowSelected", {Qt::CTRL | Qt::SHIFT | Qt::Key_F5}},
-                    {"Stop Slideshow", "stopSlideshow", {Qt::CTRL | Qt::Key_Period}},
-                }},
-        {.title = "Image",
-            .entries =
-                {
-                    ratingMenu(),
-                    separator,
-                    {.addChanging = addLabels},
-                    {"Flag", "switchFlag", {Qt::CTRL | Qt::Key_Slash}},
-                    {.addChanging = addKeywords},
-                    separator,
-                    {"Rotate Left", "rotateLeft", {Qt::CTRL | Qt::Key_L}},
-                    {"Rotate Right", "rotateRight", {Qt::CTRL | Qt::Key_R}},
-                    {"Flip Horizontally", "flipHorizontal"},
-                    {"Flip Vertically", "flipVertical"},
-                    separator,
-                    {"Move Tool", "selectMoveTool"},
-                    {"Selection Tool", "selectSelectionTool"},
-                    {"Straighten", "selectStraightenTool", {Qt::CTRL | Qt::SHIFT | Qt::Key_K}},
-                    {"Crop", "doCropAction", {Qt::CTRL | Qt::Key_K}},
-                    separator,
-                    {"Start Animation", "startAnimation"},
-                    {"Stop Animation", "stopAnimation"},
-                    separator,
-                    {"Discard Changes", "discardEditingChanges"},
-                    {"Discard Descriptions", "discardIPTCMetadata"},
-                }},
-        {.title = "Share",
-            .entries =
-                {
-                    {"Email…", "sendByEmail"},
-                    {"Flickr…", "shareOnFlickr"},
-                    {"Dropbox…", "shareOnDropbox"},
-                    {"SmugMug…", "shareOnSmugMug"},
-                    separator,
-                    {.addChanging = addSendTo},
-                }},
-        {.title = "Go",
-            .entries =
-                {
-                    {"Back", "goBack", {Qt::ALT | Qt::Key_Left, Qt::Key_Back}},
-                    {"Forward", "goForward", {Qt::ALT | Qt::Key_Right, Qt::Key_Forward}},
-                    separator,
-                    withViewKey("Previous Image", "prevImage", Qt::Key_Left),
-                    withViewKey("Next Image", "nextImage", Qt::Key_Right),
-                }},
-    };
+    return {fileMenu(), editMenu(), viewMenu(), goMenu(), imageMenu(), metadataMenu(), shareMenu()};
 }
 
 void nameCommands(ActionRouter &actions, const std::vector<Entry> &entries)
@@ -264,6 +312,8 @@ void fill(CommandMenu &menu, const std::vector<Entry> &entries)
         else
             menu.addSeparator();
     }
+    // Last, when the entries have their titles of the moment.
+    QObject::connect(&menu, &QMenu::aboutToShow, &menu, [&menu] { assignMnemonics(menu); });
 }
 
 } // namespace
@@ -282,5 +332,6 @@ void makeMainMenu(ActionRouter &actions)
             fill(*menu, entry.entries);
             bar.addMenu(menu);
         }
+        new QShortcut(Qt::Key_F10, &bar, [&bar] { bar.setActiveAction(bar.actions().first()); });
     };
 }

@@ -28,6 +28,7 @@ public:
     void editName() override;
     bool isSelectingByPointer() const override { return m_band.has_value(); }
     void setAnimating(bool isAnimating) override;
+    bool canSetAnimating(bool isAnimating) const override;
     void setDrawsGeoTag(bool draws) override;
 
     const IconLayout &iconLayout() const { return m_layout; }

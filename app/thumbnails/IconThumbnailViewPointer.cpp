@@ -240,6 +240,13 @@ void IconThumbnailView::setAnimating(bool isAnimating)
     }
 }
 
+bool IconThumbnailView::canSetAnimating(bool isAnimating) const
+{
+    return std::ranges::any_of(selectedImages(), [=, this](const ImagePtr &image) {
+        return m_animations.animates(image) && m_animations.isAnimating(image) != isAnimating;
+    });
+}
+
 void IconThumbnailView::addToMenu(QMenu &menu)
 {
     const auto animates = [this](const ImagePtr &image) { return m_animations.animates(image); };

@@ -7,6 +7,7 @@
 #include "KXFinderLabel.h"
 #include "KXProgressIndicator.h"
 #include "icon.h"
+#include "theme.h"
 #include "thumbnailShadow.h"
 
 #include <array>
@@ -33,6 +34,32 @@ void drawBadge(QPainter &painter, const QString &name, const QColor &color, cons
 {
     icon(name, QColor(0, 0, 0, 150)).paint(&painter, rect.translated(0, 1));
     icon(name, color).paint(&painter, rect);
+}
+
+void drawPlate(QPainter &painter, const QRect &rect, QColor color, float opacity)
+{
+    color.setAlphaF(opacity);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(color);
+    painter.drawRoundedRect(rect, look::radius, look::radius);
+    painter.restore();
+}
+
+// In the picture's upper right corner, as in a viewer. Smaller where it is narrow.
+void drawStars(QPainter &painter, const QRect &frame, int rating)
+{
+    if (rating <= 0)
+        return;
+    constexpr int padding = 2;
+    const int side = std::clamp((frame.width() - 4 * padding) / rating, 8, 14);
+    QRect plate(0, 0, rating * side + 2 * padding, side + 2 * padding);
+    plate.moveTopRight(frame.topRight() + QPoint(-padding, padding));
+    drawPlate(painter, plate, Qt::black, 0.55F);
+    const QIcon star = icon(QStringLiteral("star"), QColor(255, 204, 51));
+    for (int i = 0; i < rating; ++i)
+        star.paint(&painter, plate.x() + padding + i * side, plate.y() + padding, side, side);
 }
 
 QColor contrasting(const QColor &ground)
@@ -109,6 +136,9 @@ QRect ThumbnailCell::textFrame(const QRect &cell, const QRect &image) const
 void ThumbnailCell::draw(QPainter &painter, const QRect &cell, const Content &content) const
 {
     const QRect frame = imageFrame(cell, content.size);
+    // A frame alone is lost beside a picture of its colour.
+    if (content.selection != Selection::None)
+        drawPlate(painter, cell.adjusted(1, 1, -1, -1), m_selectedBorderColor, 0.25F);
     if (content.picture.isNull())
         drawPlaceholder(painter, frame, content);
     else
@@ -135,15 +165,8 @@ void ThumbnailCell::drawPicture(QPainter &painter, const QRect &frame, const Con
 // A quiet box in the tone of the ground.
 void ThumbnailCell::drawPlaceholder(QPainter &painter, const QRect &frame, const Content &content) const
 {
+    drawPlate(painter, frame, m_nameColor, 0.12F);
     QColor tone = m_nameColor;
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    tone.setAlphaF(0.12F);
-    painter.setBrush(tone);
-    painter.drawRoundedRect(frame, 4, 4);
-    painter.restore();
-
     tone.setAlphaF(0.6F);
     if (content.hasFailed)
         icon(QStringLiteral("warning"), tone).paint(&painter, centred({24, 24}, frame));
@@ -169,12 +192,10 @@ void ThumbnailCell::drawFrames(QPainter &painter, const QRect &frame, Selection 
     painter.restore();
 }
 
-// They stand on the upper edge of the picture, but never outside the cell.
+// All but the stars stand on the upper edge of the picture, but never outside the cell.
 void ThumbnailCell::drawBadges(QPainter &painter, const QRect &frame, int top, const Content &content) const
 {
-    const int right = frame.x() + frame.width();
-    for (int star = 1; star <= content.edits->rating; ++star)
-        drawBadge(painter, QStringLiteral("star"), QColor(255, 204, 51), {right - 16 * star, top, 16, 16});
+    drawStars(painter, frame, content.edits->rating);
     int x = frame.x() - 8;
     if (content.kind == IVImage::Kind::Movie) {
         drawBadge(painter, QStringLiteral("camera"), Qt::white, {x, top, 24, 24});

@@ -141,7 +141,8 @@ bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
     const bool isThere = known && std::ranges::any_of(*known, [box](const Thumbnail &thumbnail) {
         return thumbnail.box == box && !thumbnail.isOutdated;
     });
-    return isThere || image.state() == IVImage::State::Failed;
+    // A folder that is shown again has new images. They learn their files' own stars and sizes on the way.
+    return (isThere && image.hasFacts()) || image.state() == IVImage::State::Failed;
 }
 
 void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage &image)

@@ -35,6 +35,7 @@ public:
     virtual void editName() = 0; // of the selected image
     virtual bool isSelectingByPointer() const = 0; // with a rubber band, or across rows
     virtual void setAnimating(bool) { } // the selected images, where a view plays them
+    virtual bool canSetAnimating(bool) const { return false; } // it would change one of them
     virtual void setDrawsGeoTag(bool) { } // a pin on images that have a place, where a view has badges
 
     // The window's part.

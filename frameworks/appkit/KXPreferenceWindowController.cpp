@@ -1,6 +1,12 @@
 #include "KXPreferenceWindowController.h"
 
+#include <algorithm>
+
 #include <QActionGroup>
+#include <QApplication>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QToolBar>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -8,6 +14,45 @@
 #include "KXPreferencePane.h"
 #include "icon.h"
 #include "text.h"
+
+namespace {
+
+constexpr QMargins desktopFrame(4, 34, 4, 6); // at most, around a window
+
+// As large as its page, unless the screen is too small for that.
+class PageScroller : public QScrollArea {
+public:
+    PageScroller(QWidget *page, const QWidget &toolbar)
+        : m_toolbar(toolbar)
+    {
+        setFrameShape(NoFrame);
+        setFocusPolicy(Qt::NoFocus);
+        setWidgetResizable(true);
+        setWidget(page);
+    }
+
+    QSize sizeHint() const override
+    {
+        const QSize room =
+            screen()->availableSize().shrunkBy(desktopFrame) - QSize(0, m_toolbar.sizeHint().height());
+        const QSize page = widget()->sizeHint();
+        const int bar = verticalScrollBar()->sizeHint().width();
+        const QSize bars(page.height() > room.height() ? bar : 0, page.width() > room.width() ? bar : 0);
+        return (page + bars).boundedTo(room);
+    }
+
+private:
+    bool viewportEvent(QEvent *event) override
+    {
+        if (event->type() == QEvent::LayoutRequest)
+            updateGeometry();
+        return QScrollArea::viewportEvent(event);
+    }
+
+    const QWidget &m_toolbar;
+};
+
+} // namespace
 
 KXPreferenceWindowController::KXPreferenceWindowController(QWidget *parent)
     : KXWindow(parent)
@@ -25,7 +70,7 @@ KXPreferenceWindowController::KXPreferenceWindowController(QWidget *parent)
 
     auto *column = new QVBoxLayout(m_page);
     column->addWidget(m_help, 0, Qt::AlignTrailing);
-    setCentralWidget(m_page);
+    setCentralWidget(new PageScroller(m_page, *m_toolbar));
     // The window is always as large as its page.
     layout()->setSizeConstraint(QLayout::SetFixedSize);
 }
@@ -60,4 +105,28 @@ void KXPreferenceWindowController::select(
     m_helpAnchor = helpAnchor;
     m_help->setVisible(!helpAnchor.isEmpty());
     setWindowTitle(text("%1 Preferences", {title}));
+    centralWidget()->updateGeometry();
+}
+
+// In the middle of the screen in use at first, then where the user has left it.
+void KXPreferenceWindowController::setVisible(bool isVisible)
+{
+    if (isVisible && !testAttribute(Qt::WA_Moved)) {
+        if (const QWidget *active = QApplication::activeWindow())
+            setScreen(active->screen());
+        ensurePolished();
+        const QRect room = screen()->availableGeometry().marginsRemoved(desktopFrame);
+        const QSize left = room.size() - sizeHint();
+        setGeometry({room.topLeft() + QPoint(left.width() / 2, left.height() / 3), sizeHint()});
+    }
+    KXWindow::setVisible(isVisible);
+}
+
+// A larger page must not push it over the screen's edge.
+void KXPreferenceWindowController::resizeEvent(QResizeEvent *event)
+{
+    KXWindow::resizeEvent(event);
+    const QPoint beyond = frameGeometry().bottomRight() - screen()->availableGeometry().bottomRight();
+    if (isVisible() && (beyond.x() > 0 || beyond.y() > 0))
+        move(pos() - QPoint(std::max(beyond.x(), 0), std::max(beyond.y(), 0)));
 }

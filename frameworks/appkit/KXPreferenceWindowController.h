@@ -17,11 +17,13 @@ public:
     // The window owns the pane. A pane without a help anchor shows no help button.
     void addPreferencePane(KXPreferencePane *pane, const QString &title, const QString &iconName,
         const QString &helpAnchor = {});
+    void setVisible(bool isVisible) override;
 
 Q_SIGNALS:
     void helpWanted(const QString &anchor);
 
 private:
+    void resizeEvent(QResizeEvent *event) override;
     void select(KXPreferencePane *pane, const QString &title, const QString &helpAnchor);
 
     QToolBar *m_toolbar;

@@ -105,10 +105,12 @@ void drawScrollBar(const QStyleOptionSlider &bar, QPainter &painter, const QWidg
     drawRounded(slider, shade, painter);
 }
 
-// On a dark window, a box as dark as a text field is hard to see.
-QStyleOptionButton withButtonBase(QStyleOptionButton option)
+// A box is outlined by a darker shade of the window's colour, which a dark window would swallow.
+QStyleOptionButton withVisibleBox(QStyleOptionButton option)
 {
     option.palette.setBrush(QPalette::Base, option.palette.button());
+    if (appearanceIsDark(option.palette))
+        option.palette.setColor(QPalette::Window, QColor(0xb0, 0xb0, 0xb0));
     return option;
 }
 
@@ -223,8 +225,14 @@ void ThemeStyle::drawPrimitive(
         return drawMenuTick(*option, *painter);
     const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
     if (button && (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton)) {
-        const QStyleOptionButton box = withButtonBase(*button);
+        const QStyleOptionButton box = withVisibleBox(*button);
         return QProxyStyle::drawPrimitive(element, &box, painter, widget);
+    }
+    if (element == PE_IndicatorItemViewItemCheck) {
+        QStyleOptionButton box;
+        box.QStyleOption::operator=(*option);
+        box.state &= ~State_MouseOver;
+        return drawPrimitive(PE_IndicatorCheckBox, &box, painter, widget);
     }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
 }

@@ -30,7 +30,7 @@ constexpr Colors lightColors = {.window = 0xfff3f3f3,
     .button = 0xfffcfcfc,
     .highlight = 0xff2f6fd6,
     .disabled = 0xffa6a6a6,
-    .placeholder = 0xff8a8a8a,
+    .placeholder = 0xff6b6b6b,
     .link = 0xff1f5fc4};
 constexpr Colors darkColors = {.window = 0xff2c2c2c,
     .text = 0xffe2e2e2,
@@ -39,7 +39,7 @@ constexpr Colors darkColors = {.window = 0xff2c2c2c,
     .button = 0xff3c3c3c,
     .highlight = 0xff2f66bf,
     .disabled = 0xff6e6e6e,
-    .placeholder = 0xff8c8c8c,
+    .placeholder = 0xff9c9c9c,
     .link = 0xff7fb0ff};
 
 QPalette paletteOf(const Colors &colors)

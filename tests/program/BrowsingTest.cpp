@@ -116,7 +116,7 @@ TEST_F(BrowsingTest, KeepsEditsBesideThePixelsAndTakesThemBack)
     const std::pair<const char *, const char *> edits[] = {
         {"ctrl+r", "ExifOrientation.*6"},
         {"alt+4", "StarRating <real>4"},
-        {"alt+Up", "StarRating <real>5"},
+        {"alt+equal", "StarRating <real>5"},
         {"ctrl+slash", "FlagTag <string>YES"},
         {"ctrl+alt+1", "_kMDItemUserTags <array><string>Red"},
     };
@@ -135,7 +135,7 @@ TEST_F(BrowsingTest, KeepsEditsBesideThePixelsAndTakesThemBack)
 
     start("", "Pictures");
     select("apple");
-    press("alt+Up");
+    press("alt+equal");
     EXPECT_EQ(quit(), 0);
     EXPECT_THAT(attributesOf(apple), testing::MatchesRegex("[^\n]*StarRating <real>1[^\n]*\n"));
     EXPECT_EQ(checksumOf(apple), pixels);

@@ -6,6 +6,7 @@
 #include "CommandMenu.h"
 #include "DisplayPrefs.h"
 #include "EmptyView.h"
+#include "FilterBar.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
 #include "GoToFolderSheet.h"
@@ -34,9 +35,12 @@
 
 #include <QApplication>
 #include <QLabel>
+#include <QMenu>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSlider>
 #include <QTest>
+#include <QTimer>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -435,11 +439,50 @@ TEST_F(BrowserWindowControllerTest, GreysWhatCannotBeDone)
     EXPECT_THAT(enabled(), ElementsAre("hideThumbnailNames"));
     select({1});
     actions.run("selectListView");
-    EXPECT_THAT(enabled(), ElementsAre("rotateLeft", "startAnimation", "newFolderWithSelection"));
+    EXPECT_THAT(enabled(), ElementsAre("rotateLeft", "newFolderWithSelection"));
     select({1, 2});
     actions.run("switchBrowserImageViewer");
     browser->selectDirectories({root.directoryAtPath(photos), root.directoryAtPath(photos / "Trip")});
-    EXPECT_THAT(enabled(), ElementsAre("rotateLeft", "startAnimation", "reduceSelection", "actualSize"));
+    EXPECT_THAT(enabled(), ElementsAre("rotateLeft", "reduceSelection", "actualSize"));
+}
+
+TEST_F(BrowserWindowControllerTest, StepsFromImageToImage)
+{
+    DisplayPrefs::sharedPrefs().loopImages.set(false);
+    actions.run("nextImage");
+    EXPECT_THAT(selected(), ElementsAre("a"));
+    EXPECT_FALSE(actions.canRun("prevImage"));
+    actions.run("nextImage");
+    EXPECT_THAT(selected(), ElementsAre("b"));
+}
+
+TEST_F(BrowserWindowControllerTest, ShowsAFilterUntilOneClickEndsIt)
+{
+    EXPECT_FALSE(child<FilterBar>()->isVisible());
+    QTimer::singleShot(0, [] {
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        menu->actions().last()->trigger();
+        menu->close();
+    });
+    child<SearchField>()->actions().first()->trigger();
+    EXPECT_TRUE(lists(0));
+    show(photos / "Trip");
+    EXPECT_TRUE(child<FilterBar>()->isVisible());
+    child<FilterBar>()->findChild<QPushButton *>()->click();
+    EXPECT_TRUE(lists(1));
+    EXPECT_FALSE(child<FilterBar>()->isVisible());
+}
+
+TEST_F(BrowserWindowControllerTest, OpensTheFirstFolderAndGivesNoArrowToThoseWithoutSubfolders)
+{
+    auto *sidebar = child<BrowserOutlineView>();
+    SidebarModel &model = sidebar->sidebarModel();
+    ASSERT_TRUE(waitFor([&] {
+        return model.directory(model.indexTowards(photos / "Trip")) == root.directoryAtPath(photos / "Trip");
+    }));
+    EXPECT_TRUE(sidebar->isExpanded(model.indexTowards(photos)));
+    EXPECT_TRUE(waitFor([&] { return !model.showsArrow(model.indexTowards(photos / "Trip")); }));
+    EXPECT_TRUE(model.showsArrow(model.indexTowards(photos)));
 }
 
 TEST_F(BrowserWindowControllerTest, TheMenuBesideThePointerIsForTheSelection)
@@ -456,7 +499,7 @@ TEST_F(BrowserWindowControllerTest, TheMenuBesideThePointerIsForTheSelection)
     EXPECT_THAT(titles(), ElementsAre("View", "Sort By"));
     select({0, 1, 2});
     EXPECT_EQ(titles().front(), "New Folder with Selection (3 items)");
-    EXPECT_THAT(titles(), testing::IsSupersetOf({"Open", "Open Images", "Quick Look", "Copy to..."}));
+    EXPECT_THAT(titles(), testing::IsSupersetOf({"Open", "Open Images", "Preview", "Copy to..."}));
 }
 
 TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)

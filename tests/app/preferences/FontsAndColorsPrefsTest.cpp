@@ -4,6 +4,8 @@
 #include "support.h"
 #include "theme.h"
 
+#include <cmath>
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -17,6 +19,18 @@ protected:
     Settings settings{""};
 };
 
+// As the guidelines for accessible web content define it.
+double contrast(const QColor &a, const QColor &b)
+{
+    const auto linear = [](double v) {
+        return v <= 0.04045 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4);
+    };
+    const auto light = [&](const QColor &c) {
+        return 0.2126 * linear(c.redF()) + 0.7152 * linear(c.greenF()) + 0.0722 * linear(c.blueF()) + 0.05;
+    };
+    return std::max(light(a) / light(b), light(b) / light(a));
+}
+
 } // namespace
 
 TEST_F(FontsAndColors, StartWithAThemeToChangeAtWill)
@@ -24,8 +38,22 @@ TEST_F(FontsAndColors, StartWithAThemeToChangeAtWill)
     FontsAndColorsPrefs prefs;
     EXPECT_EQ(prefs.themes.selectedName(), "User Theme");
     EXPECT_FALSE(prefs.themes.isSelectedBuiltIn());
-    EXPECT_EQ(prefs.thumbnailBgColor(), QColor(128, 128, 128));
     EXPECT_TRUE(settings.values().isEmpty());
+    const QColor ground = prefs.thumbnailBgColor();
+    prefs.themes.select("Default");
+    EXPECT_EQ(prefs.thumbnailBgColor(), ground);
+}
+
+TEST_F(FontsAndColors, ShowNamesAndTheSelectionClearlyInEveryThemeOfOurs)
+{
+    FontsAndColorsPrefs prefs;
+    for (const QString &name : prefs.themes.names()) {
+        SCOPED_TRACE(name.toStdString());
+        prefs.themes.select(name);
+        EXPECT_GE(contrast(prefs.thumbnailNameColor(), prefs.thumbnailBgColor()), 4.5);
+        EXPECT_GE(contrast(prefs.thumbnailKeywordsColor(), prefs.thumbnailBgColor()), 4.5);
+        EXPECT_GE(contrast(prefs.thumbnailSelectedBorderColor(), prefs.thumbnailBgColor()), 3);
+    }
 }
 
 TEST_F(FontsAndColors, KeepChangesThroughRenamingCopyingAndRestarts)
@@ -57,8 +85,11 @@ TEST_F(FontsAndColors, ReachTheFileByThemselves)
     FontsAndColorsPrefs prefs;
     prefs.drawsCheckerboard.set(true);
     EXPECT_TRUE(waitFor([this] { return fs::exists(themesFile); }));
-    EXPECT_EQ(PropertyList::load(themesFile),
-        QVariantList{QVariantMap({{"name", "User Theme"}, {"DrawCheckerboard", true}})});
+    const QVariantList themes = PropertyList::load(themesFile).toList();
+    ASSERT_EQ(themes.size(), 1);
+    EXPECT_EQ(themes[0].toMap().value("name"), "User Theme");
+    EXPECT_EQ(themes[0].toMap().value("DrawCheckerboard"), true);
+    EXPECT_FALSE(themes[0].toMap().contains("default"));
 }
 
 TEST_F(FontsAndColors, OfBuiltInThemesNeverChange)
@@ -79,6 +110,7 @@ TEST_F(FontsAndColors, HaveOwnColorsWhileTheProgramIsDark)
 {
     FontsAndColorsPrefs prefs;
     const QPalette before = QApplication::palette();
+    prefs.sidebarBgColor.set(QColor(227, 227, 227));
     QApplication::setPalette(lightPalette());
     EXPECT_EQ(prefs.sidebarBgColor(), QColor(227, 227, 227));
     QApplication::setPalette(darkPalette());

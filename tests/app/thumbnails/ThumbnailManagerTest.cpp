@@ -120,6 +120,22 @@ TEST_F(ThumbnailManagerTest, TakesUnchangedFilesFromTheDatabase)
     }));
 }
 
+TEST_F(ThumbnailManagerTest, BringsAFilesOwnStarsBackWithItsFolder)
+{
+    auto image = makeImage("a.jpg", "-size 90x60 xc:red");
+    output("exiftool -q -overwrite_original -XMP:Rating=3 " + quoted(folder / "a.jpg"));
+    image = IVImage::imageWithPath(folder / "a.jpg");
+    build(image);
+    manager->setWanted(&owner, {}, {200, 200});
+    available.clear();
+
+    image.reset();
+    image = IVImage::imageWithPath(folder / "a.jpg");
+    build(image);
+    EXPECT_EQ(image->edits().rating, 3);
+    EXPECT_EQ(image->size(), QSize(90, 60));
+}
+
 TEST_F(ThumbnailManagerTest, ShowsANamesakeAsItself)
 {
     build(makeImage("a.jpg", "-size 90x60 xc:red"));

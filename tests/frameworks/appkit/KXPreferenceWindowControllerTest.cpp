@@ -3,6 +3,7 @@
 #include "support.h"
 
 #include <QAction>
+#include <QScreen>
 #include <QTest>
 #include <QToolBar>
 
@@ -44,4 +45,14 @@ TEST(KXPreferenceWindowController, ShowsOnePageAndTellsPagesWhenTheyComeAndGo)
     QTest::keyClick(&window, Qt::Key_Escape);
     EXPECT_FALSE(window.isVisible());
     EXPECT_THAT(events, ElementsAre("General shown", "General closed", "Maps shown", "Maps closed"));
+}
+
+TEST(KXPreferenceWindowController, StaysOnAScreenThatIsSmallerThanItsPage)
+{
+    KXPreferenceWindowController window;
+    auto *pane = new KXPreferencePane;
+    pane->setFixedSize(5000, 5000);
+    window.addPreferencePane(pane, "General", "prefs_General");
+    window.show();
+    EXPECT_TRUE(window.screen()->availableGeometry().contains(window.frameGeometry()));
 }
