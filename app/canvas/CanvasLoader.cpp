@@ -3,6 +3,7 @@
 #include "BrowserPrefs.h"
 #include "IVLoadingView.h"
 #include "IVObjectsController.h"
+#include "ImageNews.h"
 #include "ImageViewCanvas.h"
 #include "Trash.h"
 
@@ -39,6 +40,13 @@ CanvasLoader::CanvasLoader(ImageViewCanvas &canvas, QObject *parent)
     connect(&ImageManager::shared(), &ImageManager::loading, this, &CanvasLoader::showWhatArrived);
     connect(&ImageManager::shared(), &ImageManager::loaded, this, &CanvasLoader::imageLoaded);
     connect(&ImageManager::shared(), &ImageManager::failed, this, &CanvasLoader::imageFailed);
+    // No list tells of a picture that was saved over itself through a link.
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, [this](const QSet<KXFSRef> &files) {
+        const auto shown = m_canvas.image();
+        if (shown && files.contains(shown->fsRef()) && !m_scheduledImage
+            && shown->state() == IVImage::State::Unloaded)
+            viewImage(shown);
+    });
     setLoopSetting(DisplayPrefs::sharedPrefs().loopImages);
 }
 
@@ -74,6 +82,7 @@ void CanvasLoader::stop()
 {
     m_patience.stop();
     ImageManager::shared().disconnect(this);
+    ImageNews::shared().disconnect(this);
     m_list->disconnect(this);
 }
 

@@ -20,6 +20,7 @@ struct SaverFormat {
     const char *extension;
     const char *type;
     Option option = None;
+    const char *otherExtension = extension;
 };
 
 namespace {
@@ -27,16 +28,16 @@ namespace {
 constexpr SaverFormat saverFormats[] = {
     {"BMP", "bmp", "com.microsoft.bmp"},
     {"GIF", "gif", "com.compuserve.gif"},
-    {"HEIF", "heif", "public.heif"},
-    {"JPEG", "jpg", "public.jpeg", SaverFormat::Quality},
+    {"HEIF", "heif", "public.heif", SaverFormat::None, "heic"},
+    {"JPEG", "jpg", "public.jpeg", SaverFormat::Quality, "jpeg"},
     {"JPEG 2000", "jp2", "public.jpeg-2000", SaverFormat::QualityUpToLossless},
     {"OpenEXR", "exr", "com.ilm.openexr-image", SaverFormat::AlphaUnasked},
     {"Photoshop", "psd", "com.adobe.photoshop-image"},
-    {"PICT", "pict", "com.apple.pict"},
+    {"PICT", "pict", "com.apple.pict", SaverFormat::None, "pct"},
     {"PNG", "png", "public.png", SaverFormat::Interlacing},
     {"SGI", "sgi", "com.sgi.sgi-image"},
     {"Targa", "tga", "com.truevision.tga-image"},
-    {"TIFF", "tiff", "public.tiff", SaverFormat::Compression},
+    {"TIFF", "tiff", "public.tiff", SaverFormat::Compression, "tif"},
 };
 
 QComboBox *compressionMenu()
@@ -123,6 +124,11 @@ QString IVImageSaver::extension() const
     return m_format->extension;
 }
 
+bool IVImageSaver::hasExtension(const QString &extension) const
+{
+    return extension.toLower() == m_format->extension || extension.toLower() == m_format->otherExtension;
+}
+
 SaveSettings IVImageSaver::settings() const
 {
     SaveSettings settings{
@@ -153,7 +159,8 @@ SaverPages::SaverPages(std::vector<IVImageSaver> savers)
 
 void SaverPages::chooseExtension(const QString &extension)
 {
-    const auto found = std::ranges::find(m_savers, extension.toLower(), &IVImageSaver::extension);
+    const auto found = std::ranges::find_if(
+        m_savers, [&](const IVImageSaver &saver) { return saver.hasExtension(extension); });
     if (found != m_savers.end())
         setValue(int(found - m_savers.begin()));
 }

@@ -18,6 +18,7 @@ public:
 
     QString format() const; // its name
     QString extension() const; // without a dot
+    bool hasExtension(const QString &extension) const; // that one or another spelling
     // Whoever asked for the savers puts it into a window, which owns it then.
     IVSLControl *control() const { return m_control; }
     SaveSettings settings() const; // as the controls say, without box and preset

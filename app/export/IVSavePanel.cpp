@@ -98,7 +98,7 @@ IVSavePanel::IVSavePanel(
     updateExtension();
     connect(&m_options->formats(), &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
     connect(m_name, &QLineEdit::textEdited, this, &IVSavePanel::forgetSelectedFile);
-    connect(m_name, &QLineEdit::textEdited, this, &IVSavePanel::followTypedExtension);
+    connect(m_name, &QLineEdit::textChanged, this, &IVSavePanel::followExtension);
     connect(this, &QFileDialog::fileSelected, this, &IVSavePanel::save);
 }
 
@@ -143,19 +143,32 @@ void IVSavePanel::forgetSelectedFile()
     findChild<QAbstractItemView *>("listView")->clearSelection();
 }
 
-// Nobody who types "a.png" wants another format in it.
-void IVSavePanel::followTypedExtension()
+// Nobody who types or picks "a.png" wants another format in it.
+void IVSavePanel::followExtension()
 {
     const QSignalBlocker quiet(&m_options->formats());
     m_options->formats().chooseExtension(QFileInfo(m_name->text()).suffix());
     setDefaultSuffix(m_options->extension());
 }
 
+// The name must not belie the content: "a.cr2" becomes "a.cr2.jpg", and the raw file stays.
+void IVSavePanel::accept()
+{
+    const QFileInfo file(selectedFiles().value(0));
+    if (!file.isDir() && !m_options->formats().currentSaver().hasExtension(file.suffix()))
+        setName(directory().relativeFilePath(file.filePath()) + '.' + m_options->extension());
+    QFileDialog::accept();
+}
+
 void IVSavePanel::save(const QString &file)
 {
     GeneralPrefs::sharedPrefs().defaultSaver.set(m_options->formats().currentSaver().format());
     const std::filesystem::path path = QFile::encodeName(file).toStdString();
+    SaveSettings settings = m_options->settings();
+    // The whole size stays the whole, also when the picture is turned while the task waits.
+    if (settings.box == m_image->size())
+        settings.box = {0, 0};
     // Of what stands there now, the user has been asked.
     KXFileOperation::sharedFileOperation().addFileOperation(
-        std::make_shared<SaveTask>(m_image, path, m_options->settings(), isTaken(path)));
+        std::make_shared<SaveTask>(m_image, path, settings, isTaken(path)));
 }

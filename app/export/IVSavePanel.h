@@ -18,11 +18,12 @@ public:
     IVSavePanel(std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window);
 
 private:
+    void accept() override;
     void arrange();
     void setName(const QString &name);
     void forgetSelectedFile();
     void updateExtension();
-    void followTypedExtension();
+    void followExtension();
     void save(const QString &file);
 
     const std::shared_ptr<IVImage> m_image;

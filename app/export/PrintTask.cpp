@@ -1,6 +1,8 @@
 #include "PrintTask.h"
 
-#include "FileReplacement.h"
+#include "UnfinishedItem.h"
+#include "freeNames.h"
+#include "saveImage.h"
 #include "text.h"
 
 #include <algorithm>
@@ -48,14 +50,16 @@ PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
     , m_printer(std::move(printer))
     , m_name(m_printer->outputFileName().isEmpty() ? m_printer->printerName()
                                                    : QFileInfo(m_printer->outputFileName()).fileName())
+    , m_file(QFile::encodeName(m_printer->outputFileName()).toStdString())
+    , m_replaces(!m_file.empty() && isTaken(m_file))
 {
 }
 
 FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
 {
-    std::optional<FileReplacement> file;
-    if (!m_printer->outputFileName().isEmpty()) {
-        file.emplace(QFile::encodeName(m_printer->outputFileName()).toStdString());
+    std::optional<UnfinishedItem> file;
+    if (!m_file.empty()) {
+        file.emplace(m_file);
         m_printer->setOutputFileName(QFile::decodeName(file->path().c_str()));
     }
     const QStringList missing = print(stop);
@@ -63,7 +67,7 @@ FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
         return Outcome::Stopped;
     if (file) {
         checkPrinting(isWholePDF(m_printer->outputFileName()));
-        file->replace();
+        placeAlone(*file, m_file, m_replaces);
     }
     if (!missing.isEmpty())
         throw std::runtime_error(text("Left out what can't be read: %1", {missing.join(", ")}).toStdString());

@@ -3,6 +3,7 @@
 #include "FileTask.h"
 #include "PrintView.h"
 
+#include <filesystem>
 #include <vector>
 
 class QPrinter;
@@ -23,4 +24,6 @@ private:
     const PrintView m_view;
     const std::shared_ptr<QPrinter> m_printer;
     const QString m_name; // of the printer or the file
+    const std::filesystem::path m_file; // none for paper
+    const bool m_replaces; // the user was asked about what stood there then, not about what came since
 };

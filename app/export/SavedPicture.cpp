@@ -138,6 +138,14 @@ int SavedPicture::orientation() const
     return m_orientations.front();
 }
 
+bool SavedPicture::hasAllRows() const
+{
+    const auto image = m_picture->kxImage();
+    return !image || std::ranges::all_of(image->frames(), [](const auto &frame) {
+        return frame->getCompositeLayer({})->isComplete();
+    });
+}
+
 QByteArray SavedPicture::data() const
 {
     return m_destination.encode(output({}), m_settings.encoder);

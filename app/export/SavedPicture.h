@@ -24,6 +24,9 @@ public:
     void writeInto(const std::filesystem::path &file, const Progress &progress = {}) const;
 
     int orientation() const; // that the file tells
+    const Edits &edits() const { return m_edits; }
+    bool hasAllFrames() const { return int(m_frames.size()) == m_picture->numberOfFrames(); }
+    bool hasAllRows() const; // a damaged file gives those before the damage
 
 private:
     std::vector<RenderImage> recipes(int count) const;

@@ -5,7 +5,14 @@
 #include "FileTransfer.h"
 #include "IVEditingManager.h"
 #include "Metadata.h"
+#include "PropertyList.h"
 #include "StoredEdits.h"
+#include "SystemAttributes.h"
+#include "text.h"
+
+#include <stdexcept>
+
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using KXImageIO::Metadata;
@@ -40,6 +47,48 @@ void store(const Edits &edits, const fs::path &file)
         ExtendedAttributes(file).setValues(attributes);
 }
 
+[[noreturn]] void keepOriginal(const char *why)
+{
+    throw std::runtime_error((text(why) + ' ' + text("It can be saved under another name.")).toStdString());
+}
+
+void checkReplaceable(const IVImage &image, const SavedPicture &picture, const fs::path &file)
+{
+    // A rename would ask only the folder.
+    const bool isLocked =
+        access(file.c_str(), W_OK) || (fs::status(file).permissions() & fs::perms(0222)) == fs::perms::none;
+    if (isLocked || image.isInReadOnlyLibrary())
+        keepOriginal("The original is protected from changes.");
+    if (!picture.hasAllFrames())
+        keepOriginal("The original would lose all frames but its first.");
+    if (!picture.hasAllRows())
+        keepOriginal("Only a part of the original can be read, and the rest would be lost.");
+}
+
+void checkLooksAsSaved(IVImage &image, const SavedPicture &picture)
+{
+    // Nobody tells a link of the edits that were made under the file's own name.
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    if (fs::is_symlink(image.path()) && manager.saveChanges()) {
+        if (const Edits known = image.edits(); !StoredEdits::read(image.path(), known).edits.looksLike(known))
+            manager.discardEdits(image.fsRef());
+    }
+    if (!image.edits().looksLike(picture.edits()))
+        throw std::runtime_error(
+            text("The picture was edited meanwhile. Please save it again.").toStdString());
+}
+
+// A new version without any attribute gets the old one's edits back, from whoever knows the file by another
+// name, such as a link. So it has at least one, which says what is so anyway.
+void markAsEdited(const fs::path &version, const Edits &edits)
+{
+    try {
+        SystemAttributes::write(
+            version, AttributeNames::flag, PropertyList::toBinary(edits.flagged ? "YES" : "NO"));
+    } catch (const fs::filesystem_error &) { // a disk without attributes seldom has links
+    }
+}
+
 void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &preset, int orientation)
 {
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
@@ -48,6 +97,8 @@ void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &
     overruleSidecar(sidecar, image.path(), orientation);
     Edits kept = object.edits();
 
+    if (!kept.looksLike({}))
+        markAsEdited(replacement.path(), kept);
     replacement.replace({AttributeNames::orientation, AttributeNames::crop, AttributeNames::adjustments});
     KXFSRef::replaced(image.path());
     const auto settle = [&](Edits &edits) {
@@ -66,6 +117,8 @@ void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &
     manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
 }
 
+} // namespace
+
 void placeAlone(const UnfinishedItem &made, const fs::path &file, bool replaces)
 {
     using enum FileTransfer::Existing;
@@ -73,8 +126,6 @@ void placeAlone(const UnfinishedItem &made, const fs::path &file, bool replaces)
     transfer.place(made, file, !replaces ? Keep : transfer.hasTrash(file.parent_path()) ? Trash : Delete);
     transfer.flush();
 }
-
-} // namespace
 
 // Another name of the same content is another picture, with a future of its own.
 bool isOwnFile(const fs::path &picture, const fs::path &file)
@@ -89,8 +140,10 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
     const SavedPicture picture(image, settings, options.stop);
     const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
     if (options.replaces && isOwnFile(image.path(), file)) {
+        checkReplaceable(image, picture, file);
         FileReplacement replacement(file);
         picture.writeInto(replacement.path(), options.progress);
+        checkLooksAsSaved(image, picture);
         return replaceOwn(image, replacement, preset, picture.orientation());
     }
 

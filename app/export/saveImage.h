@@ -18,10 +18,14 @@ struct SaveOptions {
 // Saves a picture as a file, which appears whole or not at all. For workers, any number at once; throws like
 // a SavedPicture.
 //
-// Saved over itself, a picture keeps all edits but those that are in its pixels now. Any other file that is
-// replaced goes to the trash with its companions, and leaves the new one nothing.
+// Saved over itself, a picture keeps all edits but those that are in its pixels now. Nothing brings the
+// original back, so that is refused when it is protected, or frames, rows or a newer edit would be lost. Any
+// other file that is replaced goes to the trash with its companions, and leaves the new one nothing.
 void saveImage(IVImage &image, const std::filesystem::path &file, const SaveSettings &settings,
     const SaveOptions &options = {});
+
+// Gives one new file its name and waits for the disk. What it replaces goes to the trash, where there is one.
+void placeAlone(const UnfinishedItem &made, const std::filesystem::path &file, bool replaces);
 
 // Whether saving the picture there is saving it over itself.
 bool isOwnFile(const std::filesystem::path &picture, const std::filesystem::path &file);

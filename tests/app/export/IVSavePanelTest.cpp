@@ -72,6 +72,24 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
     EXPECT_EQ(output("identify -format '%m %wx%h' " + quoted(folder / "c.tiff")), "TIFF 300x200");
 }
 
+TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
+{
+    run("convert -size 30x20 xc:red a.jpg && echo raw > a.cr2");
+    const struct {
+        const char *given;
+        const char *saved;
+        const char *type;
+    } cases[] = {{"b.tif", "b.tif", "TIFF"}, {"c.JPEG", "c.JPEG", "JPEG"}, {"a.cr2", "a.cr2.jpg", "JPEG"},
+        {"Rome 1.5.", "Rome 1.5..jpg", "JPEG"}, {"d.png", "d.png", "PNG"}, {"e", "e.png", "PNG"}};
+    for (const auto &[given, saved, type] : cases) {
+        IVSavePanel *panel = open("a.jpg");
+        nameField(panel)->setText(given); // as a click in the list does
+        save(panel);
+        EXPECT_EQ(output("exiftool -s3 -FileType " + quoted(folder / saved)), std::string(type) + '\n');
+    }
+    EXPECT_EQ(readFile(folder / "a.cr2"), "raw\n");
+}
+
 TEST_F(IVSavePanelTest, TellsWhatCantBeSaved)
 {
     for (const auto &[name, message] :

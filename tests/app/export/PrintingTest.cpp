@@ -3,6 +3,7 @@
 #include "IVEditingManager.h"
 #include "ImageManager.h"
 #include "PrintTask.h"
+#include "StoredEdits.h"
 #include "support.h"
 
 #include <QPrinter>
@@ -75,6 +76,18 @@ TEST_F(PrintingTest, GoesOnWithoutAPictureThatCantBeReadAndSaysSo)
     print({two, {.imagesPerPage = 4}}, "all.pdf");
     EXPECT_EQ(quarters("all.pdf"), "FFFFFF 00FF00 FFFFFF FFFFFF\n");
     EXPECT_TRUE(waitFor([&] { return alert.text().contains("red.png"); }));
+}
+
+TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
+{
+    const ImageList one = makeImages({"red"});
+    const std::string old = readFile(folder / "red.png");
+    one.front()->editingObject().change([](Edits &edits) { edits.frames[0].orientation = 6; });
+    editing.saveChanges();
+    print({one, {}}, "red.png");
+    EXPECT_EQ(run("head -c 4 red.png"), "%PDF");
+    EXPECT_TRUE(StoredEdits::read(folder / "red.png", {}).isEmpty);
+    EXPECT_TRUE(readFile(one.front()->path()) == old);
 }
 
 TEST_F(PrintingTest, GivesEachDocumentAJobAndMoviesNone)

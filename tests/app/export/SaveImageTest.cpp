@@ -259,6 +259,55 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfIsRefusedWhereSomethingWouldBeLost)
+{
+    run("convert -size 200x200 plasma: locked.jpg && chmod 444 locked.jpg && head -c 6000 locked.jpg > "
+        "cut.jpg"
+        " && convert -size 8x8 xc:red xc:blue frames.gif");
+    for (const auto &[name, type] : {std::pair("locked.jpg", "public.jpeg"), {"cut.jpg", "public.jpeg"},
+             {"frames.gif", "com.compuserve.gif"}}) {
+        const auto image = IVImage::imageWithPath(folder / name);
+        const std::string old = readFile(folder / name);
+        EXPECT_THROW(saveImage(*image, folder / name, {.type = type}, {.replaces = true}), std::runtime_error)
+            << name;
+        EXPECT_TRUE(readFile(folder / name) == old) << name;
+        EXPECT_NO_THROW(saveImage(*image, folder / ("other-" + std::string(name)), {.type = type}));
+    }
+
+    const auto photo = makePhoto("a.jpg");
+    const std::string old = readFile(folder / "a.jpg");
+    const auto turn = [&](double) {
+        photo->editingObject().change([](Edits &edits) { edits.frames[Edits::AllFrames].orientation = 3; });
+    };
+    EXPECT_THROW(
+        saveImage(*photo, folder / "a.jpg", {}, {.replaces = true, .progress = turn}), std::runtime_error);
+    EXPECT_TRUE(readFile(folder / "a.jpg") == old);
+    EXPECT_EQ(photo->edits().frame(0).orientation, 3);
+
+    photo->setIsInReadOnlyLibrary();
+    EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {}, {.replaces = true}), std::runtime_error);
+}
+
+TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
+{
+    run("convert -size 120x80 xc:red a.jpg && ln -s a.jpg link.jpg");
+    const auto photo = IVImage::imageWithPath(folder / "a.jpg");
+    const auto link = IVImage::imageWithPath(folder / "link.jpg");
+    link->edits();
+    photo->editingObject().change(
+        [](Edits &edits) { edits.frames[Edits::AllFrames].crop = QRect(10, 10, 100, 60); });
+    editing.saveChanges();
+
+    const auto save = [&] { saveImage(*link, folder / "link.jpg", {}, {.replaces = true}); };
+    EXPECT_THROW(save(), std::runtime_error); // it didn't know of the crop
+    save();
+    KXFSRef::replaced(folder / "a.jpg"); // as the watcher of its folder tells
+    EXPECT_TRUE(waitFor([&] { return photo->edits().looksLike({}); }));
+    editing.saveChanges();
+    EXPECT_TRUE(StoredEdits::read(folder / "a.jpg", {}).edits.looksLike({}));
+    EXPECT_EQ(run("identify -format %wx%h a.jpg"), "100x60");
+}
+
 TEST_F(SaveImageTest, OverAnotherInheritsNothingAndLosesNothing)
 {
     const auto photo = makePhoto("a.jpg");
