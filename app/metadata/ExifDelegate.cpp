@@ -8,6 +8,7 @@
 #include "MapsPrefs.h"
 #include "fileCommands.h"
 #include "imageEdits.h"
+#include "isInside.h"
 #include "onMainThread.h"
 
 #include <chrono>
@@ -58,7 +59,11 @@ void ExifDelegate::observe()
 {
     connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &ExifDelegate::reloadIfShown);
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ExifDelegate::reloadIfShown);
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &ExifDelegate::reload);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        [this](const std::filesystem::path &, const std::filesystem::path &to) {
+            if (m_wanted.masterImage && isInside(m_wanted.masterImage->path(), to))
+                reload();
+        });
     connect(&BrowserPrefs::sharedPrefs().enable24Hours, &SettingBase::changed, this, &ExifDelegate::reload);
     connect(
         &GeneralPrefs::sharedPrefs().autoSyncMetadata, &SettingBase::changed, this, &ExifDelegate::reload);
