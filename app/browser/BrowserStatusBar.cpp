@@ -12,16 +12,26 @@
 #include <QSignalBlocker>
 #include <QSlider>
 
+namespace {
+
+// A click shows what is going on.
+class KXActivityProgressIndicator : public KXProgressIndicator {
+    void mousePressEvent(QMouseEvent *) override { KXFileOperation::shared().showWindow(); }
+};
+
+} // namespace
+
 BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     : KXView(Qt::TopEdge)
     , m_images(images)
     , m_statusField(new QLabel)
-    , m_progressIndicator(new KXProgressIndicator)
+    , m_progressIndicator(new KXActivityProgressIndicator)
     , m_slider(new QSlider(Qt::Horizontal))
 {
     setFixedHeight(look::rowHeight + 1);
     m_statusField->setFont(smallFont());
     m_progressIndicator->setFixedSize(14, 14);
+    m_progressIndicator->setToolTip(text("File Activity"));
     m_progressIndicator->startAnimation(); // while it is visible
     m_slider->setRange(0, 100);
     m_slider->setFixedWidth(130);

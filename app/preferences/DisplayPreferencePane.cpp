@@ -9,6 +9,24 @@
 
 using namespace settingControls;
 
+namespace {
+
+// Runs now, and when a screen has come, gone or changed its size.
+void followScreens(QWidget *control, const std::function<void()> &show)
+{
+    const auto watch = [=](const QScreen *screen) {
+        QObject::connect(screen, &QScreen::geometryChanged, control, show);
+    };
+    for (const QScreen *screen : QGuiApplication::screens())
+        watch(screen);
+    QObject::connect(qGuiApp, &QGuiApplication::screenAdded, control, watch);
+    QObject::connect(qGuiApp, &QGuiApplication::screenAdded, control, show);
+    QObject::connect(qGuiApp, &QGuiApplication::screenRemoved, control, show);
+    show();
+}
+
+} // namespace
+
 DisplayPreferencePane::DisplayPreferencePane()
 {
     auto *columns = new QHBoxLayout(this);
@@ -67,10 +85,14 @@ void DisplayPreferencePane::addViewerRows(Form &form)
     form.addGroup(text("Fullscreen:"),
         {checkBox(text("Open images in fullscreen"), m_display.defaultFullscreenPreview),
             checkBox(text("Keep the toolbar and the inspector"), m_display.lionFullscreen)});
-    if (QGuiApplication::screens().size() > 1)
-        form.addGroup(text("Screen:"),
-            {screenChoice(),
-                checkBox(text("Fullscreen covers all screens"), m_display.fullscreenToMultipleScreens)});
+    QWidget *screen = screenChoice();
+    QWidget *allScreens =
+        checkBox(text("Fullscreen covers all screens"), m_display.fullscreenToMultipleScreens);
+    form.addGroup(text("Screen:"), {screen, allScreens});
+    followScreens(screen, [&form, screen, allScreens] {
+        for (QWidget *row : {screen, allScreens})
+            form.setRowVisible(row, QGuiApplication::screens().size() > 1);
+    });
     form.addGroup(text("Images:"),
         {checkBox(text("Go from the last to the first"), m_display.loopImages),
             checkBox(text("Scroll with the arrow keys"), m_display.scrollWithArrowKeys),
@@ -92,11 +114,16 @@ QWidget *DisplayPreferencePane::animation()
 
 QWidget *DisplayPreferencePane::screenChoice()
 {
-    QStringList titles;
-    for (const QScreen *screen : QGuiApplication::screens())
-        titles.append(QString("%1 (%2 × %3)")
-                          .arg(screen->name())
-                          .arg(screen->size().width())
-                          .arg(screen->size().height()));
-    return choice(titles, m_display.selectedPreviewScreenIndex);
+    QComboBox *box = choice({}, m_display.selectedPreviewScreenIndex);
+    followScreens(box, [this, box] {
+        const QList<QScreen *> screens = QGuiApplication::screens();
+        box->clear();
+        for (const QScreen *screen : screens)
+            box->addItem(QString("%1 (%2 × %3)")
+                             .arg(screen->name())
+                             .arg(screen->size().width())
+                             .arg(screen->size().height()));
+        box->setCurrentIndex(int(screens.indexOf(m_display.selectedPreviewScreen())));
+    });
+    return box;
 }

@@ -7,6 +7,7 @@
 #include "SignInPanel.h"
 #include "WebAccountsPrefs.h"
 #include "alert.h"
+#include "helpButton.h"
 #include "sharingLabels.h"
 #include "text.h"
 #include "theme.h"
@@ -54,6 +55,7 @@ UploadWindow::UploadWindow(const WebService &service, const ImageList &images, Q
     , m_replaces(new QCheckBox(text("Replace what the album holds")))
     , m_descriptions(new DescriptionPane(service))
 {
+    addHelpButton(*findChild<QDialogButtonBox *>(), '#' + service.name.toLower());
     setWindowTitle(service.name);
     addAlbumRows();
     addSettings(service.has(WebService::TakesMovies));

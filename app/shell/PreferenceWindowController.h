@@ -2,10 +2,12 @@
 
 #include "KXPreferenceWindowController.h"
 
+class Updater;
+
 // The program's preferences.
 class PreferenceWindowController : public KXPreferenceWindowController {
     Q_OBJECT
 
 public:
-    PreferenceWindowController();
+    explicit PreferenceWindowController(Updater &updater);
 };

@@ -10,6 +10,7 @@
 #include "mainMenu.h"
 #include "opening.h"
 #include "proofingMenu.h"
+#include "shellOptions.h"
 #include "switchCommand.h"
 #include "text.h"
 
@@ -42,6 +43,7 @@ void noteSettingsVersion()
 } // namespace
 
 Program::Program()
+    : updater(QUrl(shellOptions::updateFeed))
 {
     noteSettingsVersion();
     folders.readers().addOperation([](std::stop_token) {
@@ -123,6 +125,8 @@ void Program::addCommands()
     addSwitchCommand(actions, "hideUnknownImages", BrowserPrefs::sharedPrefs().hideUnknownImages);
     addSwitchCommand(actions, "showViewerMetadata", DisplayPrefs::sharedPrefs().showMetadata);
     addSwitchCommand(actions, "autoSyncMetadata", GeneralPrefs::sharedPrefs().autoSyncMetadata);
+    actions.addCommand(
+        "checkForUpdates", [this] { updater.checkForUpdates(); }, [this] { return updater.hasFeed(); });
     actions.addCommand("quit", [this] { quit(); });
 }
 
@@ -146,7 +150,7 @@ void Program::addUndo()
 void Program::showPreferences()
 {
     if (!m_preferences)
-        m_preferences = new PreferenceWindowController;
+        m_preferences = new PreferenceWindowController(updater);
     opening::bringToFront(*m_preferences);
 }
 

@@ -6,6 +6,7 @@
 #include "ExitDeadline.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
+#include "Help.h"
 #include "IVCameras.h"
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
@@ -21,6 +22,7 @@
 #include "ScratchFolder.h"
 #include "SlideshowPrefs.h"
 #include "ThumbnailManager.h"
+#include "Updater.h"
 #include "VolumeTable.h"
 #include "WebAccountsPrefs.h"
 
@@ -62,6 +64,9 @@ struct Program {
     ScratchFolder scratchFolder;
     KXFileOperation fileTasks;
     Printing printing;
+    SoftwareUpdatePrefs softwareUpdatePrefs;
+    Updater updater;
+    Help help{actions};
 
 private:
     void addCommands();

@@ -60,6 +60,8 @@ int main(int argc, char **argv)
     application.mayQuit = [&program] { return program.mayDropUnsavedEdits(); };
     openFirstWindow(application, *message, crashReporter);
     instance.setReceiver(opening::receive);
+    if (crashReporter.didLastRunCrash())
+        program.updater.checkInBackground(); // the fault may be mended by now
     const int status = application.isTerminating() ? EXIT_SUCCESS : QApplication::exec();
     application.mayQuit = nullptr;
     instance.stopListening();

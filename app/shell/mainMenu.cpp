@@ -11,7 +11,10 @@
 #include "openWith.h"
 #include "proofingMenu.h"
 #include "shareCommands.h"
+#include "shellOptions.h"
 #include "text.h"
+
+#include <string_view>
 
 #include <QApplication>
 #include <QMenuBar>
@@ -34,6 +37,24 @@ const Entry separator;
 Entry withViewKey(const QString &title, const QString &command, Qt::Key key)
 {
     return {.title = title, .command = command, .viewKey = key};
+}
+
+Entry helpMenu()
+{
+    std::vector<Entry> entries{{"Vosk Help", "showHelp", {Qt::Key_F1}},
+        {"Keyboard Shortcuts", "showShortcutsHelp", {Qt::CTRL | Qt::Key_Question}}, separator};
+    const std::pair<std::string_view, Entry> withAddress[] = {
+        {shellOptions::feedback, {"Send Feedback…", "showFeedback"}},
+        {shellOptions::updateFeed, {"Check for Updates…", "checkForUpdates"}},
+        {shellOptions::privacyPolicy, {"Privacy Policy", "showPrivacyPolicy"}},
+    };
+    for (const auto &[address, entry] : withAddress) {
+        if (!address.empty())
+            entries.push_back(entry);
+    }
+    entries.insert(
+        entries.end(), {{"Acknowledgments", "showAcknowledgments"}, {"About Vosk", "showAboutBox"}});
+    return {.title = "Help", .entries = entries};
 }
 
 Entry sortMenu()
@@ -280,12 +301,14 @@ Entry shareMenu()
             {"SmugMug…", "shareOnSmugMug"},
             separator,
             {.addChanging = addSendTo},
+            {"Set as Desktop Picture", "setDesktopImage"},
         }};
 }
 
 std::vector<Entry> mainMenu()
 {
-    return {fileMenu(), editMenu(), viewMenu(), goMenu(), imageMenu(), metadataMenu(), shareMenu()};
+    return {
+        fileMenu(), editMenu(), viewMenu(), goMenu(), imageMenu(), metadataMenu(), shareMenu(), helpMenu()};
 }
 
 void nameCommands(ActionRouter &actions, const std::vector<Entry> &entries)
@@ -316,7 +339,30 @@ void fill(CommandMenu &menu, const std::vector<Entry> &entries)
     QObject::connect(&menu, &QMenu::aboutToShow, &menu, [&menu] { assignMnemonics(menu); });
 }
 
+void collectShortcuts(const std::vector<Entry> &entries, const QString &prefix, MenuShortcuts &menu)
+{
+    for (const Entry &entry : entries) {
+        const QString title = prefix + text(entry.title);
+        const QKeySequence key = entry.keys.value(0, entry.viewKey);
+        if (!key.isEmpty())
+            menu.commands.append({title, key.toString(QKeySequence::NativeText)});
+        collectShortcuts(entry.entries, title + " → ", menu);
+    }
+}
+
 } // namespace
+
+QList<MenuShortcuts> menuShortcuts()
+{
+    QList<MenuShortcuts> menus;
+    for (const Entry &entry : mainMenu()) {
+        MenuShortcuts menu{text(entry.title), {}};
+        collectShortcuts(entry.entries, {}, menu);
+        if (!menu.commands.isEmpty())
+            menus.append(menu);
+    }
+    return menus;
+}
 
 void makeMainMenu(ActionRouter &actions)
 {

@@ -71,6 +71,12 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     m_scrolling.setEasingCurve(QEasingCurve::OutCubic);
     connect(&m_scrolling, &QVariantAnimation::valueChanged, this,
         [this](const QVariant &value) { scrollBar()->setValue(value.toInt()); });
+    m_buttonOpacity.setStartValue(0.0);
+    m_buttonOpacity.setEndValue(1.0);
+    connect(&m_buttonOpacity, &QVariantAnimation::valueChanged, this, [this] {
+        if (m_withButton >= 0)
+            viewport()->update(playButton(m_withButton));
+    });
     m_edgeScrolling.setInterval(16ms);
     connect(&m_edgeScrolling, &QTimer::timeout, this, &IconThumbnailView::scrollAtEdge);
 
@@ -318,7 +324,7 @@ void IconThumbnailView::imagesChanged()
         m_pressed.reset();
     if (!objectsController())
         m_band.reset();
-    m_hovered = -1;
+    m_hovered = m_withButton = -1;
     layOut(false);
 }
 
@@ -380,16 +386,18 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
 
 void IconThumbnailView::drawPlayButton(QPainter &painter)
 {
-    if (m_hovered < 0)
+    if (m_withButton < 0)
         return;
-    const QRect button = playButton(m_hovered);
-    const bool isPlaying = m_animations.isAnimating(imageAt(m_hovered));
+    const QRect button = playButton(m_withButton);
+    const bool isPlaying = m_animations.isAnimating(imageAt(m_withButton));
+    painter.setOpacity(m_buttonOpacity.currentValue().toDouble());
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor(0, 0, 0, 140));
     painter.drawEllipse(button);
     icon(isPlaying ? QStringLiteral("pause") : QStringLiteral("play"), Qt::white)
         .paint(&painter, button.adjusted(9, 9, -9, -9));
+    painter.setOpacity(1);
 }
 
 void IconThumbnailView::drawBand(QPainter &painter) const

@@ -107,6 +107,8 @@ private:
 
     AnimatedThumbnails m_animations;
     int m_hovered = -1; // the animated picture under the pointer
+    int m_withButton = -1; // the same, or the last one while its button fades
+    QVariantAnimation m_buttonOpacity;
     std::atomic<bool> m_drawsGeoTag = false;
     ImageFacts m_facts; // the date, if it is shown; one more for an image that gets a pin
     ImageFacts m_details; // for the tool tip

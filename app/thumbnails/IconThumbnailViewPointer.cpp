@@ -221,8 +221,13 @@ void IconThumbnailView::hover(const QPoint &position)
     int hovered = indexOfPictureAt(position);
     if (hovered >= 0 && !m_animations.animates(imageAt(hovered)))
         hovered = -1;
-    if (std::exchange(m_hovered, hovered) != hovered)
-        viewport()->update();
+    if (std::exchange(m_hovered, hovered) == hovered)
+        return;
+    if (hovered >= 0 && std::exchange(m_withButton, hovered) != hovered)
+        m_buttonOpacity.stop(); // another picture's begins anew
+    m_buttonOpacity.setDirection(hovered >= 0 ? QVariantAnimation::Forward : QVariantAnimation::Backward);
+    m_buttonOpacity.start();
+    viewport()->update();
 }
 
 QRect IconThumbnailView::playButton(int index)

@@ -4,6 +4,7 @@
 #include "FontsAndColorsPrefs.h"
 #include "ImageTableModel.h"
 #include "KXImageTextFieldCell.h"
+#include "KXProgressIndicator.h"
 #include "ListColumns.h"
 #include "NameEditor.h"
 #include "RateDelegate.h"
@@ -52,6 +53,17 @@ QIcon smallIcon(const QString &name, double scale)
     for (const QIcon::Mode mode : {QIcon::Normal, QIcon::Selected})
         fixed.addPixmap(whole.pixmap({16, 16}, scale, mode), mode);
     return fixed;
+}
+
+QIcon spinnerIcon(int step, const QColor &color, double scale)
+{
+    QPixmap pixmap(QSize(16, 16) * scale);
+    pixmap.setDevicePixelRatio(scale);
+    pixmap.fill(Qt::transparent);
+    QPainter painter(&pixmap);
+    KXProgressIndicator::draw(painter, {0, 0, 16, 16}, color, step);
+    painter.end();
+    return pixmap;
 }
 
 } // namespace
@@ -266,6 +278,8 @@ QIcon ListThumbnailView::pictureOf(const std::shared_ptr<IVImage> &image)
     const QSize shown = size.width() > side || size.height() > side
         ? size.scaled(side, side, Qt::KeepAspectRatio).expandedTo({1, 1})
         : size;
+    if (const auto step = m_thumbnails.spinner(image); step && shown.isEmpty())
+        return spinnerIcon(*step, palette().color(QPalette::Text), scale);
     if (shown.isEmpty())
         return m_thumbnails.hasFailed(image) ? smallIcon(QStringLiteral("warning"), scale) : QIcon();
     QPixmap pixmap = m_thumbnails.pixmap(image, (QSizeF(shown) * scale).toSize());

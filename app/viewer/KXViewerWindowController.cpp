@@ -10,6 +10,8 @@
 #include "ImageWindowController.h"
 #include "Printing.h"
 #include "ToolbarController.h"
+#include "alert.h"
+#include "desktopPicture.h"
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
@@ -64,6 +66,13 @@ void openOnce(QDialog *dialog)
     dialog->open();
 }
 
+void setDesktopImage(const IVImage &image)
+{
+    setDesktopPicture(image.path(), [](const QString &reason) {
+        alert(QApplication::activeWindow(), text("The desktop picture can't be set."), reason);
+    });
+}
+
 } // namespace
 
 KXViewerWindowController::KXViewerWindowController(QWidget *parent)
@@ -102,6 +111,8 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     };
     addSlideshow("startSlideshow", false);
     addSlideshow("startSlideshowSelected", true);
+    addCommand(
+        "setDesktopImage", [this] { setDesktopImage(*commandImages().first()); }, hasFiles);
     addFolderTask("copyFiles", fileCommands::copyInto, hasFiles);
     addFolderTask(
         "moveFiles", [](const auto &files, const auto &folder) { fileCommands::moveInto(files, folder); },

@@ -1,5 +1,7 @@
 #include "KXFontPreviewField.h"
 
+#include <QApplication>
+#include <QFontDatabase>
 #include <QFontDialog>
 
 KXFontPreviewField::KXFontPreviewField(QWidget *parent)
@@ -10,11 +12,22 @@ KXFontPreviewField::KXFontPreviewField(QWidget *parent)
 void KXFontPreviewField::setSelectedFont(const QFont &font)
 {
     m_font = font;
-    // Large fonts keep to the field.
     QFont shown = font;
-    shown.setPointSizeF(window()->font().pointSizeF());
+    if (m_look.drawsFontWithFixedSize)
+        shown.setPointSizeF(QApplication::font().pointSizeF());
     setFont(shown);
-    setText(font.family().replace('&', "&&") + ' ' + QString::number(qRound(font.pointSizeF())));
+    QStringList words{font.family()};
+    if (m_look.showsFontFace)
+        words << QFontDatabase::styleString(font);
+    if (m_look.showsPointSize)
+        words << QString::number(qRound(font.pointSizeF()));
+    setText(words.join(' ').replace('&', "&&"));
+}
+
+void KXFontPreviewField::setLook(const Look &look)
+{
+    m_look = look;
+    setSelectedFont(m_font);
 }
 
 void KXFontPreviewField::choose()

@@ -8,7 +8,15 @@ class KXFontPreviewField : public QPushButton {
     Q_OBJECT
 
 public:
+    struct Look {
+        bool showsPointSize = true;
+        bool showsFontFace = false; // "Bold", after the family
+        bool drawsFontWithFixedSize = true; // large fonts keep to the field
+    };
+
     explicit KXFontPreviewField(QWidget *parent = nullptr);
+
+    void setLook(const Look &look);
 
     QFont selectedFont() const { return m_font; }
     void setSelectedFont(const QFont &font);
@@ -21,4 +29,5 @@ Q_SIGNALS:
 
 private:
     QFont m_font;
+    Look m_look;
 };

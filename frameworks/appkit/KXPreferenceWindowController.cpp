@@ -4,6 +4,8 @@
 
 #include <QActionGroup>
 #include <QApplication>
+#include <QComboBox>
+#include <QLabel>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -11,6 +13,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "KXPreferenceIconView.h"
 #include "KXPreferencePane.h"
 #include "icon.h"
 #include "text.h"
@@ -54,8 +57,9 @@ private:
 
 } // namespace
 
-KXPreferenceWindowController::KXPreferenceWindowController(QWidget *parent)
+KXPreferenceWindowController::KXPreferenceWindowController(Layout kind, QWidget *parent)
     : KXWindow(parent)
+    , m_layout(kind)
     , m_toolbar(addToolBar(QString()))
     , m_choices(new QActionGroup(this))
     , m_page(new QWidget)
@@ -73,35 +77,96 @@ KXPreferenceWindowController::KXPreferenceWindowController(QWidget *parent)
     setCentralWidget(new PageScroller(m_page, *m_toolbar));
     // The window is always as large as its page.
     layout()->setSizeConstraint(QLayout::SetFixedSize);
+
+    if (kind == Single) {
+        m_toolbar->hide();
+    } else if (kind == PopUp) {
+        m_toolbar->addWidget(m_popUp = new QComboBox);
+        m_popUp->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+        connect(m_popUp, &QComboBox::activated, this,
+            [this](int index) { m_choices->actions().at(index)->setChecked(true); });
+    } else if (kind == IconGrid) {
+        setUpIconGrid();
+    }
 }
 
-void KXPreferenceWindowController::addPreferencePane(
-    KXPreferencePane *pane, const QString &title, const QString &iconName, const QString &helpAnchor)
+void KXPreferenceWindowController::setUpIconGrid()
+{
+    m_grid = new QWidget(m_page);
+    m_grid->setLayout(new QVBoxLayout);
+    const auto showAll = [this] {
+        if (QAction *chosen = m_choices->checkedAction())
+            chosen->setChecked(false);
+        select(m_grid, text("All"), {});
+    };
+    m_toolbar->addAction(icon("tb_iconview"), text("Show All"), this, showAll);
+    m_toolbar->addAction(icon("tb_back"), text("Previous"), this, [this] { showNeighbour(-1); });
+    m_toolbar->addAction(icon("tb_forward"), text("Next"), this, [this] { showNeighbour(1); });
+    showAll();
+}
+
+void KXPreferenceWindowController::addPreferencePane(KXPreferencePane *pane, const QString &title,
+    const QString &iconName, const QString &helpAnchor, const QString &category)
 {
     pane->setParent(m_page);
     pane->hide();
-    QAction *choice = m_toolbar->addAction(icon(iconName), QString(title).replace('&', "&&"));
+    QAction *choice = m_choices->addAction(icon(iconName), QString(title).replace('&', "&&"));
+    choice->setToolTip(title);
     choice->setCheckable(true);
-    m_choices->addAction(choice);
     connect(choice, &QAction::toggled, this, [=, this](bool isChosen) {
         if (isChosen)
             select(pane, title, helpAnchor);
     });
-    if (!m_current)
+    offer(choice, category);
+    if (!m_current || m_layout == Single)
         choice->setChecked(true);
 }
 
-void KXPreferenceWindowController::select(
-    KXPreferencePane *pane, const QString &title, const QString &helpAnchor)
+void KXPreferenceWindowController::offer(QAction *choice, const QString &category)
+{
+    if (m_layout == Toolbar)
+        m_toolbar->addAction(choice);
+    else if (m_layout == PopUp)
+        m_popUp->addItem(choice->icon(), choice->toolTip());
+    else if (m_layout != Single)
+        iconsOf(m_layout == IconGrid ? category : QString())->addChoice(choice);
+}
+
+KXPreferenceIconView *KXPreferenceWindowController::iconsOf(const QString &category)
+{
+    KXPreferenceIconView *&icons = m_icons[category];
+    if (icons)
+        return icons;
+    icons = new KXPreferenceIconView(6);
+    if (m_grid) {
+        m_grid->layout()->addWidget(new QLabel(category));
+        m_grid->layout()->addWidget(icons);
+    } else {
+        m_toolbar->addWidget(icons);
+    }
+    return icons;
+}
+
+// In the order of the grid, and around its ends.
+void KXPreferenceWindowController::showNeighbour(int step)
+{
+    QList<QAction *> choices;
+    for (const QListWidget *icons : m_grid->findChildren<QListWidget *>())
+        choices += icons->actions();
+    if (const auto index = choices.indexOf(m_choices->checkedAction()); index >= 0)
+        choices[(index + step + choices.size()) % choices.size()]->setChecked(true);
+}
+
+void KXPreferenceWindowController::select(QWidget *page, const QString &title, const QString &helpAnchor)
 {
     auto *column = static_cast<QVBoxLayout *>(m_page->layout());
     if (m_current) {
         column->removeWidget(m_current);
         m_current->hide();
     }
-    m_current = pane;
-    column->insertWidget(0, pane);
-    pane->show();
+    m_current = page;
+    column->insertWidget(0, page);
+    page->show();
     m_helpAnchor = helpAnchor;
     m_help->setVisible(!helpAnchor.isEmpty());
     setWindowTitle(text("%1 Preferences", {title}));

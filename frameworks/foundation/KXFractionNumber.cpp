@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace {
 
@@ -29,6 +30,26 @@ KXFractionNumber::KXFractionNumber(qint64 numerator, qint64 denominator)
     const qint64 divisor = std::gcd(above, below) * (below < 0 ? -1 : 1);
     m_numerator = above / divisor;
     m_denominator = below / divisor;
+}
+
+// The first four terms of its continued fraction. It ends early where the rest is only an error of rounding,
+// so that 0.75 is 3/4, or where the numbers would no longer be exact.
+KXFractionNumber KXFractionNumber::fromDouble(double value)
+{
+    if (!(std::abs(value) < 0x1p63))
+        return {};
+    double rest = std::abs(value);
+    std::pair<double, double> before{1, 0};
+    std::pair<double, double> best{std::floor(rest), 1};
+    for (int terms = 1; terms < 4 && best.first / best.second != std::abs(value); ++terms) {
+        rest = 1 / (rest - std::floor(rest));
+        const std::pair next{
+            std::floor(rest) * best.first + before.first, std::floor(rest) * best.second + before.second};
+        if (!(next.first < 0x1p53 && next.second < 0x1p53))
+            break;
+        before = std::exchange(best, next);
+    }
+    return {qint64(std::copysign(best.first, value)), qint64(best.second)};
 }
 
 double KXFractionNumber::toDouble() const

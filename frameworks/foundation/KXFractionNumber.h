@@ -10,6 +10,8 @@ public:
     KXFractionNumber() = default;
     // Reduced, with the sign above. Over zero, the value is zero.
     KXFractionNumber(qint64 numerator, qint64 denominator);
+    // The nearest simple one: 3.14159 is 355/113. Zero for what no fraction can hold.
+    static KXFractionNumber fromDouble(double value);
 
     qint64 numerator() const { return m_numerator; }
     qint64 denominator() const { return m_denominator; }

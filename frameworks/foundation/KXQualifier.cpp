@@ -59,24 +59,24 @@ bool compare(const QVariant &left, KXQualifier::Operator comparison, const QVari
     return false;
 }
 
-std::optional<KXQualifier::Operator> operatorNamed(const QString &name)
+constexpr std::pair<const char *, KXQualifier::Operator> operatorNames[] = {
+    {"=", KXQualifier::Equal},
+    {"!=", KXQualifier::NotEqual},
+    {"<=", KXQualifier::LessOrEqual},
+    {"<", KXQualifier::Less},
+    {">=", KXQualifier::GreaterOrEqual},
+    {">", KXQualifier::Greater},
+    {"contains", KXQualifier::Contains},
+    {"like", KXQualifier::Like},
+    {"caseInsensitiveLike", KXQualifier::CaseInsensitiveLike},
+};
+
+QList<KXQualifier> equalities(const QVariantMap &values)
 {
-    static const std::pair<const char *, KXQualifier::Operator> operators[] = {
-        {"=", KXQualifier::Equal},
-        {"==", KXQualifier::Equal},
-        {"!=", KXQualifier::NotEqual},
-        {"<>", KXQualifier::NotEqual},
-        {"<", KXQualifier::Less},
-        {"<=", KXQualifier::LessOrEqual},
-        {">", KXQualifier::Greater},
-        {">=", KXQualifier::GreaterOrEqual},
-        {"contains", KXQualifier::Contains},
-        {"like", KXQualifier::Like},
-        {"caseInsensitiveLike", KXQualifier::CaseInsensitiveLike},
-    };
-    const auto found = std::ranges::find_if(
-        operators, [&](const auto &known) { return name == QLatin1String(known.first); });
-    return found == std::end(operators) ? std::nullopt : std::optional(found->second);
+    QList<KXQualifier> result;
+    for (auto entry = values.begin(); entry != values.end(); ++entry)
+        result.append(KXQualifier::keyValue(entry.key(), KXQualifier::Equal, entry.value()));
+    return result;
 }
 
 class Parser {
@@ -112,9 +112,13 @@ private:
         const QVariant left = operand();
         if (!left.isValid())
             throw std::invalid_argument("a condition is missing");
-        const auto comparison = operatorNamed(take("\\w+|[^\\w\\s'\"%]+"));
-        m_isKey = true;
-        const QVariant right = operand();
+        const auto comparison = KXQualifier::operatorNamed(take("\\w+|[^\\w\\s'\"%(]+"));
+        const QString cast = take("\\(\\w+\\)");
+        QVariant right = operand();
+        if (!cast.isEmpty()) {
+            right.convert(QMetaType::fromName(cast.mid(1).chopped(1).toUtf8()));
+            m_isKey = false;
+        }
         const QString key = left.toString();
         const KXQualifier result = !comparison ? KXQualifier::any({})
             : m_isKey ? KXQualifier::keyComparison(key, *comparison, right.toString())
@@ -125,14 +129,27 @@ private:
     // A quoted text, an argument or a key.
     QVariant operand()
     {
-        const QString word = take("'[^']*'?|\"[^\"]*\"?|%[@dfs]|[\\w.#$@]+");
+        const QString word = take("'[^']*'?|\"[^\"]*\"?|(%.?|[\\w.#$@])+");
         m_isKey = false;
-        if (word.startsWith('%'))
-            return m_arguments.isEmpty() ? QVariant() : m_arguments.takeFirst();
         if (word.startsWith('\'') || word.startsWith('"'))
             return word.mid(1).chopped(word.size() > 1 && word.endsWith(word[0]) ? 1 : 0);
-        m_isKey = true;
-        return word.isEmpty() ? QVariant() : word;
+        if (word.size() == 2 && word[0] == '%')
+            return converted(word[1]);
+        m_isKey = !word.contains('%');
+        QString result;
+        for (qsizetype i = 0; i < word.size(); ++i)
+            result += word[i] != '%' ? QString(word[i])
+                                     : converted(++i < word.size() ? word[i] : QChar()).toString();
+        return word.isEmpty() ? QVariant() : result;
+    }
+
+    QVariant converted(QChar conversion)
+    {
+        if (conversion == '%')
+            return QStringLiteral("%");
+        if (!QStringLiteral("@dfs").contains(conversion))
+            throw std::invalid_argument("unrecognized character in the conversion specification");
+        return m_arguments.isEmpty() ? QVariant() : m_arguments.takeFirst();
     }
 
     QString takeConjunction() { return take("(and|or)\\b").toLower(); }
@@ -154,9 +171,15 @@ private:
 
 } // namespace
 
+KXQualifier::KXQualifier(Terms terms, Test matches)
+    : m_matches(std::move(matches))
+    , m_terms(std::make_shared<Terms>(std::move(terms)))
+{
+}
+
 KXQualifier KXQualifier::keyValue(const QString &key, Operator comparison, const QVariant &value)
 {
-    return KXQualifier([=](const QVariantMap &object) {
+    return KXQualifier({Terms::KeyValue, key, comparison, value}, [=](const QVariantMap &object) {
         const QVariant own = valueAt(object, key);
         if (own.isValid())
             return compare(own, comparison, value);
@@ -166,7 +189,7 @@ KXQualifier KXQualifier::keyValue(const QString &key, Operator comparison, const
 
 KXQualifier KXQualifier::keyComparison(const QString &leftKey, Operator comparison, const QString &rightKey)
 {
-    return KXQualifier([=](const QVariantMap &object) {
+    return KXQualifier({Terms::KeyComparison, leftKey, comparison, rightKey}, [=](const QVariantMap &object) {
         const QVariant left = valueAt(object, leftKey);
         return left.isValid() && compare(left, comparison, valueAt(object, rightKey));
     });
@@ -174,21 +197,36 @@ KXQualifier KXQualifier::keyComparison(const QString &leftKey, Operator comparis
 
 KXQualifier KXQualifier::all(const QList<KXQualifier> &qualifiers)
 {
-    return KXQualifier([=](const QVariantMap &object) {
-        return std::ranges::all_of(qualifiers, [&](const KXQualifier &one) { return one.matches(object); });
-    });
+    return KXQualifier({.kind = Terms::And, .qualifiers = {qualifiers.begin(), qualifiers.end()}},
+        [=](const QVariantMap &object) {
+            return std::ranges::all_of(
+                qualifiers, [&](const KXQualifier &one) { return one.matches(object); });
+        });
 }
 
 KXQualifier KXQualifier::any(const QList<KXQualifier> &qualifiers)
 {
-    return KXQualifier([=](const QVariantMap &object) {
-        return std::ranges::any_of(qualifiers, [&](const KXQualifier &one) { return one.matches(object); });
-    });
+    return KXQualifier({.kind = Terms::Or, .qualifiers = {qualifiers.begin(), qualifiers.end()}},
+        [=](const QVariantMap &object) {
+            return std::ranges::any_of(
+                qualifiers, [&](const KXQualifier &one) { return one.matches(object); });
+        });
+}
+
+KXQualifier KXQualifier::matchAll(const QVariantMap &values)
+{
+    return values.size() == 1 ? equalities(values).first() : all(equalities(values));
+}
+
+KXQualifier KXQualifier::matchAny(const QVariantMap &values)
+{
+    return values.size() == 1 ? equalities(values).first() : any(equalities(values));
 }
 
 KXQualifier KXQualifier::operator!() const
 {
-    return KXQualifier([matches = m_matches](const QVariantMap &object) { return !matches(object); });
+    return KXQualifier({.kind = Terms::Not, .qualifiers = {*this}},
+        [matches = m_matches](const QVariantMap &object) { return !matches(object); });
 }
 
 KXQualifier KXQualifier::withFormat(const QString &format, const QVariantList &arguments)
@@ -201,4 +239,25 @@ QList<QVariantMap> KXQualifier::filtered(const QList<QVariantMap> &objects) cons
     QList<QVariantMap> result;
     std::ranges::copy_if(objects, std::back_inserter(result), m_matches);
     return result;
+}
+
+QStringList KXQualifier::allOperators()
+{
+    QStringList names;
+    for (const auto &[name, comparison] : operatorNames)
+        names.append(name);
+    return names;
+}
+
+QString KXQualifier::nameOf(Operator comparison)
+{
+    return std::ranges::find(operatorNames, comparison, [](const auto &known) {
+        return known.second;
+    })->first;
+}
+
+std::optional<KXQualifier::Operator> KXQualifier::operatorNamed(const QString &name)
+{
+    const auto index = allOperators().indexOf(name == "==" ? "=" : name == "<>" ? "!=" : name);
+    return index < 0 ? std::nullopt : std::optional(operatorNames[index].second);
 }

@@ -14,6 +14,11 @@ void callDesktop(const QString &service, const QString &method, const QVariantLi
     const QString path = QLatin1Char('/') + QString(service).replace(QLatin1Char('.'), QLatin1Char('/'));
     QDBusMessage message = QDBusMessage::createMethodCall(service, path, service, method);
     message.setArguments(arguments);
+    callDesktop(message, answered);
+}
+
+void callDesktop(const QDBusMessage &message, const std::function<void(const QDBusMessage &)> &answered)
+{
     const QDBusPendingCall call = QDBusConnection::sessionBus().asyncCall(message);
     // Without a bus nothing ever arrives.
     if (call.isFinished())

@@ -11,3 +11,6 @@
 // main thread.
 void callDesktop(const QString &service, const QString &method, const QVariantList &arguments,
     const std::function<void(const QDBusMessage &answer)> &answered);
+// The same for a service that names them otherwise.
+void callDesktop(
+    const QDBusMessage &message, const std::function<void(const QDBusMessage &answer)> &answered);

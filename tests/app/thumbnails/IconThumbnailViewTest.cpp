@@ -174,6 +174,15 @@ TEST_F(IconThumbnailViewTest, PlaysAnimatedPictures)
     }
     click(0);
     EXPECT_THAT(selected(), ElementsAre()); // the click was the button's
+
+    // The button darkens the picture while the pointer is there.
+    const auto showsButton = [&] {
+        return view.viewport()->grab().toImage().pixelColor(middleOf(0) - QPoint(16, 0)).value() < 140;
+    };
+    for (const int index : {0, 1, 0}) {
+        QTest::mouseMove(view.windowHandle(), view.viewport()->mapTo(&view, middleOf(index)));
+        EXPECT_TRUE(waitFor([&] { return showsButton() == (index == 0); })) << index;
+    }
 }
 
 TEST_F(IconThumbnailViewTest, TakesFilesWithoutLosingOriginals)

@@ -3,6 +3,8 @@
 #include "support.h"
 
 #include <QAction>
+#include <QComboBox>
+#include <QListWidget>
 #include <QScreen>
 #include <QTest>
 #include <QToolBar>
@@ -55,4 +57,30 @@ TEST(KXPreferenceWindowController, StaysOnAScreenThatIsSmallerThanItsPage)
     window.addPreferencePane(pane, "General", "prefs_General");
     window.show();
     EXPECT_TRUE(window.screen()->availableGeometry().contains(window.frameGeometry()));
+}
+
+TEST(KXPreferenceWindowController, ReachesItsPagesInEveryLayout)
+{
+    using Window = KXPreferenceWindowController;
+    for (const Window::Layout layout : {Window::Single, Window::PopUp, Window::TopBar, Window::IconGrid}) {
+        SCOPED_TRACE(layout);
+        Window window(layout);
+        window.addPreferencePane(new KXPreferencePane, "General", "prefs_General", {}, "System");
+        window.addPreferencePane(new KXPreferencePane, "Maps", "prefs_MapsPrefs", {}, "System");
+        window.show();
+        if (auto *popUp = window.findChild<QComboBox *>())
+            QTest::keyClick(popUp, Qt::Key_Down);
+        if (auto *icons = window.findChild<QListWidget *>())
+            QTest::mouseClick(
+                icons->viewport(), Qt::LeftButton, {}, icons->visualItemRect(icons->item(1)).center());
+        EXPECT_EQ(window.windowTitle(), "Maps Preferences");
+        if (layout == Window::IconGrid) {
+            const QList<QAction *> buttons = window.findChild<QToolBar *>()->actions();
+            buttons.at(2)->trigger();
+            EXPECT_EQ(window.windowTitle(), "General Preferences");
+            buttons.at(0)->trigger();
+            buttons.at(2)->trigger(); // there is no next one to the grid
+            EXPECT_TRUE(window.findChild<QListWidget *>()->isVisible());
+        }
+    }
 }

@@ -71,3 +71,11 @@ TEST(TempFilename, ChangesTheNameAndNotItsFolder)
     writeFile(folder / "a######/b-1.jpg", "");
     EXPECT_EQ(tempFilenameFromHashesTemplate(folder / "a######/b-######.jpg"), folder / "a######/b-2.jpg");
 }
+
+TEST(KXFractionNumber, IsTheSimpleOneNearADouble)
+{
+    const std::pair<double, KXFractionNumber> cases[] = {{0.5, {1, 2}}, {-1.25, {-5, 4}}, {0.1, {1, 10}},
+        {3.14159, {355, 113}}, {7, {7, 1}}, {0.75, {3, 4}}, {0.004, {1, 250}}, {1e-300, {0, 1}}, {1e300, {}}};
+    for (const auto &[value, fraction] : cases)
+        EXPECT_EQ(KXFractionNumber::fromDouble(value), fraction) << value;
+}

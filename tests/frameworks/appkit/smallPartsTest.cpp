@@ -1,0 +1,89 @@
+#include "KXDocumentController.h"
+#include "KXFontPreviewField.h"
+#include "KXToolbarCenterSpaceItem.h"
+#include "KXView.h"
+#include "ToolbarController.h"
+#include "support.h"
+#include "symbols.h"
+
+#include <QLabel>
+
+TEST(symbols, CoverTheirShapeAndNoMore)
+{
+    const QRectF box(100, 100, 40, 40);
+    const struct {
+        QPainterPath path;
+        QPointF inside;
+        QPointF outside;
+    } cases[] = {
+        {symbols::check(box, 0.8, 4), {114, 130}, {114, 112}},
+        {symbols::cross(box, 0.5, 4), {113, 127}, {120, 112}},
+        {symbols::arrow(box, 0.5, 4, Qt::LeftEdge), {112, 120}, {128, 120}},
+        {symbols::arrow(box, 0.5, 4, Qt::RightEdge), {128, 120}, {112, 120}},
+        {symbols::arrow(box, 0.5, 4, Qt::TopEdge), {120, 112}, {120, 128}},
+        {symbols::arrow(box, 0.5, 4, Qt::BottomEdge), {120, 128}, {120, 112}},
+        {symbols::pencil(box, 0.5, 4), {111, 129}, {111, 111}},
+    };
+    for (const auto &c : cases) {
+        EXPECT_TRUE(c.path.contains(c.inside)) << &c - cases;
+        EXPECT_FALSE(c.path.contains(c.outside)) << &c - cases;
+    }
+    EXPECT_EQ(symbols::plus(box, 0.5).boundingRect(), QRectF(110, 110, 20, 20));
+}
+
+TEST(KXView, TakesAGradient)
+{
+    KXView view;
+    QPalette colors;
+    colors.setBrush(QPalette::Window, symbols::gradient(Qt::white, Qt::blue));
+    view.setPalette(colors);
+    view.resize(20, 200);
+    const QImage picture = view.grab().toImage();
+    EXPECT_GT(picture.pixelColor(10, 0).red(), 250);
+    EXPECT_EQ(picture.pixelColor(10, 185), QColor(Qt::blue));
+}
+
+TEST(KXFontPreviewField, ShowsWhatItsSwitchesSay)
+{
+    KXFontPreviewField field;
+    QFont font("Serif");
+    font.setPointSizeF(32.6);
+    field.setSelectedFont(font);
+    EXPECT_EQ(field.text(), "Serif 33");
+    EXPECT_LT(field.font().pointSizeF(), 20);
+    field.setLook({.showsPointSize = false, .drawsFontWithFixedSize = false});
+    EXPECT_EQ(field.text(), "Serif");
+    EXPECT_EQ(field.font(), font);
+}
+
+TEST(KXToolbarCenterSpaceItem, KeepsTheNextItemInTheMiddle)
+{
+    QWidget window;
+    auto *toolbar = new QToolBar(&window);
+    auto *label = new QLabel("middle");
+    toolbar->addAction("first");
+    toolbar->addWidget(KXToolbarCenterSpaceItem::item().makeView());
+    toolbar->addWidget(label);
+    window.show();
+    for (const int width : {600, 400, 900}) {
+        toolbar->resize(width, 30);
+        EXPECT_TRUE(waitFor([&] { return std::abs(label->geometry().center().x() - width / 2) <= 2; }))
+            << width;
+    }
+}
+
+TEST(KXDocumentController, OpensTabsOnlyForDocumentsThatWantThem)
+{
+    struct Tabbed : KXDocument {
+        bool supportsTabs() const override { return true; }
+    };
+    bool hasTabs = true;
+    KXDocumentController documents([&] { return hasTabs ? new Tabbed : new KXDocument; });
+    EXPECT_FALSE(documents.newTabDocument());
+    const std::unique_ptr<QWidget> first(documents.openUntitledDocument()->window());
+    EXPECT_EQ(documents.newTabDocument()->window(), first.get());
+    hasTabs = false;
+    QWidget *second = documents.newTabDocument()->window();
+    ASSERT_NE(second, first.get());
+    delete second;
+}

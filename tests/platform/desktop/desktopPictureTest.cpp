@@ -1,0 +1,49 @@
+#include "desktopPicture.h"
+
+#include "support.h"
+
+#include <QDBusConnection>
+#include <QDBusObjectPath>
+#include <QDBusUnixFileDescriptor>
+#include <QVariantMap>
+
+namespace {
+
+class WallpaperPortal : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Wallpaper")
+
+public:
+    std::string shown;
+
+public Q_SLOTS:
+    QDBusObjectPath SetWallpaperFile(
+        const QString &, const QDBusUnixFileDescriptor &file, const QVariantMap &)
+    {
+        shown = readFile("/proc/self/fd/" + std::to_string(file.fileDescriptor()));
+        return QDBusObjectPath("/request");
+    }
+};
+
+} // namespace
+
+TEST(desktopPicture, GoesToThePortalOrSaysThatThereIsNone)
+{
+    const SessionBus bus;
+    const TempFolder folder;
+    writeFile(folder / "caf\xe9.jpg", "pixels");
+    WallpaperPortal portal;
+    QDBusConnection desktop = QDBusConnection::connectToBus(bus.address(), "portal");
+    ASSERT_TRUE(desktop.registerService("org.freedesktop.portal.Desktop"));
+    int failures = 0;
+    const auto failed = [&](const QString &) { ++failures; };
+    setDesktopPicture(folder / "caf\xe9.jpg", failed);
+    ASSERT_TRUE(waitFor([&] { return failures == 1; }));
+
+    desktop.registerObject("/org/freedesktop/portal/desktop", &portal, QDBusConnection::ExportAllSlots);
+    setDesktopPicture(folder / "caf\xe9.jpg", failed);
+    EXPECT_TRUE(waitFor([&] { return portal.shown == "pixels"; }));
+    EXPECT_EQ(failures, 1);
+}
+
+#include "desktopPictureTest.moc"
