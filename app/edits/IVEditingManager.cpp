@@ -16,10 +16,13 @@ namespace {
 
 constexpr std::chrono::seconds saveInterval{5};
 
-// Somebody deleted the file, so that nothing is lost with its edits.
-bool isDeleted(const fs::path &file)
+// Somebody deleted the file, so that nothing is lost with its edits. The folder where a disk was mounted
+// stays when the disk goes.
+bool isDeleted(const KXFSRef &file)
 {
-    return !FileIdentity::of(file) && FileIdentity::of(file.parent_path());
+    const fs::path path = file.path();
+    const auto folder = FileIdentity::ofTarget(path.parent_path());
+    return !FileIdentity::of(path) && folder && folder->device == file.identity().device;
 }
 
 // Where the file system keeps no attributes, other programs move a file without them.
@@ -175,7 +178,7 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     try {
         object->save();
     } catch (const std::exception &error) {
-        if (!isDeleted(object->fsRef().path()))
+        if (!isDeleted(object->fsRef()))
             reason = failureReason(error);
     }
     if (stop.stop_requested())

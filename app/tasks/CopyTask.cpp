@@ -70,39 +70,56 @@ QString CopyTask::statusOf(size_t item) const
         {QString::number(left), QString::fromStdString(m_folder.filename())});
 }
 
+// File managers show companions as files like any other. One that went ahead would be an orphan there.
+void CopyTask::begin(const std::stop_token &)
+{
+    m_companions = m_transfer->companionsAmong(m_items);
+}
+
 CopyTask::Outcome CopyTask::process(size_t item, const std::stop_token &stop)
 {
     const fs::path &from = m_items[item];
-    const bool isCopy = m_kind == Kind::Copy;
-    fs::path to = m_folder / (m_names.empty() ? from.filename() : m_names[item]);
-    FileTransfer::Options options{
-        .stop = stop, .progress = [=, this](double part) { setProgress(item, part); }};
-    if (m_companions.contains(from))
+    const fs::path to = m_folder / (m_names.empty() ? from.filename() : m_names[item]);
+    if (m_companions.contains(from) || (m_kind == Kind::Move && to == from))
         return Outcome::Skipped;
-
-    if (to.filename() == from.filename() && fs::equivalent(from.parent_path(), m_folder)) {
-        if (!isCopy)
-            return Outcome::Skipped; // it is there
-        to = m_transfer->freePath(to, from);
-    } else if (const auto clash = m_transfer->clashAt(to, from)) {
-        const bool hasTrash = isCopy && m_transfer->hasTrash(m_folder);
-        switch (m_clashes.ask(*clash, hasTrash, stop)) {
-        case Answer::Skip:
-            return Outcome::Skipped;
-        case Answer::Stop:
-            return Outcome::Stopped;
-        case Answer::Rename:
-            to = m_transfer->freePath(to, from);
-            break;
-        case Answer::Replace:
-            options.existing = hasTrash ? FileTransfer::Existing::Trash : FileTransfer::Existing::Delete;
-        }
+    try {
+        return place(item, to, Existing::Keep, stop);
+    } catch (const fs::filesystem_error &error) {
+        const auto clash =
+            error.code() == std::errc::file_exists ? m_transfer->clashAt(to, from) : std::nullopt;
+        if (!clash)
+            throw;
+        return settle(*clash, item, to, stop);
     }
-    const FileGroup group = m_transfer->groupOf(from);
-    const auto replaced = isCopy ? m_transfer->copy(from, to, options) : m_transfer->move(from, to, options);
-    m_placed.push_back({from, to, replaced});
-    for (const FileGroup::Sidecar &sidecar : group.sidecars)
-        m_companions.insert(sidecar.path);
+}
+
+CopyTask::Outcome CopyTask::settle(
+    const FileTransfer::Clash &clash, size_t item, const fs::path &to, const std::stop_token &stop)
+{
+    const fs::path &from = m_items[item];
+    const bool isCopy = m_kind == Kind::Copy;
+    const bool isThere = to.filename() == from.filename() && fs::equivalent(from.parent_path(), m_folder);
+    const bool hasTrash = isCopy && !isThere && m_transfer->hasTrash(m_folder);
+    switch (!isThere ? m_clashes.ask(clash, hasTrash, stop) : isCopy ? Answer::Rename : Answer::Skip) {
+    case Answer::Rename:
+        return place(item, m_transfer->freePath(to, from), Existing::Keep, stop);
+    case Answer::Replace:
+        return place(item, to, hasTrash ? Existing::Trash : Existing::Delete, stop);
+    case Answer::Skip:
+        return Outcome::Skipped;
+    case Answer::Stop:
+        break;
+    }
+    return Outcome::Stopped;
+}
+
+CopyTask::Outcome CopyTask::place(
+    size_t item, const fs::path &to, Existing existing, const std::stop_token &stop)
+{
+    const fs::path &from = m_items[item];
+    const FileTransfer::Options options{existing, stop, [=, this](double part) { setProgress(item, part); }};
+    m_placed.push_back({from, to,
+        m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(from, to, options)});
     return Outcome::Done;
 }
 

@@ -22,10 +22,17 @@ public:
     const std::vector<Placed> &placed() const { return m_placed; }
 
 private:
+    using Existing = FileTransfer::Existing;
+
     QString nameOf(size_t item) const override;
     QString statusOf(size_t item) const override;
+    void begin(const std::stop_token &stop) override;
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &stop) override;
+    Outcome settle(const FileTransfer::Clash &clash, size_t item, const std::filesystem::path &to,
+        const std::stop_token &stop);
+    Outcome place(
+        size_t item, const std::filesystem::path &to, Existing existing, const std::stop_token &stop);
 
     const Kind m_kind;
     const Paths m_items;
@@ -33,6 +40,6 @@ private:
     const std::filesystem::path m_folder;
     NameClashes m_clashes;
     std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
-    std::set<std::filesystem::path> m_companions; // that have gone along
+    std::set<std::filesystem::path> m_companions; // among the items
     std::vector<Placed> m_placed;
 };

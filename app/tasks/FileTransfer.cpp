@@ -20,7 +20,7 @@ using Steps = RenameJournal::Steps;
 namespace {
 
 // For what the system has no words of its own.
-enum Refusal { SameFile = 1, Nested, Changed, LeftTrash };
+enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay };
 
 class Refusals : public std::error_category {
     const char *name() const noexcept override { return "FileTransfer"; }
@@ -28,7 +28,9 @@ class Refusals : public std::error_category {
     {
         constexpr const char *reasons[] = {"Both are the same file.",
             "One of the two folders is in the other.", "It was changed while it was being moved.",
-            "It is no longer in the Trash."};
+            "It is no longer in the Trash.",
+            "It was copied, but not all of the originals could be removed. Keep the copy: some files are "
+            "only there."};
         return text(reasons[refusal - SameFile]).toStdString();
     }
 };
@@ -46,7 +48,25 @@ const Refusals refusals;
 
 bool isRealFolder(const fs::path &path)
 {
-    return isTaken(path) && fs::is_directory(fs::symlink_status(path));
+    std::error_code missing;
+    return fs::is_directory(fs::symlink_status(path, missing));
+}
+
+// Or the move would end with half of a folder gone.
+void checkRemovable(const fs::path &item)
+{
+    const auto checkWritable = [&](const fs::path &folder) {
+        if (faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS))
+            throwFileError("Can't move", item);
+    };
+    checkWritable(item.parent_path());
+    if (!isRealFolder(item))
+        return;
+    checkWritable(item);
+    for (const fs::directory_entry &entry : fs::recursive_directory_iterator(item)) {
+        if (!entry.is_symlink() && entry.is_directory())
+            checkWritable(entry);
+    }
 }
 
 // A folder can't go into itself, and replacing the folder that an item comes from would take the item along.
@@ -160,7 +180,10 @@ FileTransfer::Plan FileTransfer::planFor(const FileGroup &source, const Path &to
     };
 
     // Sidecars there that the newcomer would take for its own. Pictures of one name share theirs by custom.
-    FileGroup old = isRealFolder(source.item) && !isTaken(to) ? FileGroup{to} : m_groups.groupOf(to);
+    const bool hasNamesake = isTaken(to);
+    FileGroup old = m_groups.groupOf(to);
+    if (!hasNamesake && !old.sidecars.empty() && isRealFolder(source.item))
+        old.sidecars.clear();
     std::erase_if(old.sidecars,
         [&](const FileGroup::Sidecar &sidecar) { return isOwn(sidecar.path) || isOfAnother(sidecar.path); });
 
@@ -168,10 +191,11 @@ FileTransfer::Plan FileTransfer::planFor(const FileGroup &source, const Path &to
     for (const FileGroup::Sidecar &sidecar : source.sidecars) {
         const Path target = source.pathBeside(to, sidecar);
         const auto oldOne = std::ranges::find(old.sidecars, target, &FileGroup::Sidecar::path);
-        const bool goesWithOld = oldOne != old.sidecars.end() && isTaken(to);
+        const bool goesWithOld = oldOne != old.sidecars.end() && hasNamesake;
         if (target == sidecar.path)
             continue;
-        if (!goesWithOld && isTaken(target) && areSameSidecars(sidecar.path, target)) {
+        const bool isTargetTaken = isTaken(target);
+        if (!goesWithOld && isTargetTaken && areSameSidecars(sidecar.path, target)) {
             if (oldOne != old.sidecars.end())
                 old.sidecars.erase(oldOne);
             if (!sidecar.isShared && !mayBeOneFile(sidecar.path, target))
@@ -179,12 +203,11 @@ FileTransfer::Plan FileTransfer::planFor(const FileGroup &source, const Path &to
             continue;
         }
         plan.carried.sidecars.push_back(sidecar);
-        if (oldOne == old.sidecars.end() && isTaken(target)
-            && (!isRegularFile(target) || isOfAnother(target)))
+        if (oldOne == old.sidecars.end() && isTargetTaken && (!isRegularFile(target) || isOfAnother(target)))
             unreplaceable = target;
     }
 
-    if (isTaken(to)) {
+    if (hasNamesake) {
         plan.inTheWay.push_back(old);
     } else {
         for (const FileGroup::Sidecar &orphan : old.sidecars)
@@ -200,10 +223,11 @@ FileTransfer::Plan FileTransfer::planFor(const FileGroup &source, const Path &to
 FileTransfer::Plan FileTransfer::checkedPlan(
     const FileGroup &source, const Path &to, bool isMove, Existing existing)
 {
-    const Plan plan = planFor(source, to, isMove);
+    Plan plan = planFor(source, to, isMove);
     if (plan.clash && (existing == Existing::Keep || !plan.clash->isReplaceable))
         refuseTaken(plan.clash->path);
-    checkApart(source.item, to);
+    if (plan.clash || isRealFolder(source.item))
+        checkApart(source.item, to);
     return plan;
 }
 
@@ -271,7 +295,7 @@ FileTransfer::Replaced FileTransfer::arrive(const Plan &plan, Steps steps, Exist
         throw;
     }
     for (const RenameJournal::Step &step : steps) {
-        if (!step.to.empty() && !isRealFolder(step.to))
+        if (!step.to.empty())
             m_groups.add(step.to);
     }
     return replaced;
@@ -280,12 +304,12 @@ FileTransfer::Replaced FileTransfer::arrive(const Plan &plan, Steps steps, Exist
 FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, const Options &options)
 {
     const Path original = fs::is_symlink(from) ? fs::canonical(from) : from;
+    const Plan plan = checkedPlan(groupToCopy(from), to, false, options.existing);
     SaveHold::saveWhatWaits(from);
     if (original != from) {
         checkApart(original, to);
         SaveHold::saveWhatWaits(original);
     }
-    const Plan plan = checkedPlan(groupToCopy(from), to, false, options.existing);
 
     Stage stage(*this, to);
     Steps steps;
@@ -308,7 +332,7 @@ FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, cons
     }
     if (plan.clash)
         flushToDevice(made);
-    return arrive(plan, steps, options.existing);
+    return arrive(plan, std::move(steps), options.existing);
 }
 
 FileTransfer::Replaced FileTransfer::place(const UnfinishedItem &made, const Path &to, Existing existing)
@@ -366,8 +390,7 @@ FileTransfer::Replaced FileTransfer::moveGroup(
 FileTransfer::Replaced FileTransfer::moveAcross(const Plan &plan, const Options &options)
 {
     const Path &from = plan.source.item;
-    if (faccessat(AT_FDCWD, from.parent_path().c_str(), W_OK, AT_EACCESS))
-        throwFileError("Can't move", from);
+    checkRemovable(from);
 
     Stage stage(*this, plan.to);
     Steps steps;
@@ -412,8 +435,8 @@ FileTransfer::Replaced FileTransfer::moveAcross(const Plan &plan, const Options 
             FileTransfer().restore(old); // our own stage is in use
         throw;
     }
-    if (isFolder)
-        item.removeOriginals();
+    if (isFolder && !item.removeOriginals())
+        refuse(OriginalsStay, from);
     KXFSRef::moved(from, plan.to);
     return replaced;
 }

@@ -9,6 +9,7 @@
 
 #include <deque>
 #include <optional>
+#include <set>
 
 // Copies, moves, renames and trashes a file or folder together with its companions (FileGroup): all of them
 // or none, also when the disk is full or the program is killed. Edits that wait are saved first, references
@@ -65,6 +66,7 @@ public:
     void remove(const Path &item);
 
     FileGroup groupOf(const Path &item) { return m_groups.groupOf(item); }
+    std::set<Path> companionsAmong(const std::vector<Path> &items) { return m_groups.companionsAmong(items); }
 
 private:
     struct Plan;

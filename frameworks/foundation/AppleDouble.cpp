@@ -69,7 +69,14 @@ quint32 recordSize(quint32 nameSize)
 
 fs::path AppleDouble::pathFor(const fs::path &file)
 {
-    return file.parent_path() / ("._" + file.filename().string());
+    std::string path = file;
+    return path.insert(path.rfind('/') + 1, "._");
+}
+
+fs::path AppleDouble::fileOf(const fs::path &path)
+{
+    const std::string name = path.filename();
+    return name.starts_with("._") ? path.parent_path() / name.substr(2) : fs::path();
 }
 
 void AppleDouble::removeOrphan(const fs::path &file)

@@ -11,6 +11,8 @@
 class AppleDouble {
 public:
     static std::filesystem::path pathFor(const std::filesystem::path &file);
+    // The other way round; empty for any other name.
+    static std::filesystem::path fileOf(const std::filesystem::path &path);
     // Removes the one that was left where the file is no more.
     static void removeOrphan(const std::filesystem::path &file);
 

@@ -6,7 +6,6 @@
 #include "SystemAttributes.h"
 #include "fileContents.h"
 #include "fileError.h"
-#include "freeNames.h"
 
 namespace fs = std::filesystem;
 
@@ -30,12 +29,6 @@ void FileReplacement::replace(const QByteArrayList &dropped)
     flush();
     if (rename(path().c_str(), m_file.c_str()))
         throwFileError("Can't replace", m_file);
-}
-
-void FileReplacement::placeNew()
-{
-    flush();
-    renameToFree(path(), m_file);
 }
 
 void FileReplacement::inherit(const QByteArrayList &dropped)

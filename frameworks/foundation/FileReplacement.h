@@ -22,8 +22,6 @@ public:
     // Takes the place of the file, together with its permissions and attributes; attributes that the new
     // version has already stay, and those that are named don't pass to it.
     void replace(const QByteArrayList &dropped = {});
-    // Takes a place that must be free still: the error is std::errc::file_exists when it isn't.
-    void placeNew();
 
 private:
     void inherit(const QByteArrayList &dropped);

@@ -34,10 +34,9 @@ struct stat statusOf(const fs::path &path)
 
 uintmax_t sizeOf(const fs::path &path)
 {
-    if (fs::is_regular_file(fs::symlink_status(path)))
-        return fs::file_size(path);
-    uintmax_t size = 0;
-    if (fs::is_directory(fs::symlink_status(path))) {
+    const struct stat status = statusOf(path);
+    uintmax_t size = S_ISREG(status.st_mode) ? status.st_size : 0;
+    if (S_ISDIR(status.st_mode)) {
         for (const fs::directory_entry &entry : fs::directory_iterator(path))
             size += sizeOf(entry);
     }
@@ -55,13 +54,14 @@ FileDescriptor opened(const fs::path &path, int flags, mode_t mode = 0)
     return descriptor;
 }
 
-// A new file that gets its name when it is whole, where the file system can do that: nothing stays of it when
-// the program is killed.
+// A large file gets its name when it is whole, where the file system can do that: nothing stays of it when
+// the program is killed. For a small one, that would take longer than its bytes.
 class NewFile {
 public:
-    NewFile(const fs::path &path, mode_t mode)
+    NewFile(const fs::path &path, mode_t mode, size_t size)
         : m_path(path)
-        , m_file(open(path.parent_path().c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode))
+        , m_file(size > blockSize ? open(path.parent_path().c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode)
+                                  : -1)
         , m_hasName(!m_file.isOpen())
     {
         if (m_hasName)
@@ -95,8 +95,8 @@ void keepPermissionsAndTimes(const struct stat &status, const fs::path &path)
 // The file "._name" goes with the file it belongs to.
 bool belongsToAnother(const fs::path &path)
 {
-    const std::string name = path.filename();
-    return name.starts_with("._") && isRegularFile(path) && isTaken(path.parent_path() / name.substr(2));
+    const fs::path file = AppleDouble::fileOf(path);
+    return !file.empty() && isRegularFile(path) && isTaken(file);
 }
 
 // Fills the block unless the file ends.
@@ -161,14 +161,16 @@ bool ItemCopy::hasAnOriginalChanged() const
         m_originals, [](const Original &original) { return original.hasChanged(false); });
 }
 
-void ItemCopy::removeOriginals() const
+bool ItemCopy::removeOriginals() const
 {
+    std::error_code error;
     for (auto original = m_originals.begin(); original != m_originals.end();) {
         const auto end = original + (original->hadAttributesBeside ? 2 : 1);
         if (std::none_of(original, end, [](const Original &file) { return file.hasChanged(true); }))
-            std::for_each(original, end, [](const Original &file) { fs::remove(file.path); });
+            std::for_each(original, end, [&](const Original &file) { fs::remove(file.path, error); });
         original = end;
     }
+    return std::ranges::none_of(m_originals, isTaken, &Original::path);
 }
 
 void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
@@ -211,11 +213,13 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
     if (fstat(source, &status) || !S_ISREG(status.st_mode))
         throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
     // Attributes can only be written to what may be written.
-    const NewFile target(to, (status.st_mode & 0777) | S_IWUSR);
+    const NewFile target(to, (status.st_mode & 0777) | S_IWUSR, status.st_size);
     // Some file systems share the blocks of both files, or copy them on the server.
-    while (const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0)) {
-        if (count < 0)
+    for (off_t left = status.st_size; left > 0;) {
+        const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0);
+        if (count <= 0)
             break;
+        left -= count;
         advance(count);
     }
     // Others can't, or stop early.

@@ -22,8 +22,8 @@ public:
 
     // Whether any of the files, or their attributes, changed after it was read.
     bool hasAnOriginalChanged() const;
-    // Removes the originals, but none that has changed or come since.
-    void removeOriginals() const;
+    // Removes the originals, but none that has changed or come since. False when some stay.
+    bool removeOriginals() const;
 
 private:
     struct Original {

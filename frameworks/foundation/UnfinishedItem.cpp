@@ -21,8 +21,20 @@ fs::path notesFolder()
     return programFolders::cache() / "unfinished";
 }
 
+// The copy of a folder from a disc is write-protected like its original.
+void unprotect(const fs::path &folder)
+{
+    std::error_code error;
+    if (!fs::is_directory(fs::symlink_status(folder, error)))
+        return;
+    fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, error);
+    for (fs::directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
+        unprotect(*entry);
+}
+
 void removeItem(const fs::path &item)
 {
+    unprotect(item);
     std::error_code ignored;
     fs::remove_all(item, ignored);
     fs::remove(AppleDouble::pathFor(item), ignored);

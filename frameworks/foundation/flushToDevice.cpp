@@ -34,19 +34,28 @@ bool flushVolume(const fs::path &folder)
     return true;
 }
 
+std::vector<fs::path> withContents(const std::vector<fs::path> &items)
+{
+    std::vector<fs::path> all = items;
+    for (const fs::path &item : items) {
+        std::error_code gone;
+        if (fs::is_directory(fs::symlink_status(item, gone)))
+            all.insert(all.end(), fs::recursive_directory_iterator(item), {});
+    }
+    return all;
+}
+
 } // namespace
 
 void flushToDevice(const std::vector<fs::path> &items)
 {
     std::map<fs::path, std::vector<fs::path>> byFolder;
-    for (const fs::path &item : items) {
-        std::vector<fs::path> &all = byFolder[item.parent_path()];
-        all.push_back(item);
-        std::error_code gone;
-        if (fs::is_directory(fs::symlink_status(item, gone)))
-            all.insert(all.end(), fs::recursive_directory_iterator(item), {});
-    }
-    for (const auto &[folder, all] : byFolder) {
+    for (const fs::path &item : items)
+        byFolder[item.parent_path()].push_back(item);
+    for (const auto &[folder, inFolder] : byFolder) {
+        if (inFolder.size() > mostFlushedSingly && flushVolume(folder))
+            continue;
+        const std::vector<fs::path> all = withContents(inFolder);
         if (all.size() > mostFlushedSingly && flushVolume(folder))
             continue;
         for (const fs::path &path : all)

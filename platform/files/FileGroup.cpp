@@ -86,15 +86,26 @@ void FileGroups::add(const fs::path &file)
         names.push_back(file.filename());
 }
 
-// Those that are still there.
-FileGroups::Names FileGroups::withStem(const fs::path &folder, const fs::path &stem)
+// Those that are still there. The disk is only asked about the wanted ones.
+FileGroups::Names FileGroups::withStem(
+    const fs::path &folder, const fs::path &stem, const std::function<bool(const fs::path &)> &isWanted)
 {
     Listing &listing = listingOf(folder);
     const auto found = listing.find(inSmallLetters(stem));
     if (found == listing.end())
         return {};
-    std::erase_if(found->second, [&](const fs::path &name) { return !isTaken(folder / name); });
-    return found->second;
+    Names names;
+    std::erase_if(found->second, [&](const fs::path &name) {
+        if (!isWanted(name))
+            return false;
+        const fs::file_status status = fs::symlink_status(folder / name);
+        const bool counts =
+            hasSidecarName(name) ? is_regular_file(status) : exists(status) && !is_directory(status);
+        if (counts)
+            names.push_back(name);
+        return !counts;
+    });
+    return names;
 }
 
 FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar)
@@ -105,12 +116,12 @@ FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar)
 FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar, const fs::path &newcomer)
 {
     const fs::path stem = sidecar.stem();
-    Names candidates = withStem(sidecar.parent_path(), stem);
+    const auto isOther = [&](const fs::path &name) { return name != newcomer && !hasSidecarName(name); };
+    Names candidates = withStem(sidecar.parent_path(), stem, isOther);
     if (stem.has_extension()) {
-        const Names more = withStem(sidecar.parent_path(), stem.stem());
+        const Names more = withStem(sidecar.parent_path(), stem.stem(), isOther);
         candidates.insert(candidates.end(), more.begin(), more.end());
     }
-    std::erase_if(candidates, [&](const fs::path &name) { return name == newcomer || hasSidecarName(name); });
     if (!newcomer.empty())
         candidates.push_back(newcomer);
 
@@ -130,21 +141,39 @@ FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar, const fs::path &
 FileGroup FileGroups::groupOf(const fs::path &item)
 {
     FileGroup group{item};
-    std::error_code missing;
-    if (hasSidecarName(item) || fs::is_directory(item, missing))
+    if (hasSidecarName(item))
         return group;
     const fs::path folder = item.parent_path();
     const fs::path name = item.filename();
     for (const fs::path &stem : name.has_extension() ? Names{name.stem(), name} : Names{name}) {
-        for (const fs::path &found : withStem(folder, stem)) {
-            if (!hasSidecarName(found) || !isRegularFile(folder / found))
-                continue;
+        for (const fs::path &found : withStem(folder, stem, hasSidecarName)) {
             const Names owners = ownersOf(folder / found, name);
             if (std::ranges::find(owners, name) != owners.end())
                 group.sidecars.push_back({folder / found, owners.size() > 1});
         }
     }
-    return group;
+    std::error_code missing;
+    return group.sidecars.empty() || !fs::is_directory(item, missing) ? group : FileGroup{item};
+}
+
+std::set<fs::path> FileGroups::companionsAmong(const std::vector<fs::path> &items)
+{
+    const std::set<fs::path> all(items.begin(), items.end());
+    const auto isSidecarOfOne = [&](const fs::path &file) {
+        return hasSidecarName(file) && isRegularFile(file)
+            && std::ranges::any_of(ownersOf(file), [&](const fs::path &name) {
+                   const fs::path owner = file.parent_path() / name;
+                   return all.contains(owner) && !fs::is_directory(owner);
+               });
+    };
+    std::set<fs::path> companions;
+    for (const fs::path &item : items) {
+        const fs::path described = AppleDouble::fileOf(item);
+        if (described.empty() ? isSidecarOfOne(item)
+                              : isRegularFile(item) && (all.contains(described) || isSidecarOfOne(described)))
+            companions.insert(item);
+    }
+    return companions;
 }
 
 bool FileGroups::isOtherSpelling(const fs::path &from, const fs::path &to)

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -35,6 +37,8 @@ public:
     FileGroup groupOf(const std::filesystem::path &item);
     // The names of the files that a sidecar belongs to now.
     std::vector<std::filesystem::path> ownersOf(const std::filesystem::path &sidecar);
+    // Those of the items that travel with another of them.
+    std::set<std::filesystem::path> companionsAmong(const std::vector<std::filesystem::path> &items);
     // Where letter case doesn't count, a file seems to stand in the way of its own new name.
     static bool isOtherSpelling(const std::filesystem::path &from, const std::filesystem::path &to);
 
@@ -45,7 +49,8 @@ private:
     using Listing = std::unordered_map<std::string, Names>; // by stem, in small letters
 
     Listing &listingOf(const std::filesystem::path &folder);
-    Names withStem(const std::filesystem::path &folder, const std::filesystem::path &stem);
+    Names withStem(const std::filesystem::path &folder, const std::filesystem::path &stem,
+        const std::function<bool(const std::filesystem::path &name)> &isWanted);
     Names ownersOf(const std::filesystem::path &sidecar, const std::filesystem::path &newcomer);
 
     std::map<std::filesystem::path, Listing> m_listings;

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <utility>
+#include <vector>
 
 #include <QMimeDatabase>
 
@@ -236,6 +237,9 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
     // A file that was known there is judged while this one still has its old name.
     if (known(newPath))
         fsRefForPath(newPath);
+    // What a folder has brought to another disk are new files, and that disk may keep coarser times.
+    const auto arrived = FileIdentity::of(newPath);
+    std::vector<std::string> copied;
     {
         Registry &registry = Registry::shared();
         std::lock_guard lock(registry.mutex);
@@ -243,9 +247,13 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
             file->path.replace(0, oldPath.size(), newPath);
             if (!registry.byPath.find(file->path))
                 registry.byPath.insert(file->path, file);
+            if (arrived && file->identity.device != arrived->device)
+                copied.push_back(file->path);
         }
     }
     replaced(newPath);
+    for (const std::string &path : copied)
+        replaced(path);
     onMainThread([=] { Q_EMIT FileReferenceNews::shared().moved(oldPath, newPath); });
 }
 

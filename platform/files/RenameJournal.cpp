@@ -5,6 +5,7 @@
 #include <sys/file.h>
 
 #include <QDataStream>
+#include <QIODevice>
 #include <QScopeGuard>
 
 #include "fileContents.h"

@@ -355,6 +355,18 @@ TEST(Edits, thatAreNotSavedWaitForTheirOwnPictureWhenACardComesBack)
     EXPECT_EQ(attributes(folder / "other.jpg"), "");
 }
 
+TEST(Edits, countAsUnsavedWhenTheirDiskLeavesAnEmptyFolderBehind)
+{
+    const TempFolder here, disk("/dev/shm");
+    fs::create_symlink(disk.path(), here / "mount");
+    writeFile(here / "mount/a.jpg", "picture");
+    Session session;
+    session.object(here / "mount/a.jpg")->change([](Edits &edits) { edits.frames[Edits::AllFrames].angle = 1; });
+    fs::remove(here / "mount");
+    fs::create_directory(here / "mount");
+    EXPECT_FALSE(session.manager.saveChanges());
+}
+
 TEST(Edits, areSavedWhileAnotherDiskIsSilent)
 {
     MemoryCard card;

@@ -303,6 +303,40 @@ TEST_F(Transfers, LoseNoChangeMadeDuringAMove)
     EXPECT_THAT(names(there.path()), ElementsAre("a.jpg"));
 }
 
+TEST_F(Transfers, LoseNoRatingGivenWhileItsFolderMovesToAMemoryCard)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    const TempFolder here;
+    fs::create_directory(here / "trip");
+    writeFile(here / "trip/a.jpg", "a");
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    const auto object = manager.editingObjectForFSRef(KXFSRef::fsRefForPath(here / "trip/a.jpg"));
+    const auto rate = [&](double) { object->change([](Edits &edits) { edits.rating = 4; }); };
+    moveItem(here / "trip", card / "trip", {.progress = rate});
+    manager.saveChanges();
+    EXPECT_EQ(ExtendedAttributes(card / "trip/a.jpg").value(AttributeNames::rating), 4.0);
+}
+
+TEST_F(Transfers, LeaveNoHalfOfAWriteProtectedFolder)
+{
+    const AsUser user(AsUser::ordinary);
+    const TempFolder here, there("/dev/shm");
+    fs::create_directories(here / "trip/locked");
+    for (const char *name : {"trip/a.jpg", "trip/locked/b.jpg", "trip/z.jpg"})
+        writeFile(here / name, name);
+    fs::permissions(here / "trip/locked", fs::perms(0555));
+    EXPECT_EQ(errorOf([&] { moveItem(here / "trip", there / "trip"); }), std::errc::permission_denied);
+    EXPECT_THAT(names(here / "trip"), ElementsAre("a.jpg", "locked", "z.jpg"));
+    EXPECT_THAT(names(there.path()), testing::IsEmpty());
+
+    const auto takeName = [&](double) { writeFile(there / "trip", "came first"); };
+    EXPECT_TRUE(errorOf([&] { copyItem(here / "trip", there / "trip", {.progress = takeName}); }));
+    EXPECT_THAT(names(there.path()), ElementsAre("trip"));
+    fs::permissions(here / "trip/locked", fs::perms::owner_all);
+}
+
 TEST_P(Files, MayHaveTheLongestNames)
 {
     const std::string name = std::string(251, 'n') + ".jpg";

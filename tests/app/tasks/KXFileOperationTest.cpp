@@ -101,6 +101,24 @@ TEST_F(KXFileOperationTest, ReplacesAPictureWithItsEdits)
     EXPECT_EQ(readFile(to / "b.jpg"), "new b.jpg");
 }
 
+TEST_F(KXFileOperationTest, TakesCompanionsThatAreItemsTooWithTheirPicture)
+{
+    const std::string before = contents(to.path());
+    Paths items;
+    for (const char *name :
+        {"._e.jpg", "._e.xmp", "e.xmp", "e.jpg", "f.jpg", "._f.jpg", "f.jpg.XMP", "g.xmp"})
+        writeFile(items.emplace_back(to / name), name);
+    const TempFolder copies, moved;
+    copy(items, copies.path());
+    move(items, moved.path());
+    EXPECT_EQ(contents(to.path()), before);
+    for (const fs::path &folder : {copies.path(), moved.path()}) {
+        EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), std::ssize(items));
+        for (const fs::path &item : items)
+            EXPECT_EQ(readFile(folder / item.filename()), item.filename());
+    }
+}
+
 TEST_F(KXFileOperationTest, LosesNothingToItself)
 {
     copy({from / "a.jpg"}, from.path());

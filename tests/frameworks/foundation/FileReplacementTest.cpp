@@ -26,10 +26,6 @@ TEST(FileReplacement, KeepsWhatBelongsToTheFile)
     EXPECT_EQ(fs::status(folder / "a.jpg").permissions(), fs::perms(0440));
     EXPECT_EQ(ExtendedAttributes(folder / "a.jpg").value(AttributeNames::rating), 3.0);
     EXPECT_EQ(output("ls -A " + quoted(folder.path())), "a.jpg\nlink\n");
-
-    FileReplacement other(folder / "a.jpg");
-    EXPECT_THROW(other.placeNew(), fs::filesystem_error);
-    EXPECT_EQ(readFile(folder / "a.jpg"), "new");
 }
 
 TEST(FileReplacement, LeavesNothingOnceAKilledProgramStartsAgain)
