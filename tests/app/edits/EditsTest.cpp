@@ -361,7 +361,9 @@ TEST(Edits, countAsUnsavedWhenTheirDiskLeavesAnEmptyFolderBehind)
     fs::create_symlink(disk.path(), here / "mount");
     writeFile(here / "mount/a.jpg", "picture");
     Session session;
-    session.object(here / "mount/a.jpg")->change([](Edits &edits) { edits.frames[Edits::AllFrames].angle = 1; });
+    session.object(here / "mount/a.jpg")->change([](Edits &edits) {
+        edits.frames[Edits::AllFrames].angle = 1;
+    });
     fs::remove(here / "mount");
     fs::create_directory(here / "mount");
     EXPECT_FALSE(session.manager.saveChanges());
