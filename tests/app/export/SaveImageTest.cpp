@@ -117,6 +117,11 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
             const fs::path file = folder / ((turns ? "turned-" : "tagged-") + std::string(name));
             saveImage(*photo, file, {.type = type, .encoder = {.quality = 1}, .orientBitmap = turns});
             EXPECT_LE(largestDifference(look(file), screen), tolerance) << file;
+            if (turns) { // no sound file is taken for a damaged one
+                EXPECT_NO_THROW(
+                    saveImage(*IVImage::imageWithPath(file), file, {.type = type}, {.replaces = true}))
+                    << file;
+            }
             if (!hasMetadata || turns)
                 continue;
             EXPECT_EQ(run("exiftool -s3 -n -Make -GPSLatitude -Subject -Rating -Warning " + quoted(file)),
