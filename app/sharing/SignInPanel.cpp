@@ -1,6 +1,7 @@
 #include "SignInPanel.h"
 
 #include "WebAccountsPrefs.h"
+#include "helpButton.h"
 #include "settingControls.h"
 #include "sharingLabels.h"
 #include "text.h"
@@ -41,6 +42,7 @@ SignInPanel::SignInPanel(const WebAccountObject &account, QWidget *parent)
     m_form->addRow(text("Code:"), m_code);
 
     auto *buttons = new QDialogButtonBox;
+    addHelpButton(*buttons, '#' + m_service.name.toLower());
     m_goOn = buttons->addButton(text("Set Up"), QDialogButtonBox::AcceptRole);
     buttons->addButton(text("Cancel"), QDialogButtonBox::RejectRole);
     m_useCode = buttons->addButton(text("Use a Code Instead"), QDialogButtonBox::ResetRole);
