@@ -18,7 +18,7 @@ namespace {
 class MetadataChange : public FileTask {
 public:
     MetadataChange(IPTCPreset preset, ImageList images)
-        : FileTask({.waiting = "Waiting to change metadata...",
+        : FileTask({.waiting = "Waiting to change metadata…",
                        .status = "Loading image “%1” (%2 of %3)...",
                        .failed = "Changing metadata failed"},
             size_t(images.size()))

@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const FileTask::Texts renaming{.waiting = "Waiting to rename...",
+const FileTask::Texts renaming{.waiting = "Waiting to rename…",
     .status = "Renaming image “%1” (%2 of %3)...",
     .failed = "Renaming failed"};
 

@@ -45,7 +45,7 @@ bool isRangeLeftToServer(const QPrinter &printer)
 } // namespace
 
 PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
-    : FileTask({.waiting = "Waiting to print...", .status = "Printing...", .failed = "Printing failed"}, 1)
+    : FileTask({.waiting = "Waiting to print…", .status = "Printing…", .failed = "Printing failed"}, 1)
     , m_view(std::move(view))
     , m_printer(std::move(printer))
     , m_name(m_printer->outputFileName().isEmpty() ? m_printer->printerName()
@@ -95,7 +95,7 @@ QStringList PrintTask::print(const std::stop_token &stop)
     checkPrinting(painter.begin(m_printer.get()));
     QStringList missing;
     for (size_t i = 0; i < pages.size() && !stop.stop_requested(); ++i) {
-        setStatus(text("Printing page %1 of %2...", {QString::number(i + 1), QString::number(pages.size())}));
+        setStatus(text("Printing page %1 of %2…", {QString::number(i + 1), QString::number(pages.size())}));
         setProgress(0, double(i) / double(pages.size()));
         checkPrinting(i == 0 || m_printer->newPage());
         for (const auto &image : m_view.drawPage(painter, pages[i], area, load, stop))

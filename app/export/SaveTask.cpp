@@ -10,7 +10,7 @@
 
 SaveTask::SaveTask(
     std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces)
-    : FileTask({.waiting = "Waiting for export...", .status = "Saving “%1”..."}, 1)
+    : FileTask({.waiting = "Waiting for export...", .status = "Saving “%1”…"}, 1)
     , m_image(std::move(image))
     , m_picture(m_image->picture())
     , m_file(std::move(file))

@@ -39,8 +39,8 @@ struct DeviceItem : CameraItem {
 class CameraDeleteTask : public FileTask {
 public:
     explicit CameraDeleteTask(const ImageList &images)
-        : FileTask({.waiting = "Waiting to delete...",
-                       .status = "Deleting “%1” (%2 of %3)...",
+        : FileTask({.waiting = "Waiting to delete…",
+                       .status = "Deleting “%1” (%2 of %3)…",
                        .failed = "Delete failed"},
             size_t(images.size()))
         , m_images(images)

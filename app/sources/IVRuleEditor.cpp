@@ -145,7 +145,7 @@ void IVRuleEditor::addScope()
         {{"This Computer", 0}, {"Network", 1}, {"All Indexed", 2},
             {"Folder", smartFolderOptions::folderScope}});
     auto *folder = new QLineEdit(m_options.value("folders").toStringList().value(0));
-    auto *choose = new QPushButton(text("Choose..."));
+    auto *choose = new QPushButton(text("Choose…"));
     connect(folder, &QLineEdit::textChanged, this,
         [this](const QString &path) { set("folders", QVariantList{path}); });
     connect(choose, &QPushButton::clicked, this, [this, folder] {
