@@ -33,11 +33,11 @@ protected:
     // Nothing else in the window is black, and its edges are the dividers of all other panes.
     QRect imagePane() const { return boundsOf(qRgb(0, 0, 0), windowRect()); }
 
-    // The words on the ground of the thumbnails.
+    // The words on the ground of the thumbnails, in the default theme's colour of names.
     QRect notice() const
     {
         const QRect window = windowRect();
-        return boundsOf(qRgb(255, 255, 255), window.adjusted(window.width() / 4, 100, 0, -100));
+        return boundsOf(qRgb(236, 236, 236), window.adjusted(window.width() / 4, 100, 0, -100));
     }
 
     void goTo(const fs::path &folder) const
