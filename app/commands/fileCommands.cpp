@@ -9,6 +9,7 @@
 #include "FileTransfer.h"
 #include "IVUndoManager.h"
 #include "alert.h"
+#include "disksAnswer.h"
 #include "failureReason.h"
 #include "fileUrls.h"
 #include "freeNames.h"
@@ -97,7 +98,7 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
 {
     const QString plain = QString(name).replace(QLatin1Char('/'), QLatin1Char(':'));
     // A name that isn't UTF-8 is shown with other letters, which nobody has chosen.
-    if (plain.isEmpty() || plain == QString::fromStdString(file.filename()))
+    if (plain.isEmpty() || plain == QString::fromStdString(file.filename()) || !disksAnswer({file}, window))
         return false;
     const fs::path renamed = file.parent_path() / QFile::encodeName(plain).toStdString();
     try {

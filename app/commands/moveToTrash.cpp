@@ -8,6 +8,7 @@
 #include "IVUndoManager.h"
 #include "Setting.h"
 #include "alert.h"
+#include "disksAnswer.h"
 #include "failuresOf.h"
 #include "freeNames.h"
 #include "restoreFromTrash.h"
@@ -117,7 +118,8 @@ void deleteForGood(const Paths &files, QWidget *window)
 
 bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
 {
-    if (std::ranges::all_of(files, Trash::contains) || !mayMoveToTrash(files, window))
+    if (std::ranges::all_of(files, Trash::contains) || !mayMoveToTrash(files, window)
+        || !disksAnswer(files, window))
         return false;
     const Paths refused = trash(files);
     if (!refused.empty() && mayDelete(refused, window))

@@ -6,6 +6,9 @@
 #include <QGuiApplication>
 #include <QTimer>
 
+#include "ExitDeadline.h"
+#include "IVEditingManager.h"
+
 void waitInBackground(const std::function<void()> &work)
 {
     using namespace std::chrono_literals;
@@ -21,6 +24,12 @@ void waitInBackground(const std::function<void()> &work)
         QGuiApplication::setOverrideCursor(Qt::WaitCursor);
         loop.exec(QEventLoop::ExcludeUserInputEvents);
         QGuiApplication::restoreOverrideCursor();
+    }
+    // Still at work only when a signal ends the program, and a dead disk must not keep it from that.
+    ExitDeadline deadline;
+    if (end.wait_for(0ms) != std::future_status::ready) {
+        IVEditingManager::defaultEditingManager().saveChanges();
+        deadline.start(8s);
     }
     end.get();
 }

@@ -275,3 +275,18 @@ TEST_F(FileCommandsTest, TrashesWithTheEditsThatStillWait)
     EXPECT_FALSE(image->editingObject().hasChanges());
     EXPECT_EQ(output("ls -A " + quoted(folder.path())), "b.jpg\n");
 }
+
+TEST_F(FileCommandsTest, BeginsNoTrashingOnASilentDisk)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    writeFile(card / "a.jpg", "a");
+    Setting<bool>{"MoveToTrashAlertSuppress"}.set(true);
+    const NextAlert alert("Ok");
+    card.setSilent(true);
+    EXPECT_FALSE(fileCommands::moveToTrash({folder / "a.jpg", card / "a.jpg"}, nullptr));
+    card.setSilent(false);
+    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("The disk doesn't answer."));
+    EXPECT_TRUE(fs::exists(folder / "a.jpg") && fs::exists(card / "a.jpg"));
+}
