@@ -69,6 +69,11 @@ void checkRemovable(const fs::path &item)
     }
 }
 
+ptrdiff_t numberOfItemsIn(const fs::path &item)
+{
+    return isRealFolder(item) ? std::distance(fs::recursive_directory_iterator(item), {}) : 0;
+}
+
 // A folder can't go into itself, and replacing the folder that an item comes from would take the item along.
 void checkApart(const fs::path &from, const fs::path &to)
 {
@@ -410,11 +415,15 @@ FileTransfer::Replaced FileTransfer::moveAcross(const Plan &plan, const Options 
             refuse(Changed, from);
     };
     checkUnchanged();
+    const ptrdiff_t numberCopied = numberOfItemsIn(name);
     const Replaced replaced = arrive(plan, steps, options.existing);
 
     const bool isFolder = isRealFolder(from);
     try {
         flushToDevice({plan.to});
+        // There is a driver for memory cards that empties a folder when it renames it.
+        if (numberOfItemsIn(plan.to) < numberCopied)
+            throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
         checkUnchanged();
         if (!isFolder) {
             for (const Path &sidecar : plan.spare)

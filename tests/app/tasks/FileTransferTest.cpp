@@ -303,7 +303,27 @@ TEST_F(Transfers, LoseNoChangeMadeDuringAMove)
     EXPECT_THAT(names(there.path()), ElementsAre("a.jpg"));
 }
 
-TEST_F(Transfers, LoseNoRatingGivenWhileItsFolderMovesToAMemoryCard)
+TEST_F(Transfers, LoseNoRatingGivenWhileItsFolderMovesToADiskWithCoarseTimes)
+{
+    const TempFolder here, there("/dev/shm");
+    fs::create_directory(here / "trip");
+    writeFile(here / "trip/a.jpg", "a");
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    const auto object = manager.editingObjectForFSRef(KXFSRef::fsRefForPath(here / "trip/a.jpg"));
+    const auto rate = [&](double part) {
+        if (part < 1)
+            return;
+        object->change([](Edits &edits) { edits.rating = 4; });
+        for (const fs::directory_entry &copy : fs::recursive_directory_iterator(there.path()))
+            fs::last_write_time(copy, std::chrono::floor<std::chrono::days>(copy.last_write_time()));
+    };
+    moveItem(here / "trip", there / "trip", {.progress = rate});
+    manager.saveChanges();
+    EXPECT_EQ(ExtendedAttributes(there / "trip/a.jpg").value(AttributeNames::rating), 4.0);
+}
+
+// The tests' card loses what is in a folder when that gets its name.
+TEST_F(Transfers, KeepAFolderThatDoesNotArriveWhole)
 {
     const MemoryCard card;
     if (!card.isMounted())
@@ -311,12 +331,8 @@ TEST_F(Transfers, LoseNoRatingGivenWhileItsFolderMovesToAMemoryCard)
     const TempFolder here;
     fs::create_directory(here / "trip");
     writeFile(here / "trip/a.jpg", "a");
-    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
-    const auto object = manager.editingObjectForFSRef(KXFSRef::fsRefForPath(here / "trip/a.jpg"));
-    const auto rate = [&](double) { object->change([](Edits &edits) { edits.rating = 4; }); };
-    moveItem(here / "trip", card / "trip", {.progress = rate});
-    manager.saveChanges();
-    EXPECT_EQ(ExtendedAttributes(card / "trip/a.jpg").value(AttributeNames::rating), 4.0);
+    const bool hasFailed = bool(errorOf([&] { moveItem(here / "trip", card / "trip"); }));
+    EXPECT_EQ(readFile(hasFailed ? here / "trip/a.jpg" : card / "trip/a.jpg"), "a");
 }
 
 TEST_F(Transfers, LeaveNoHalfOfAWriteProtectedFolder)
