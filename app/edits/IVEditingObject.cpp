@@ -213,6 +213,9 @@ void IVEditingObject::readAgain(bool isStranger)
                 m_own = {};
             return;
         }
+        // On its way, a file may be found half gone, and would count as a stranger when it arrives.
+        if (!isStranger && SaveHold::holds(m_ref.path()))
+            return;
         read(isStranger);
     }
     tellChange(*before, *present());

@@ -33,6 +33,7 @@ struct KXFSRef::File {
     int succession = 0;
     int watches = 0;
     bool wasUnmounted = false; // since it was seen last
+    bool wasCopied = false; // by a move: whoever looks first finds our own new version
 };
 
 struct KXFSRef::Registry {
@@ -59,6 +60,7 @@ struct KXFSRef::Registry {
     bool update(const std::shared_ptr<File> &file, const FileIdentity &identity, bool isOurVersion)
     {
         const bool wasUnmounted = std::exchange(file->wasUnmounted, false);
+        isOurVersion |= std::exchange(file->wasCopied, false);
         if (file->identity == identity && !wasUnmounted)
             return false;
         if (!isOurVersion && (wasUnmounted || !file->watches || isOtherPicture(identity, *file)))
@@ -237,7 +239,7 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
     // A file that was known there is judged while this one still has its old name.
     if (known(newPath))
         fsRefForPath(newPath);
-    // What a folder has brought to another disk are new files, and that disk may keep coarser times.
+    // What has moved to another disk are new files, and that disk may keep coarser times.
     const auto arrived = FileIdentity::of(newPath);
     std::vector<std::string> copied;
     {
@@ -247,7 +249,10 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
             file->path.replace(0, oldPath.size(), newPath);
             if (!registry.byPath.find(file->path))
                 registry.byPath.insert(file->path, file);
-            if (arrived && file->identity.device != arrived->device)
+            file->wasCopied = arrived
+                && (file->path == newPath ? file->identity != *arrived
+                                          : file->identity.device != arrived->device);
+            if (file->wasCopied)
                 copied.push_back(file->path);
         }
     }
