@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 #include <fcntl.h>
 #include <memory>
 #include <optional>
 #include <set>
+#include <string_view>
 #include <sys/stat.h>
 
 #include "AppleDouble.h"
@@ -99,20 +99,34 @@ bool belongsToAnother(const fs::path &path)
     return !file.empty() && isRegularFile(path) && isTaken(file);
 }
 
-// Fills the block unless the file ends.
-size_t readBlock(int descriptor, char *block, const fs::path &path)
-{
-    size_t size = 0;
-    while (size < blockSize) {
-        const ssize_t count = read(descriptor, block + size, blockSize - size);
-        if (count < 0)
-            throwFileError("Can't read", path);
-        if (count == 0)
-            break;
-        size += count;
+// No larger than needed: the system takes longer to hand out a large one than to copy a small picture.
+class Block {
+public:
+    explicit Block(off_t bytesToCome)
+        : m_capacity(std::clamp<off_t>(bytesToCome, 16 << 10, blockSize))
+        , m_bytes(std::make_unique_for_overwrite<char[]>(m_capacity))
+    {
     }
-    return size;
-}
+
+    // Fills it unless the file ends.
+    std::string_view readFrom(int descriptor, const fs::path &path)
+    {
+        size_t size = 0;
+        while (size < m_capacity) {
+            const ssize_t count = read(descriptor, m_bytes.get() + size, m_capacity - size);
+            if (count < 0)
+                throwFileError("Can't read", path);
+            if (count == 0)
+                break;
+            size += count;
+        }
+        return {m_bytes.get(), size};
+    }
+
+private:
+    const size_t m_capacity;
+    const std::unique_ptr<char[]> m_bytes;
+};
 
 } // namespace
 
@@ -215,7 +229,8 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
     // Attributes can only be written to what may be written.
     const NewFile target(to, (status.st_mode & 0777) | S_IWUSR, status.st_size);
     // Some file systems share the blocks of both files, or copy them on the server.
-    for (off_t left = status.st_size; left > 0;) {
+    off_t left = status.st_size;
+    while (left > 0) {
         const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0);
         if (count <= 0)
             break;
@@ -223,10 +238,10 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
         advance(count);
     }
     // Others can't, or stop early.
-    const auto block = std::make_unique_for_overwrite<char[]>(blockSize);
-    while (const size_t size = readBlock(source, block.get(), from)) {
-        writeBytes(target, block.get(), size, to);
-        advance(size);
+    Block block(left);
+    for (std::string_view bytes; !(bytes = block.readFrom(source, from)).empty();) {
+        writeBytes(target, bytes.data(), bytes.size(), to);
+        advance(bytes.size());
     }
     target.giveName();
     m_files.push_back({from, to});
@@ -272,15 +287,15 @@ void ItemCopy::compare(const fs::path &from, const fs::path &to)
     const FileDescriptor copy = opened(to, O_RDONLY);
     // Read from the device, not from memory.
     posix_fadvise(copy, 0, 0, POSIX_FADV_DONTNEED);
-    const auto expected = std::make_unique_for_overwrite<char[]>(blockSize);
-    const auto found = std::make_unique_for_overwrite<char[]>(blockSize);
+    const off_t size = statusOf(from).st_size;
+    Block expected(size), found(size);
     for (;;) {
-        const size_t size = readBlock(original, expected.get(), from);
-        if (readBlock(copy, found.get(), to) != size || memcmp(expected.get(), found.get(), size))
+        const std::string_view bytes = expected.readFrom(original, from);
+        if (found.readFrom(copy, to) != bytes)
             throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
-        if (!size)
+        if (bytes.empty())
             return;
-        advance(size);
+        advance(bytes.size());
     }
 }
 
