@@ -168,7 +168,8 @@ void IVFilterBlockView::reloadData()
 
 bool IVFilterBlockView::isAdjustable() const
 {
-    return m_image && m_image->kind() != IVImage::Kind::Movie && m_image->kind() != IVImage::Kind::PDF;
+    return m_image && !m_image->isCameraImage() && m_image->kind() != IVImage::Kind::Movie
+        && m_image->kind() != IVImage::Kind::PDF;
 }
 
 IVImageStandardFilters IVFilterBlockView::filters() const

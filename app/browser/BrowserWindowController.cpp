@@ -129,6 +129,7 @@ void BrowserWindowController::followImages()
     connect(m_images, &IVObjectsController::imagesChanged, this, [this] {
         if (m_imageToSelect)
             selectImage(m_imageToSelect);
+        ActionRouter::sharedRouter()->update(); // a search or a camera answers long after the click
     });
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);

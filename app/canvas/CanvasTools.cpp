@@ -194,7 +194,7 @@ void CanvasTools::zoomToSelection()
 bool CanvasTools::canCrop() const
 {
     const IVImageDrawable *drawable = m_main ? m_main->drawable() : nullptr;
-    if (!drawable || drawable->size().isEmpty())
+    if (!drawable || drawable->size().isEmpty() || drawable->image()->isCameraImage())
         return false;
     const IVImage::Kind kind = drawable->image()->kind();
     return kind != IVImage::Kind::Movie && kind != IVImage::Kind::PDF;

@@ -109,8 +109,9 @@ void addKeywordMenus(QMenu &menu, const std::function<ImageList()> &images)
             addItem(menu, keyword, [=] { imageEdits::removeKeyword(images(), keyword); });
     });
     QObject::connect(&menu, &QMenu::aboutToShow, add, [=] {
-        add->setEnabled(!images().isEmpty());
-        remove->setEnabled(!imageEdits::areReadAtOnce(images()) || !keywordsOf(images()).isEmpty());
+        add->setEnabled(areOnDisk(images()));
+        remove->setEnabled(
+            add->isEnabled() && (!imageEdits::areReadAtOnce(images()) || !keywordsOf(images()).isEmpty()));
     });
 }
 

@@ -10,7 +10,7 @@ void addLabelMenu(QMenu &menu, const std::function<ImageList()> &images)
     KXColorMenuView *labels = KXColorMenuView::addTo(menu);
     QObject::connect(&menu, &QMenu::aboutToShow, labels, [=] {
         const ImageList labelled = images();
-        labels->setEnabled(!labelled.isEmpty());
+        labels->setEnabled(areOnDisk(labelled));
         labels->setColorTags(labelled.isEmpty() ? QList<KXColorTag>() : labelled.last()->edits().tags);
     });
     QObject::connect(labels, &KXColorMenuView::chosen, labels,

@@ -11,6 +11,7 @@
 #include "alert.h"
 #include "dialogButtons.h"
 #include "failureReason.h"
+#include "folderForCopies.h"
 #include "systemFolder.h"
 #include "text.h"
 
@@ -90,7 +91,7 @@ void BatchExportWindowController::restoreCurrentState()
     m_recentFolders = state.value("folderList").toStringList();
     m_folder->addItems(m_recentFolders);
     const QString folder = state.value("folderName").toString();
-    m_folder->setEditText(folder.isEmpty() ? folderText(m_images.front()->path().parent_path()) : folder);
+    m_folder->setEditText(folder.isEmpty() ? folderText(folderForCopies(*m_images.front())) : folder);
 
     QVariantMap naming = state.value("renameInfo").toMap();
     if (naming.isEmpty())
@@ -129,8 +130,7 @@ fs::path BatchExportWindowController::destination() const
     const QString typed = m_folder->currentText();
     if (typed.isEmpty())
         return {};
-    const fs::path folder =
-        (m_images.front()->path().parent_path() / storedPath::read(typed)).lexically_normal();
+    const fs::path folder = (folderForCopies(*m_images.front()) / storedPath::read(typed)).lexically_normal();
     return folder.has_filename() ? folder : folder.parent_path();
 }
 

@@ -7,6 +7,7 @@
 #include "SaveOptionsView.h"
 #include "SaveTask.h"
 #include "alert.h"
+#include "folderForCopies.h"
 #include "freeNames.h"
 #include "text.h"
 
@@ -91,7 +92,7 @@ IVSavePanel::IVSavePanel(
 {
     setOption(DontUseNativeDialog); // the desktop's own has no room for options
     setAcceptMode(AcceptSave);
-    setDirectory(QFile::decodeName(m_image->path().parent_path().c_str()));
+    setDirectory(QFile::decodeName(folderForCopies(*m_image).c_str()));
     arrange();
 
     setName(m_image->name());

@@ -12,6 +12,7 @@
 #include "MoviePoster.h"
 #include "PDFPicture.h"
 #include "RecyclerManager.h"
+#include "StillPicture.h"
 #include "UnfinishedItem.h"
 #include "cameraPreview.h"
 #include "programFolders.h"
@@ -19,6 +20,8 @@
 #include <algorithm>
 #include <climits>
 
+#include <QColor>
+#include <QImage>
 #include <QMimeDatabase>
 
 using KXImageIO::Metadata;
@@ -45,6 +48,14 @@ QSize displayedSize(const FileFacts &file, const Edits &edits)
     if (file.size.isEmpty())
         return {};
     return pictureGeometry(file.size, file.orientation, edits.frame(0)).displayedSize();
+}
+
+// Without one a sound movie would count as damaged, and be hidden from an import with the unknown files.
+std::shared_ptr<Picture> blankPoster()
+{
+    QImage poster(640, 360, QImage::Format_RGB32);
+    poster.fill(QColor(32, 32, 32));
+    return std::make_shared<StillPicture>(poster, poster.size());
 }
 
 } // namespace
@@ -140,8 +151,10 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
 // picture of it.
 std::shared_ptr<Picture> IVImage::loadFromCamera(std::optional<QSize> box, const std::stop_token &stop)
 {
-    if (kind() != Kind::Picture)
-        return cameraPreview(*m_cameraFile, {1024, 1024}, stop);
+    if (kind() != Kind::Picture) {
+        const auto preview = cameraPreview(*m_cameraFile, {1024, 1024}, stop);
+        return preview || kind() != Kind::Movie || stop.stop_requested() ? preview : blankPoster();
+    }
     std::filesystem::create_directories(programFolders::cache());
     const UnfinishedItem folder(programFolders::cache() / "camera");
     std::filesystem::create_directory(folder.path());

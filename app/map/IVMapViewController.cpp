@@ -127,8 +127,8 @@ void IVMapViewController::updateControls()
     m_title->setText(titleString());
     m_notice->setServer(m_mapView->ground().serverToAskAbout(zoom));
     m_pinBuilder.setClusterZoom(MapsPrefs::sharedPrefs().useCluster() ? std::optional(zoom) : std::nullopt);
-    for (QAbstractButton *button : std::as_const(m_imageButtons))
-        button->setEnabled(!m_selectedImages.isEmpty());
+    m_imageButtons[0]->setEnabled(areOnDisk(m_selectedImages)); // a camera's pictures take no place
+    m_imageButtons[1]->setEnabled(!m_selectedImages.isEmpty());
 }
 
 QString IVMapViewController::titleString() const

@@ -79,8 +79,9 @@ std::vector<TagItem> mainItems(const IVImage *image)
         return tagItem(image, title, kind, key);
     };
     const Edits edits = image ? image->edits() : Edits();
+    const bool takesEdits = image && !image->isCameraImage();
     return {
-        {text("Rating"), TagItem::Rating, {}, edits.rating, image != nullptr},
+        {text("Rating"), TagItem::Rating, {}, edits.rating, takesEdits},
         {text("Filename"), TagItem::FileName, {}, image ? image->name() : QString(),
             image && canRename(*image)},
         fact("Kind", image ? image->localizedUTI() : QString()),
@@ -98,8 +99,8 @@ std::vector<TagItem> mainItems(const IVImage *image)
         property("Color Space", IVImageColorSpaceNamePropKey),
         property("Color Profile", IVImageColorProfileNamePropKey),
         tag("Comment", "Exif.Exif.UserComment", TagItem::Text),
-        {text("Keywords"), TagItem::Keywords, {}, edits.keywords, image != nullptr},
-        {text("Tags"), TagItem::Tags, {}, QVariant::fromValue(edits.tags), image != nullptr},
+        {text("Keywords"), TagItem::Keywords, {}, edits.keywords, takesEdits},
+        {text("Tags"), TagItem::Tags, {}, QVariant::fromValue(edits.tags), takesEdits},
     };
 }
 

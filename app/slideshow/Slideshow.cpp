@@ -231,7 +231,7 @@ void Slideshow::drawSlide()
 
 void Slideshow::slideDrawn(Slide slide)
 {
-    if (m_isNewSlide && m_image && m_image->kind() == IVImage::Kind::Movie)
+    if (m_isNewSlide && m_image && m_image->kind() == IVImage::Kind::Movie && !m_image->isCameraImage())
         playMovie();
     slide.movie = m_movie;
     if (!std::exchange(m_isNewSlide, false))

@@ -142,7 +142,9 @@ bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
         return thumbnail.box == box && !thumbnail.isOutdated;
     });
     // A folder that is shown again has new images. They learn their files' own stars and sizes on the way.
-    return (isThere && image.hasFacts()) || image.state() == IVImage::State::Failed;
+    // A camera's preview teaches nothing, so it isn't fetched for that.
+    return (isThere && (image.hasFacts() || image.isCameraImage()))
+        || image.state() == IVImage::State::Failed;
 }
 
 void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage &image)

@@ -74,4 +74,6 @@ void FullscreenControls::showState()
     if (!m_rateView->underMouse() || !QGuiApplication::mouseButtons()) // not while stars are being chosen
         m_rateView->setRating(edits.rating);
     m_colors->setColorTags(edits.tags);
+    m_rateView->setEnabled(areOnDisk(images));
+    m_colors->setEnabled(areOnDisk(images));
 }

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr QSize iconSize{40, 40};
+constexpr int narrowestText = 320;
 
 } // namespace
 
@@ -35,6 +36,7 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         QFont bold = message->font();
         bold.setBold(true);
         message->setFont(bold);
+        message->setMinimumWidth(narrowestText); // the information is wrapped to its width
     }
     if (!alert.checkBox.isEmpty())
         box.setCheckBox(new QCheckBox(alert.checkBox));

@@ -286,6 +286,18 @@ TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)
     EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sun"));
 }
 
+TEST_F(BatchTest, AnExportBeginsOutsideALibrary)
+{
+    const BrowserPrefs browser;
+    VolumeTable volumes;
+    IVDirectoryRoot root;
+    make({"a.jpg"});
+    const ImageList images = imagesOf({"a.jpg"});
+    images.first()->setIsInReadOnlyLibrary();
+    const BatchExportWindowController window(images, nullptr);
+    EXPECT_EQ(window.findChild<QComboBox *>({}, Qt::FindDirectChildrenOnly)->currentText(), "~/Pictures");
+}
+
 TEST_F(BatchTest, TheExportWindowMakesItsFolderAndRemembers)
 {
     const BrowserPrefs browser;

@@ -111,6 +111,18 @@ TEST_F(CamerasTest, AFileThatEndsInMidDownloadFails)
         testing::ThrowsMessage<std::exception>(testing::HasSubstr("only a part")));
 }
 
+TEST_F(CamerasTest, AMovieWithoutPreviewIsNotDamaged)
+{
+    makeFiles({"card/a.avi", "card/b.jpg"});
+    const auto camera = plugIn({"card"}).first();
+    const auto scan = read(*camera);
+    ASSERT_EQ(camera->images().size(), 2);
+    for (const auto &image : camera->images()) {
+        image->load();
+        EXPECT_EQ(image->state() == IVImage::State::Failed, image->name() == "b.jpg");
+    }
+}
+
 TEST_F(CamerasTest, DeletesOnlyWhatItIsGiven)
 {
     makePicture("card/100/a.jpg", 10);

@@ -78,7 +78,8 @@ protected:
 
 TEST_F(SmartFoldersTest, FindsAllKindsOfStarsAndLeavesOutWhatIsHidden)
 {
-    for (const char *name : {"a/1.png", ".hidden/2.png", "x.aplibrary/3.png", "a/.4.png"})
+    for (const char *name : {"a/1.png", ".hidden/2.png", "x.aplibrary/3.png", "x.photolibrary/3.png",
+             "x Previews.lrdata/3.png", "a/.4.png"})
         makePicture(name, 5);
     for (const char *name : {"own.png", "a/b/side.png", "overruled.png", "plain.png"})
         makePicture(name);

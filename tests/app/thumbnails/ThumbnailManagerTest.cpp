@@ -1,5 +1,6 @@
 #include "ThumbnailManager.h"
 #include "BrowserPrefs.h"
+#include "CameraItem.h"
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
@@ -66,6 +67,21 @@ protected:
     std::vector<std::shared_ptr<IVImage>> available, failed;
     std::unique_ptr<ThumbnailManager> manager;
 };
+
+TEST_F(ThumbnailManagerTest, AsksACameraOnceForAPreview)
+{
+    struct Item : CameraItem {
+        qint64 size() const override { return 1; }
+        QDateTime date() const override { return {}; }
+        QByteArray preview(const std::stop_token &) const override { return "P1 1 1 1\n"; }
+        void download(const fs::path &, const std::stop_token &, const Progress &) const override { }
+    };
+    const auto image = std::make_shared<IVImage>(
+        KXFSRef::fsRefForFile("/Devices/Camera/a.jpg", {.inode = 1}), std::make_shared<Item>());
+    ASSERT_FALSE(build(image).isNull());
+    manager->setWanted(&owner, {image}, {200, 200}); // as at each step of scrolling
+    EXPECT_FALSE(manager->isBusy());
+}
 
 TEST_F(ThumbnailManagerTest, ShowsThePictureWithItsEdits)
 {
