@@ -136,8 +136,16 @@ void IVCamera::setFiles(const std::vector<CameraDevice::File> &files)
     ImageList removed;
     for (const auto &[file, image] : before)
         removed.append(image);
+    // What couldn't be fetched while the camera slept is tried again.
+    ImageList failed;
+    for (const auto &[file, image] : m_shown) {
+        if (image->state() == IVImage::State::Failed) {
+            image->contentChanged();
+            failed.append(image);
+        }
+    }
     changeImages({}, {}, removed); // first, since a new file may have the name of an old one
-    changeImages(added, {}, {});
+    changeImages(added, failed, {});
     setState(m_isUnplugged ? State::Gone : State::Complete);
 }
 

@@ -36,7 +36,9 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         QFont bold = message->font();
         bold.setBold(true);
         message->setFont(bold);
-        message->setMinimumWidth(narrowestText); // the information is wrapped to its width
+        // The information is wrapped to its width. A minimum would cut a longer message off.
+        if (message->fontMetrics().horizontalAdvance(alert.message) < narrowestText)
+            message->setMinimumWidth(narrowestText);
     }
     if (!alert.checkBox.isEmpty())
         box.setCheckBox(new QCheckBox(alert.checkBox));

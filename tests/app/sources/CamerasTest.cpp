@@ -123,6 +123,21 @@ TEST_F(CamerasTest, AMovieWithoutPreviewIsNotDamaged)
     }
 }
 
+TEST_F(CamerasTest, RefreshTriesAgainWhatCouldNotBeFetched)
+{
+    makePicture("card/a.jpg", 10);
+    const auto camera = plugIn({"card"}).first();
+    const auto scan = read(*camera);
+    ASSERT_EQ(camera->images().size(), 1);
+    const auto image = camera->images().first();
+    fs::rename(folder / "card", folder / "away");
+    ASSERT_FALSE(image->load());
+    fs::rename(folder / "away", folder / "card");
+
+    camera->refresh();
+    EXPECT_TRUE(waitFor([&] { return image->state() == IVImage::State::Unloaded; }));
+}
+
 TEST_F(CamerasTest, DeletesOnlyWhatItIsGiven)
 {
     makePicture("card/100/a.jpg", 10);
