@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
+#include <QShortcut>
 
 #include "KXViewController.h"
 #include "textCommands.h"
@@ -25,8 +26,16 @@ bool repeats(const QString &command)
         steps, [&](const char *step) { return command.startsWith(QLatin1String(step)); });
 }
 
+bool isOncePerStroke(const QObject *receiver)
+{
+    const auto *action = qobject_cast<const QAction *>(receiver);
+    const auto *shortcut = qobject_cast<const QShortcut *>(receiver);
+    return (action && !action->autoRepeat()) || (shortcut && !shortcut->autoRepeat());
+}
+
 // X11 repeats a key as a release and a press of the same moment. Qt sees that only if both have arrived when
-// it reads the first, and on a busy machine takes many repeats for new strokes.
+// it reads the first, and on a busy machine takes many repeats for new strokes. A key that has done its one
+// thing also goes to nobody else while it is held: the Escape that ends a crop must not close the window.
 class MissedRepeatFilter : public QObject {
 public:
     using QObject::QObject;
@@ -37,20 +46,29 @@ public:
             const auto &key = *static_cast<QKeyEvent *>(event);
             return Stroke(key.nativeScanCode(), key.timestamp());
         };
-        if (event->type() == QEvent::KeyRelease)
+        switch (event->type()) {
+        case QEvent::KeyRelease:
             m_released = stroke();
-        else if (event->type() == QEvent::ShortcutOverride)
-            m_isRepeat = m_released.first && stroke() == m_released;
-        if (event->type() != QEvent::Shortcut || !m_isRepeat)
             return false;
-        const auto *action = qobject_cast<QAction *>(watched);
-        return action && !action->autoRepeat();
+        case QEvent::ShortcutOverride:
+            m_isRepeat = m_released.first && stroke() == m_released;
+            m_isSpent &= m_isRepeat;
+            return false;
+        case QEvent::Shortcut:
+            m_isSpent = isOncePerStroke(watched);
+            return m_isRepeat && m_isSpent;
+        case QEvent::KeyPress:
+            return m_isRepeat && m_isSpent;
+        default:
+            return false;
+        }
     }
 
 private:
     using Stroke = std::pair<quint32, quint64>;
     Stroke m_released;
     bool m_isRepeat = false;
+    bool m_isSpent = false;
 };
 
 // A text without changes of its own leaves undoing to its window, but not to one behind a dialog.

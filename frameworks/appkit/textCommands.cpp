@@ -41,7 +41,7 @@ template <class Field> bool canRedo(const Field *field)
 
 template <class Field> std::optional<Command> commandOf(Field *field, const QString &name)
 {
-    const auto writable = [field] { return !field->isReadOnly(); };
+    const auto writable = [field] { return field->isEnabled() && !field->isReadOnly(); };
     const std::map<QString, Command> commands = {
         {"undo", {[field] { field->undo(); }, [=] { return writable() && canUndo(field); }}},
         {"redo", {[field] { field->redo(); }, [=] { return writable() && canRedo(field); }}},

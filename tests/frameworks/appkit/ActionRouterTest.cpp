@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QShortcut>
 #include <QSpinBox>
 #include <QSplitter>
 #include <QTest>
@@ -212,4 +213,30 @@ TEST_F(Commands, OnlyStepsGoOnWhileAKeyIsHeld)
     strikeAgain("zoomIn", 0);
     strikeAgain("moveToTrash", 30);
     EXPECT_THAT(ran, ElementsAre("left", "moveToTrash"));
+}
+
+TEST_F(Commands, AHeldKeyThatHasDoneItsOneThingGoesToNobodyElse)
+{
+    auto *field = new QLineEdit(left);
+    const auto strike = [&](quint64 time, QShortcut *taker = nullptr) {
+        for (const QEvent::Type type : {QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent key(type, Qt::Key_X, {}, 53, 0, 0, "x");
+            key.setTimestamp(type == QEvent::KeyRelease ? time + 30 : time);
+            QSpontaneKeyEvent::setSpontaneous(&key); // or Qt adds an override of its own
+            QShortcutEvent shortcut(Qt::Key_X, 1);
+            if (taker && type == QEvent::KeyPress)
+                QApplication::sendEvent(taker, &shortcut);
+            else
+                qApp->notify(field, &key);
+        }
+    };
+    QShortcut once(&window);
+    once.setAutoRepeat(false);
+    strike(1000, &once);
+    strike(1030);
+    strike(1060);
+    EXPECT_EQ(field->text(), "");
+    strike(2000);
+    strike(2030);
+    EXPECT_EQ(field->text(), "xx");
 }
