@@ -2,8 +2,10 @@
 
 #include "GradientSlider.h"
 #include "IVSLFilterSlider.h"
+#include "ImageViewCanvas.h"
 #include "text.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QPushButton>
@@ -15,7 +17,8 @@ IVToolsBlockView::IVToolsBlockView(const QString &prefix, CanvasTools &tools)
     , m_cropPopUp(new QComboBox)
     , m_ratio(new IVSLControl(text("Ratio:"), m_cropPopUp))
     , m_angle(new IVSLFilterSlider(text("Angle:"), -45, 45, 0))
-    , m_cropButton(addToolButton(m_ratio, CanvasTools::Tool::Selection, "tb_crop", text("Draw the frame")))
+    , m_cropButton(addToolButton(m_ratio, CanvasTools::Tool::Selection, "tb_crop",
+          text("Draw the frame. Ctrl+arrows move it, Shift+arrows resize it.")))
     , m_straightenButton(addToolButton(m_angle, CanvasTools::Tool::Straighten, "tb_straighten",
           text("Draw a line that should be level or upright")))
     , m_cancelButton(new QPushButton)
@@ -83,6 +86,10 @@ void IVToolsBlockView::reloadData()
 {
     IVFilterBlockView::reloadData();
     const bool isEditing = m_tools.isCropEnabled();
+    // A control that is disabled with the focus would leave the keys to nobody, or to "Reset".
+    const QWidget *focus = QApplication::focusWidget();
+    if (!isEditing && m_tools.mainCanvas() && (m_ratio->isAncestorOf(focus) || m_angle->isAncestorOf(focus)))
+        m_tools.mainCanvas()->viewport()->setFocus();
     m_ratio->setEnabled(isEditing);
     m_angle->setEnabled(isEditing);
     m_cropPopUp->setCurrentIndex(qMax(0, m_cropPopUp->findData(m_tools.cropRatio())));

@@ -2,6 +2,7 @@
 
 #include "CommandTarget.h"
 #include "CropSession.h"
+#include "FrameKeys.h"
 #include "GeneralPrefs.h"
 #include "HandTool.h"
 #include "ImageViewCanvas.h"
@@ -14,6 +15,7 @@
 #include <algorithm>
 #include <utility>
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QPointer>
 #include <QShortcut>
@@ -113,11 +115,15 @@ void CanvasTools::addToolKeys(QWidget &widget)
     auto *abort = new QShortcut(Qt::Key_Escape, &widget, this, &CanvasTools::abortTool);
     auto *commit = new QShortcut({}, &widget, this, &CanvasTools::doCropAction);
     commit->setKeys({Qt::Key_Return, Qt::Key_Enter});
+    abort->setAutoRepeat(false);
+    commit->setAutoRepeat(false);
+    auto *frameKeys = new FrameKeys(*this, widget);
     const auto follow = [=, this] {
         const QWidget *focus = QApplication::focusWidget();
         const bool isTyping = focus && focus->testAttribute(Qt::WA_InputMethodEnabled);
         abort->setEnabled(isToolActive());
         commit->setEnabled(isCropEnabled() && !isTyping);
+        frameKeys->setEnabled(m_tool == Tool::Selection && canCrop() && !isTyping);
     };
     follow();
     connect(this, &CanvasTools::changed, commit, follow);
@@ -196,12 +202,16 @@ bool CanvasTools::canCrop() const
     const IVImageDrawable *drawable = m_main ? m_main->drawable() : nullptr;
     if (!drawable || drawable->size().isEmpty() || drawable->image()->isCameraImage())
         return false;
-    const IVImage::Kind kind = drawable->image()->kind();
-    return kind != IVImage::Kind::Movie && kind != IVImage::Kind::PDF;
+    const IVImage &image = *drawable->image();
+    return !image.isCameraImage() && image.kind() != IVImage::Kind::Movie
+        && image.kind() != IVImage::Kind::PDF;
 }
 
 void CanvasTools::doCropAction()
 {
+    // An angle that was typed counts, though neither the button nor the menu takes the focus from its field.
+    if (auto *field = qobject_cast<QAbstractSpinBox *>(QApplication::focusWidget()))
+        field->interpretText();
     if (const auto crop = takeCrop()) {
         crop->commit(m_selection);
         abortTool();

@@ -32,6 +32,7 @@ CropSession::CropSession(IVImageDrawable &drawable)
     : m_drawable(&drawable)
     , m_image(drawable.image())
     , m_stored(storedGeometry(drawable))
+    , m_wasAnimating(drawable.isAnimating())
 {
     drawable.setAnimating(false);
     setAngle(storedAngle(drawable));
@@ -86,6 +87,9 @@ void CropSession::commit(const QRect &rect)
 
 void CropSession::abort()
 {
-    if (m_drawable)
-        m_drawable->setLocalCrop({});
+    if (!m_drawable)
+        return;
+    m_drawable->setLocalCrop({});
+    if (m_wasAnimating)
+        m_drawable->setAnimating(true);
 }

@@ -42,5 +42,6 @@ private:
     const QPointer<IVImageDrawable> m_drawable;
     const std::shared_ptr<IVImage> m_image;
     const PictureGeometry m_stored;
+    const bool m_wasAnimating;
     double m_angle = 0;
 };

@@ -31,6 +31,7 @@ void ImageCorrectionInspectorWindowController::followActiveWindow()
     delete m_pane;
     m_inspector = inspector;
     m_pane = new IVAdjustementsSidebarViewController("correction", inspector->tools());
+    inspector->tools().addToolKeys(*m_pane);
     setCentralWidget(m_pane);
     m_pane->show();
     connect(inspector, &IVSidebarViewController::selectionChanged, m_pane, [this] { showMasterImage(); });

@@ -22,6 +22,7 @@
 
 #include <sstream>
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QPushButton>
@@ -237,6 +238,19 @@ TEST_F(AdjustmentsTest, CropsCancelsAndResets)
     EXPECT_EQ(steps(), 2);
     EXPECT_TRUE(image->edits().frames.empty());
     EXPECT_EQ(row("Tools", 0).value(), 0);
+}
+
+TEST_F(AdjustmentsTest, CropsAtAnAngleThatIsStillBeingTyped)
+{
+    button("Edit")->click();
+    auto *field = row("Tools", 0).findChild<NumberField *>();
+    QApplication::setActiveWindow(&pane);
+    field->setFocus();
+    field->selectAll();
+    QTest::keyClicks(field, "12");
+    button("Crop")->click();
+    EXPECT_EQ(image->edits().frame(0).angle, 12);
+    EXPECT_EQ(canvas.focusWidget(), &canvas);
 }
 
 TEST_F(AdjustmentsTest, OffersNothingForNothingOrADocument)

@@ -5,6 +5,7 @@
 #include "IVUndoManager.h"
 #include "SoftProofing.h"
 #include "imageEdits.h"
+#include "systemImages.h"
 
 #include <algorithm>
 #include <cmath>
@@ -168,6 +169,42 @@ TEST_F(CanvasToolsTest, CatchesHandlesOfALargePictureAndZoomsToTheSelection)
     EXPECT_NEAR(pointOf({500, 400}).x(), 0, 1);
     EXPECT_NEAR(pointOf({1300, 400}).x(), canvas.viewport()->width(), 1);
     EXPECT_NEAR(pointOf({900, 400}).y(), canvas.viewport()->height() / 2, 1);
+}
+
+TEST_F(CanvasToolsTest, FramesByKeyboard)
+{
+    show(makeImage("a.png", picture({2000, 1000}))); // 25 pixels a step
+    tools.addToolKeys(canvas);
+    canvas.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&canvas));
+    const auto frameAfter = [&](Qt::KeyboardModifiers modifiers, Qt::Key key, int times = 1) {
+        while (times-- > 0)
+            QTest::keyClick(&canvas, key, modifiers);
+        return tools.selectedRect();
+    };
+    const auto both = Qt::ControlModifier | Qt::ShiftModifier;
+    EXPECT_EQ(frameAfter(Qt::ShiftModifier, Qt::Key_Left), QRect());
+    tools.doCropAction();
+    EXPECT_EQ(frameAfter(Qt::ShiftModifier, Qt::Key_Left, 4), QRect(0, 0, 1900, 1000));
+    EXPECT_EQ(frameAfter(both, Qt::Key_Down, 2), QRect(0, 50, 1900, 950));
+    EXPECT_EQ(frameAfter(Qt::ControlModifier, Qt::Key_Right, 9), QRect(100, 50, 1900, 950));
+    EXPECT_EQ(frameAfter(Qt::ShiftModifier, Qt::Key_Up, 50), QRect(100, 50, 1900, 25));
+
+    tools.setCropFrame({});
+    tools.setCropRatio(10);
+    EXPECT_EQ(frameAfter(Qt::ControlModifier, Qt::Key_Left), QRect(475, 0, 1000, 1000));
+    EXPECT_EQ(frameAfter(Qt::ShiftModifier, Qt::Key_Up, 2).size(), QSize(950, 950));
+}
+
+TEST_F(CanvasToolsTest, AnAnimationRestsOnlyWhileItIsCropped)
+{
+    installSystemImages();
+    output("convert -delay 20 -size 30x20 xc:red xc:blue " + quoted(folder / "a.gif"));
+    ASSERT_NO_FATAL_FAILURE(show(IVImage::imageWithPath(folder / "a.gif")));
+    tools.doCropAction();
+    EXPECT_FALSE(canvas.drawable()->isAnimating());
+    tools.abortTool();
+    EXPECT_TRUE(canvas.drawable()->isAnimating());
 }
 
 TEST_F(CanvasToolsTest, EndsACropWhenThePaneTurnsAwayOrHides)
