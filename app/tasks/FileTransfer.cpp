@@ -74,6 +74,13 @@ ptrdiff_t numberOfItemsIn(const fs::path &item)
     return isRealFolder(item) ? std::distance(fs::recursive_directory_iterator(item), {}) : 0;
 }
 
+// There is a driver for memory cards that empties a folder when it renames it.
+void checkArrivedWhole(const fs::path &from, const fs::path &to, ptrdiff_t numberCopied)
+{
+    if (numberCopied > 0 && numberOfItemsIn(to) < numberCopied)
+        throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
+}
+
 // A folder can't go into itself, and replacing the folder that an item comes from would take the item along.
 void checkApart(const fs::path &from, const fs::path &to)
 {
@@ -337,7 +344,10 @@ FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, cons
     }
     if (plan.clash)
         flushToDevice(made);
-    return arrive(plan, std::move(steps), options.existing);
+    const ptrdiff_t numberCopied = numberOfItemsIn(steps.back().from);
+    const Replaced replaced = arrive(plan, std::move(steps), options.existing);
+    checkArrivedWhole(from, to, numberCopied);
+    return replaced;
 }
 
 FileTransfer::Replaced FileTransfer::place(const UnfinishedItem &made, const Path &to, Existing existing)
@@ -421,9 +431,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const Plan &plan, const Options 
     const bool isFolder = isRealFolder(from);
     try {
         flushToDevice({plan.to});
-        // There is a driver for memory cards that empties a folder when it renames it.
-        if (numberOfItemsIn(plan.to) < numberCopied)
-            throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
+        checkArrivedWhole(from, plan.to, numberCopied);
         checkUnchanged();
         if (!isFolder) {
             for (const Path &sidecar : plan.spare)

@@ -331,6 +331,9 @@ TEST_F(Transfers, KeepAFolderThatDoesNotArriveWhole)
     const TempFolder here;
     fs::create_directory(here / "trip");
     writeFile(here / "trip/a.jpg", "a");
+    if (!errorOf([&] { FileTransfer().copy(here / "trip", card / "copy", {}); })) {
+        EXPECT_EQ(readFile(card / "copy/a.jpg"), "a");
+    }
     const bool hasFailed = bool(errorOf([&] { moveItem(here / "trip", card / "trip"); }));
     EXPECT_EQ(readFile(hasFailed ? here / "trip/a.jpg" : card / "trip/a.jpg"), "a");
 }

@@ -159,12 +159,12 @@ TEST_F(WildFilesTest, areRefusedBeforeTheirClaimsAreBelieved)
 TEST(ClaimsTest, leaveRoomForWhatCamerasAndRecordersWrite)
 {
     const std::vector<uint8_t> bytes(1'000'000);
-    const MemoryFile calmPhoto(std::span(bytes).first(151'000));
+    const MemoryFile calmPhoto{std::span(bytes).first(151'000)};
     EXPECT_NO_THROW(checkPixels(calmPhoto, 8192, 6144));
     EXPECT_ANY_THROW(checkPixels(MemoryFile(bytes), 11000, 11000));
     EXPECT_ANY_THROW(checkPixels(calmPhoto, uint64_t(1) << 32, uint64_t(1) << 32));
 
-    const MemoryFile recording(std::span(bytes).first(711'000));
+    const MemoryFile recording{std::span(bytes).first(711'000)};
     constexpr uint64_t screen = 1920 * 1080 * 4;
     EXPECT_TRUE(mayHoldFrames(recording, 200 * screen));
     EXPECT_FALSE(mayHoldFrames(recording, 2000 * screen));
