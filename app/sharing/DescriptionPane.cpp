@@ -8,10 +8,11 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
-DescriptionPane::DescriptionPane(const WebService &service)
+DescriptionPane::DescriptionPane(const WebService &service, qsizetype numberOfImages)
     : m_title(new QLineEdit)
     , m_caption(new QPlainTextEdit)
     , m_tags(new KXTokenField)
+    , m_isForAll(new QCheckBox(text("The following is the same for all photos")))
 {
     auto *form = new settingControls::Form;
     setLayout(form);
@@ -24,14 +25,19 @@ DescriptionPane::DescriptionPane(const WebService &service)
     form->addRow(text("Title:"), m_title);
     form->addRow(text("Caption:"), m_caption);
     form->addRow(text("Tags:"), m_tags);
-    m_options.emplace(service, *form,
-        [this](const QString &key, const QString &value) { m_descriptions[m_image].options[key] = value; });
     if (service.has(WebService::ArrangesAlbums)) {
         m_cover = new QCheckBox(text("Cover of the album"));
         connect(m_cover, &QCheckBox::clicked, this,
             [this](bool isOn) { m_coverImage = isOn ? m_image : nullptr; });
         form->addRow(QString(), m_cover);
     }
+    m_isForAll->setChecked(true);
+    connect(m_isForAll, &QCheckBox::clicked, this, &DescriptionPane::shareOptions);
+    form->addRow(QString(), m_isForAll);
+    form->setRowVisible(m_isForAll, numberOfImages > 1 && !service.options.empty());
+    m_options.emplace(service, *form, [this](const QString &key, const QString &value) {
+        (m_isForAll->isChecked() ? m_optionsOfAll : m_optionsOfOne[m_image])[key] = value;
+    });
     setEnabled(false);
 }
 
@@ -67,7 +73,7 @@ void DescriptionPane::show(const PictureDescription &description)
     for (const QString &tag : description.tags)
         tokens.append({tag});
     m_tags->setTokens(tokens);
-    m_options->show(description.completedBy(m_accountInfo).options);
+    m_options->show(description.completedBy(m_accountInfo, chosenOptions(m_image)).options);
     if (m_cover)
         m_cover->setChecked(m_image && m_image == m_coverImage);
 }
@@ -84,12 +90,28 @@ void DescriptionPane::keepTexts()
         description.tags.append(token.title);
 }
 
+// All get what is shown.
+void DescriptionPane::shareOptions()
+{
+    m_optionsOfAll = chosenOptions(m_image);
+    m_optionsOfOne.clear();
+}
+
+QVariantMap DescriptionPane::chosenOptions(const ImagePtr &image) const
+{
+    QVariantMap options = m_optionsOfAll;
+    if (const auto own = m_optionsOfOne.find(image); own != m_optionsOfOne.end())
+        options.insert(own->second);
+    return options;
+}
+
 std::vector<UploadTask::Entry> DescriptionPane::entries(const ImageList &images)
 {
     keepTexts();
     std::vector<UploadTask::Entry> entries;
     for (const ImagePtr &image : images) {
-        entries.push_back({.image = image, .isCover = image == m_coverImage});
+        entries.push_back(
+            {.image = image, .options = chosenOptions(image), .isCover = image == m_coverImage});
         if (const auto known = m_descriptions.find(image); known != m_descriptions.end())
             entries.back().description = known->second;
     }

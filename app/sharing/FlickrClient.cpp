@@ -91,7 +91,7 @@ void FlickrClient::upload(const UploadedFile &file)
     try {
         addToAlbum(photo, file.isCover);
     } catch (const std::runtime_error &error) {
-        throw std::runtime_error(
+        throw NotFiled(
             text("Uploaded, but the album wasn't changed (%1)", {failureReason(error)}).toStdString());
     }
 }

@@ -8,9 +8,27 @@
 #include "freeNames.h"
 #include "onMainThread.h"
 
+#include <climits>
+
+#include <QRegularExpression>
+
 #include <fcntl.h>
 
 namespace fs = std::filesystem;
+
+namespace {
+
+// Scripts and D-Bus stand between here and the other program. They take names for text, and lose those with
+// line breaks or backslashes.
+std::string copyPattern(const IVImage &image)
+{
+    const std::string end = "######.jpg";
+    QString stem = QString::fromStdString(image.path().stem());
+    stem.replace(QRegularExpression(R"([\\\p{Cc}\x{FFFD}])"), "_");
+    return shortened(stem.toStdString(), NAME_MAX - end.size()) + end;
+}
+
+} // namespace
 
 HandOverTask::HandOverTask(const ImageList &images, const ShareSettings &settings, Receiver receiver)
     : FileTask({.waiting = "Waiting for export...",
@@ -31,8 +49,7 @@ FileTask::Outcome HandOverTask::process(size_t item, const std::stop_token &stop
         return Outcome::Done;
     }
     const QByteArray bytes = SavedPicture(image, m_settings.toSave(), stop).data();
-    const fs::path copy = tempFilenameFromHashesTemplate(
-        ScratchFolder::shared().path() / (image.path().stem() += "######.jpg"));
+    const fs::path copy = tempFilenameFromHashesTemplate(ScratchFolder::shared().path() / copyPattern(image));
     const FileDescriptor file(open(copy.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!file.isOpen())
         throwFileError("open", copy);

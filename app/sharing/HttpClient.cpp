@@ -72,6 +72,8 @@ QNetworkReply *HttpClient::start(const Request &request)
 {
     QNetworkRequest head(request.url());
     head.setHeader(QNetworkRequest::UserAgentHeader, "Vosk/" VOSK_VERSION);
+    // One request at a time gains nothing by it, and this way the services get what the tests' server gets.
+    head.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     for (const auto &[name, value] : request.headers)
         head.setRawHeader(name.toLatin1(), headerValue(value));
     if (request.parts)

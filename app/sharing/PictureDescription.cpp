@@ -15,8 +15,9 @@ PictureDescription PictureDescription::of(const IVImage &image)
     return description;
 }
 
-PictureDescription PictureDescription::completedBy(QVariantMap accountInfo) const
+PictureDescription PictureDescription::completedBy(QVariantMap accountInfo, const QVariantMap &chosen) const
 {
     accountInfo.insert(options);
+    accountInfo.insert(chosen);
     return {title, caption, tags, accountInfo};
 }

@@ -13,6 +13,6 @@ struct PictureDescription {
     QVariantMap options = {}; // by the keys of the service's options
 
     static PictureDescription of(const IVImage &image); // reads the file
-    // With the account's options where it has none of its own.
-    PictureDescription completedBy(QVariantMap accountInfo) const;
+    // With the account's options where it has none of its own. Those that the user has chosen go before both.
+    PictureDescription completedBy(QVariantMap accountInfo, const QVariantMap &chosen) const;
 };

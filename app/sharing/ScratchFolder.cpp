@@ -1,28 +1,24 @@
 #include "ScratchFolder.h"
 
-#include "fileError.h"
+#include <cerrno>
+#include <system_error>
 
-#include <cstdlib>
-#include <string>
+#include <sys/stat.h>
 
 namespace fs = std::filesystem;
-
-ScratchFolder::~ScratchFolder()
-{
-    std::error_code ignored;
-    if (!m_path.empty())
-        fs::remove_all(m_path, ignored);
-}
 
 fs::path ScratchFolder::path()
 {
     const std::lock_guard lock(m_mutex);
-    if (!m_path.empty() && fs::is_directory(m_path))
-        return m_path;
+    if (m_folder && fs::is_directory(m_folder->path()))
+        return m_folder->path();
     const fs::path base = m_base().is_absolute() ? m_base() : fs::absolute(fs::temp_directory_path());
     fs::create_directories(base);
-    std::string name = base / "Vosk-XXXXXX";
-    if (!mkdtemp(name.data()))
-        throwFileError("mkdtemp", base);
-    return m_path = name;
+    m_folder.emplace(base / "Vosk");
+    if (mkdir(m_folder->path().c_str(), 0700)) {
+        const std::error_code error(errno, std::generic_category());
+        m_folder.reset(); // or another user's folder of that name would be taken for it
+        throw fs::filesystem_error("mkdir", base, error);
+    }
+    return m_folder->path();
 }

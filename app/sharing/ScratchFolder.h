@@ -2,20 +2,21 @@
 
 #include "PathSetting.h"
 #include "SharedObject.h"
+#include "UnfinishedItem.h"
 
 #include <filesystem>
 #include <mutex>
+#include <optional>
 
-// Where copies wait for other programs until this one quits. Only the user can enter it.
+// Where copies wait for other programs until this one quits or, after a kill, starts again. Only the user
+// can enter it.
 class ScratchFolder : public SharedObject<ScratchFolder> {
 public:
-    ~ScratchFolder();
-
     // Made when first asked for, and again when it is gone. For workers; throws filesystem_error.
     std::filesystem::path path();
 
 private:
     PathSetting m_base{"KXScratchDirectory"};
     std::mutex m_mutex;
-    std::filesystem::path m_path;
+    std::optional<UnfinishedItem> m_folder;
 };

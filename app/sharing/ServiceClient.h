@@ -52,6 +52,11 @@ struct NotSignedIn : std::runtime_error {
     NotSignedIn();
 };
 
+// A picture has arrived, but isn't in its album.
+struct NotFiled : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 // Talks to one service for one account. It lives and ends on one worker; its functions wait for the answer,
 // and throw std::runtime_error with a reason for the user.
 class ServiceClient {

@@ -2,8 +2,12 @@
 
 #include "IPTCFields.h"
 #include "SavedPicture.h"
+#include "Settings.h"
+#include "alert.h"
+#include "callDesktop.h"
 #include "failureReason.h"
 #include "fileError.h"
+#include "onMainThread.h"
 #include "text.h"
 
 #include <QBuffer>
@@ -18,6 +22,21 @@ FileTask::Texts uploadTexts(const QString &service)
 {
     return {"Waiting for export...", "Loading image “%1”...", text("%1: Upload complete!", {service}),
         text("%1: Upload failed!", {service})};
+}
+
+// Other tasks show their success in the folder. That of an upload can't be seen, so it is told in any case.
+void alertIfNotNotified(const QString &service, const QString &report)
+{
+    callDesktop("org.freedesktop.Notifications", "GetCapabilities", {}, [=](const QDBusMessage &answer) {
+        const QString suppressed = service + "AlertSuppress";
+        if (answer.type() != QDBusMessage::ErrorMessage || Settings::shared().value(suppressed).toBool())
+            return;
+        const Alert success{.message = uploadTexts(service).completed,
+            .information = report,
+            .checkBox = text("Don't show this message again")};
+        if (runAlert(nullptr, success).isChecked)
+            Settings::shared().set(suppressed, true);
+    });
 }
 
 } // namespace
@@ -57,6 +76,9 @@ FileTask::Outcome UploadTask::process(size_t item, const std::stop_token &stop)
     --m_numberStopped;
     try {
         send(item, stop);
+    } catch (const NotFiled &error) {
+        ++m_numberNotFiled;
+        setFailed(item, error);
     } catch (const std::exception &) {
         m_numberStopped += stop.stop_requested();
         throw;
@@ -89,7 +111,8 @@ void UploadTask::send(size_t item, const std::stop_token &stop)
         setProgress(item, part);
     };
     const PictureDescription description =
-        (entry.description ? *entry.description : PictureDescription::of(image)).completedBy(m_account.info);
+        (entry.description ? *entry.description : PictureDescription::of(image))
+            .completedBy(m_account.info, entry.options);
 
     if (image.kind() == IVImage::Kind::Movie && m_service.has(WebService::TakesMovies)) {
         QFile movie;
@@ -113,10 +136,12 @@ void UploadTask::send(size_t item, const std::stop_token &stop)
 void UploadTask::finish(const std::stop_token &)
 {
     const std::unique_ptr<ServiceClient> client = std::move(m_client);
-    if (client && m_numberArrived == numberOfItems()) {
+    if (client && isComplete()) {
         setStatus(text(m_album.replaces ? "Modifying photoset..." : "Upload complete..."));
         client->completeAlbum();
     }
+    if (m_numberArrived > 0 && m_numberArrived - m_numberNotFiled + m_numberStopped == numberOfItems())
+        onMainThread([name = m_service.name, report = summary({})] { alertIfNotNotified(name, report); });
 }
 
 QString UploadTask::summary(const QStringList &) const
@@ -128,7 +153,7 @@ QString UploadTask::summary(const QStringList &) const
         {QString::number(m_numberArrived), QString::number(failed)})};
     if (m_numberStopped > 0)
         sentences.append(text("Stopped with %1 to go.", {QString::number(m_numberStopped)}));
-    if (m_album.replaces && m_numberArrived < numberOfItems())
+    if (m_album.replaces && !isComplete())
         sentences.append(text("The album keeps what it had."));
     return sentences.join(' ');
 }

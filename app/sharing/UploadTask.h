@@ -13,6 +13,7 @@ public:
     struct Entry {
         std::shared_ptr<IVImage> image;
         std::optional<PictureDescription> description = {}; // else the picture's own
+        QVariantMap options = {}; // that the user has chosen for it
         bool isCover = false;
     };
 
@@ -26,6 +27,7 @@ private:
     QString nameOf(size_t item) const override { return m_entries[item].image->name(); }
     QString summary(const QStringList &namesDone) const override;
 
+    bool isComplete() const { return m_numberArrived - m_numberNotFiled == numberOfItems(); }
     void send(size_t item, const std::stop_token &stop);
     SaveSettings saveSettings(const PictureDescription &description) const;
 
@@ -36,5 +38,6 @@ private:
     const ShareSettings m_settings;
     std::unique_ptr<ServiceClient> m_client; // from begin() to finish(), which run on its thread
     size_t m_numberArrived = 0;
+    size_t m_numberNotFiled = 0; // of those
     size_t m_numberStopped = 0; // neither arrived nor failed
 };

@@ -7,7 +7,6 @@
 #include "SignInPanel.h"
 #include "WebAccountsPrefs.h"
 #include "alert.h"
-#include "helpButton.h"
 #include "sharingLabels.h"
 #include "text.h"
 #include "theme.h"
@@ -42,8 +41,8 @@ QString windowSizeKey(const WebService &service)
 } // namespace
 
 UploadWindow::UploadWindow(const WebService &service, const ImageList &images, QWidget *parent)
-    : UploaderController(
-        images, service.icon, publishQuestion(service, images.size()), text("Publish"), parent)
+    : UploaderController(images, service.icon, publishQuestion(service, images.size()), text("Publish"),
+        '#' + service.name.toLower(), parent)
     , m_service(service)
     , m_accounts(WebAccountsPrefs::sharedPrefs().accountsWithName(service.name))
     , m_accountChoice(new QComboBox)
@@ -53,9 +52,8 @@ UploadWindow::UploadWindow(const WebService &service, const ImageList &images, Q
     , m_albumName(new QLineEdit)
     , m_albumDescription(new QLineEdit)
     , m_replaces(new QCheckBox(text("Replace what the album holds")))
-    , m_descriptions(new DescriptionPane(service))
+    , m_descriptions(new DescriptionPane(service, images.size()))
 {
-    addHelpButton(*findChild<QDialogButtonBox *>(), '#' + service.name.toLower());
     setWindowTitle(service.name);
     addAlbumRows();
     addSettings(service.has(WebService::TakesMovies));

@@ -2,6 +2,7 @@
 
 #include "IVObjectsController.h"
 #include "IconThumbnailView.h"
+#include "helpButton.h"
 #include "settingControls.h"
 #include "sharingLabels.h"
 #include "text.h"
@@ -55,7 +56,7 @@ private:
 } // namespace
 
 UploaderController::UploaderController(const ImageList &images, const QString &iconName,
-    const QString &question, const QString &confirm, QWidget *parent)
+    const QString &question, const QString &confirm, const QString &helpAnchor, QWidget *parent)
     : QDialog(parent)
     , m_list(new IVObjectsController(this))
     , m_images(images)
@@ -74,6 +75,7 @@ UploaderController::UploaderController(const ImageList &images, const QString &i
     auto *buttons = new QDialogButtonBox;
     QPushButton *goOn = buttons->addButton(confirm, QDialogButtonBox::AcceptRole);
     buttons->addButton(text("Cancel"), QDialogButtonBox::RejectRole);
+    addHelpButton(*buttons, helpAnchor);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 

@@ -18,7 +18,7 @@ class UploaderController : public QDialog {
     Q_OBJECT
 public:
     UploaderController(const ImageList &images, const QString &iconName, const QString &question,
-        const QString &confirm, QWidget *parent);
+        const QString &confirm, const QString &helpAnchor, QWidget *parent);
 
     const ImageList &images() const { return m_images; } // in the order shown
     ShareSettings settings() const;

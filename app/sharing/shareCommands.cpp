@@ -10,11 +10,13 @@
 #include "WebAccountsPrefs.h"
 #include "Workspace.h"
 #include "icon.h"
+#include "sharingLabels.h"
 #include "text.h"
 
 #include <QApplication>
 #include <QComboBox>
 #include <QFormLayout>
+#include <QLabel>
 
 namespace {
 
@@ -31,7 +33,7 @@ UploaderController *askToHandOver(const ImageList &images, const QString &iconNa
     if (prefs.accountsWithName("EMail").isEmpty())
         prefs.addAccount(prefs.newAccount("EMail"));
     const QString question = text(images.size() == 1 ? one : several, {QString::number(images.size())});
-    return new UploaderController(images, iconName, question, text(confirm), parent);
+    return new UploaderController(images, iconName, question, text(confirm), "#sharing", parent);
 }
 
 void emailPhotos(const ImageList &images, QWidget *parent)
@@ -45,6 +47,8 @@ void emailPhotos(const ImageList &images, QWidget *parent)
         choice->addItem(MailComposer::nameOf(client));
     window->form().addRow(text("Send with:"), choice);
     window->addSettings(true);
+    window->form().addRow(
+        QString(), wrappedLabel(text("Send the message before you quit Vosk: the copies are removed then.")));
     QObject::connect(window, &QDialog::accepted, window, [=] {
         handOver(*window, [client = clients[choice->currentIndex()]](const Workspace::Paths &files) {
             if (!MailComposer::compose(client, text("Photos"), files))

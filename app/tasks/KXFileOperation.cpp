@@ -53,7 +53,7 @@ void KXFileOperation::stopTask(const TaskPtr &task)
 bool KXFileOperation::canStopAllTasks(QWidget *window)
 {
     return m_tasks.isEmpty()
-        || alert(window, text("Files are still being copied or moved."),
+        || alert(window, text("Files are still being copied, moved, saved or sent."),
                text("If you go on, what isn't finished stays where it is now."),
                {text("Proceed Anyway"), text("Cancel")})
         == 0;

@@ -26,6 +26,16 @@ using Attachments = std::vector<std::filesystem::path>;
 // A mail program may stay as long as its message is written. One that fails does so at once.
 constexpr std::chrono::milliseconds timeToFail{3000};
 
+// The bus throws out whoever sends more open files at once, for the rest of the program's life.
+constexpr size_t mostFilesInMessage = 16;
+// The portal may have to start first. Who gives up on it too early has two messages open.
+constexpr std::chrono::milliseconds timeForPortal{20'000};
+
+ObjectPtr<GAppInfo> defaultMailProgram()
+{
+    return ObjectPtr<GAppInfo>(g_app_info_get_default_for_uri_scheme("mailto"));
+}
+
 // Waits for what became of a request to the desktop's portal.
 class PortalResponse : public QEventLoop {
     Q_OBJECT
@@ -35,6 +45,8 @@ public Q_SLOTS:
 
 bool composeByPortal(const QString &subject, const Attachments &attachments)
 {
+    if (attachments.size() > mostFilesInMessage)
+        return false;
     constexpr int failed = 2;
     const QString portal = "org.freedesktop.portal.Desktop";
     const QString path = "/org/freedesktop/portal/desktop";
@@ -58,7 +70,7 @@ bool composeByPortal(const QString &subject, const Attachments &attachments)
     call << QString()
          << QVariantMap{{"handle_token", token}, {"subject", subject},
                 {"attachment_fds", QVariant::fromValue(files)}};
-    if (bus.call(call, QDBus::Block, int(timeToFail.count())).type() != QDBusMessage::ReplyMessage)
+    if (bus.call(call, QDBus::Block, int(timeForPortal.count())).type() != QDBusMessage::ReplyMessage)
         return false;
     QTimer::singleShot(timeToFail, &response, &QEventLoop::quit);
     return response.exec() != failed;
@@ -90,12 +102,13 @@ QByteArrayList xdgEmailArguments(const QString &subject, const Attachments &atta
 }
 
 // Its one argument is a list of its own, in which commas and apostrophes have a meaning.
-QByteArrayList thunderbirdArguments(const QString &subject, const Attachments &attachments)
+QByteArrayList thunderbirdArguments(
+    const QByteArray &program, const QString &subject, const Attachments &attachments)
 {
     QByteArrayList addresses;
     for (const auto &attachment : attachments)
         addresses << "file://" + QByteArray(attachment.c_str()).toPercentEncoding("/");
-    return {"thunderbird", "-compose",
+    return {program, "-compose",
         "subject='" + QString(subject).replace('\'', u'’').toUtf8() + "',attachment='" + addresses.join(',')
             + '\''};
 }
@@ -111,13 +124,23 @@ QList<MailComposer::Client> MailComposer::installedClients()
 
 QString MailComposer::nameOf(Client client)
 {
-    return client == Client::Thunderbird ? "Thunderbird" : text("Default Mail Program");
+    if (client == Client::Thunderbird)
+        return "Thunderbird";
+    const ObjectPtr<GAppInfo> program = defaultMailProgram();
+    return program
+        ? text("Default Mail Program (%1)", {QString::fromUtf8(g_app_info_get_name(program.get()))})
+        : text("Default Mail Program");
 }
 
 bool MailComposer::compose(Client client, const QString &subject, const Attachments &attachments)
 {
     if (client == Client::Thunderbird)
-        return composeByProgram(thunderbirdArguments(subject, attachments));
+        return composeByProgram(thunderbirdArguments("thunderbird", subject, attachments));
+    // xdg-email pastes names into Thunderbird's list as they are: one could add a recipient.
+    const ObjectPtr<GAppInfo> standard = defaultMailProgram();
+    const QByteArray program = standard ? g_app_info_get_executable(standard.get()) : nullptr;
+    if (program.contains("thunderbird"))
+        return composeByProgram(thunderbirdArguments(program, subject, attachments));
     return composeByPortal(subject, attachments) || composeByProgram(xdgEmailArguments(subject, attachments));
 }
 

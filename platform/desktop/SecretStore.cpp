@@ -41,6 +41,11 @@ const SecretSchema *keyringSchema()
     return &schema;
 }
 
+void setStayedLocked(GError **error)
+{
+    g_set_error_literal(error, G_IO_ERROR, G_IO_ERROR_FAILED, qUtf8Printable(text("It stayed locked.")));
+}
+
 } // namespace
 
 QByteArray SecretStore::lookUp(const Item &item, const std::stop_token &stop)
@@ -49,13 +54,25 @@ QByteArray SecretStore::lookUp(const Item &item, const std::stop_token &stop)
     askKeyring(item, stop, [&](GHashTable *attributes, GCancellable *cancellable, GError **error) {
         char *found = secret_password_lookupv_sync(keyringSchema(), attributes, cancellable, error);
         secret = found;
+        const bool seemsMissing = !found && !*error;
         secret_password_free(found);
+        if (!seemsMissing)
+            return;
+        // So does an item that the user wouldn't unlock.
+        GList *locked =
+            secret_password_searchv_sync(keyringSchema(), attributes, SECRET_SEARCH_NONE, cancellable, error);
+        if (locked)
+            setStayedLocked(error);
+        g_list_free_full(locked, g_object_unref);
     });
     return secret;
 }
 
 void SecretStore::store(const Item &item, const QByteArray &secret, const std::stop_token &stop)
 {
+    // Removing passes over locked items without a word. Looking one up unlocks it.
+    if (secret.isEmpty())
+        lookUp(item, stop);
     askKeyring(item, stop, [&](GHashTable *attributes, GCancellable *cancellable, GError **error) {
         if (secret.isEmpty()) {
             secret_password_clearv_sync(keyringSchema(), attributes, cancellable, error);
@@ -64,7 +81,6 @@ void SecretStore::store(const Item &item, const QByteArray &secret, const std::s
         const bool isStored = secret_password_storev_sync(keyringSchema(), attributes,
             SECRET_COLLECTION_DEFAULT, qUtf8Printable(item.service), secret.constData(), cancellable, error);
         if (!isStored && !*error)
-            g_set_error_literal(
-                error, G_IO_ERROR, G_IO_ERROR_FAILED, qUtf8Printable(text("It stayed locked.")));
+            setStayedLocked(error);
     });
 }

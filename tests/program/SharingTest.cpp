@@ -48,6 +48,7 @@ TEST_F(SharingTest, MailsACopyThatIsGoneAfterQuit)
     output("exiftool -q -overwrite_original -GPSLatitude=33.5 -GPSLatitudeRef=S -City=Perth "
         + quoted(photos / (name + ".jpg")));
     installProgram("xdg-email");
+    setDefaultMailProgram("true");
     start(quoted(photos / (name + ".jpg")), name + ".jpg");
     press("alt+s Return");
     expectWindow("Email");
@@ -62,6 +63,20 @@ TEST_F(SharingTest, MailsACopyThatIsGoneAfterQuit)
     expectWindow(name + ".jpg");
     EXPECT_EQ(quit(), 0);
     EXPECT_FALSE(fs::exists(copy.parent_path()));
+}
+
+TEST_F(SharingTest, NoNameAddsARecipientWhereThunderbirdIsTheDefault)
+{
+    const std::string name = "a',to='b.jpg";
+    makePhoto(name);
+    installProgram("thunderbird");
+    setDefaultMailProgram("thunderbird");
+    start(quoted(photos / name), name);
+    press("alt+s Return");
+    expectWindow("Email");
+    press("Return");
+    EXPECT_THAT(
+        nextArguments(), testing::ElementsAre("-compose", testing::EndsWith("/a%27%2Cto%3D%27b1.jpg'")));
 }
 
 TEST_F(SharingTest, SignsInThroughTheDesktopAndStaysSignedIn)

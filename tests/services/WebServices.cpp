@@ -1,5 +1,6 @@
 #include "WebServices.h"
 
+#include <cstdlib>
 #include <stdexcept>
 
 #include <QFile>
@@ -72,4 +73,14 @@ std::string Keyring::secretsFor(const std::string &host)
 {
     // It complains when an item goes while it reads.
     return output("secret-tool search --all account " + host + " 2>&1 || true");
+}
+
+void setDefaultMailProgram(const std::string &program)
+{
+    const auto applications = std::filesystem::path(getenv("XDG_DATA_HOME")) / "applications";
+    std::filesystem::create_directories(applications);
+    writeFile(applications / "mail.desktop",
+        "[Desktop Entry]\nType=Application\nName=Mail\nExec=" + program + " %u\n");
+    writeFile(std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "mimeapps.list",
+        "[Default Applications]\nx-scheme-handler/mailto=mail.desktop\n");
 }

@@ -37,3 +37,6 @@ public:
 private:
     QProcess m_daemon;
 };
+
+// So that no test meets the mail program of the machine that it runs on.
+void setDefaultMailProgram(const std::string &program);

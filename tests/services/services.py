@@ -58,6 +58,8 @@ def page_of(first):
 
 
 class Services(BaseHTTPRequestHandler):
+    protocol_version = "HTTP/1.1"
+
     def log_message(self, *_):
         pass
 
@@ -76,6 +78,8 @@ class Services(BaseHTTPRequestHandler):
         body = (body if isinstance(body, str) else json.dumps(body)).encode()
         self.send_response(status)
         self.send_header("Content-Length", len(body))
+        if status == 401:
+            self.send_header("WWW-Authenticate", 'Bearer realm="services"')
         if status == 307:
             self.send_header("Location", f"http://localhost:{self.server.server_port}/elsewhere/")
         self.end_headers()

@@ -9,6 +9,7 @@
 #include "ImageManager.h"
 #include "ImageSorting.h"
 #include "KXFileOperation.h"
+#include "Notifier.h"
 #include "PreferredTheme.h"
 #include "ScratchFolder.h"
 #include "SignInPanel.h"
@@ -125,6 +126,7 @@ protected:
     SharingTest()
     {
         settings.setValues(services.settings());
+        setDefaultMailProgram("true");
         desktop.registerObject("/org/freedesktop/Notifications", &reports, QDBusConnection::ExportAllSlots);
         desktop.registerService("org.freedesktop.Notifications");
         addShareCommands(commands, parent, [this] { return images; });
@@ -305,8 +307,11 @@ TEST_P(EachServiceTest, GoesOnAfterSilenceAndEndsAtAStop)
 TEST_P(EachServiceTest, TellsWhenTheAlbumCannotBeMade)
 {
     addPhoto("1.jpg");
+    // Flickr's albums begin with a photo.
+    const char *count = service == "Flickr" ? "Uploaded 1 images." : "Uploaded 0 images, failed 1 images.";
     EXPECT_THAT(publish(openWindow(service), "refuse"),
-        AllOf(HasSubstr("No more albums"), HasSubstr("Uploaded 0 images, failed 1 images.")));
+        AllOf(HasSubstr("Upload failed!"), HasSubstr("No more albums"), HasSubstr(count)));
+    EXPECT_EQ(services.state().value("photos").toObject().size(), service == "Flickr" ? 1 : 0);
 }
 
 TEST_P(EachServiceTest, SignsInAgainWhenTheServiceHasForgottenAndLeavesNoSecret)
@@ -361,6 +366,7 @@ TEST_F(SharingTest, FlickrGetsDescriptionsCoverAndMovies)
     UploadWindow &window = openWindow("Flickr");
     window.findChild<IVObjectsController *>()->selectImages({images[1]});
     click(window, "Cover of the album");
+    click(window, "The following is the same for all photos");
     click(window, "Visible to everybody");
     window.findChild<QLineEdit *>("title")->setText("Typed");
     window.findChild<QSlider *>()->setValue(100);
@@ -378,6 +384,52 @@ TEST_F(SharingTest, FlickrGetsDescriptionsCoverAndMovies)
     EXPECT_EQ(sent["3.mp4"]["content_type"], "3");
     EXPECT_TRUE(readFile(services / "3.mp4") == readFile(photos / "3.mp4"));
     EXPECT_EQ(output("identify -format %m " + quoted(services / "2.tif")), "TIFF");
+}
+
+TEST_F(SharingTest, KeepsAllPhotosPrivateAlsoThoseNeverShown)
+{
+    for (const char *name : {"1.jpg", "2.jpg", "3.jpg"})
+        addPhoto(name);
+    UploadWindow &window = openWindow("Flickr");
+    click(window, "Visible to everybody");
+    click(window, "The following is the same for all photos");
+    click(window, "Visible to family");
+    window.findChild<IVObjectsController *>()->selectImages({images[1]});
+    click(window, "Visible to friends");
+    click(window, "The following is the same for all photos");
+    publish(window, "New");
+    for (const char *name : {"1.jpg", "2.jpg", "3.jpg"}) {
+        const QJsonValue sent = services.state().value("photos")[name];
+        EXPECT_EQ(sent["is_public"], "0") << name;
+        EXPECT_EQ(sent["is_friend"], "1") << name;
+        EXPECT_EQ(sent["is_family"], "0") << name;
+    }
+}
+
+TEST_F(SharingTest, TellsOfSuccessWhereTheDesktopHasNoNotifications)
+{
+    desktop.unregisterService("org.freedesktop.Notifications");
+    addPhoto("1.jpg");
+    UploadWindow &window = openWindow("Flickr");
+    chooseAlbum(window, "C");
+    const NextAlert alert("Ok", true);
+    click(window, "Publish");
+    EXPECT_TRUE(waitFor([this] { return settings.value("FlickrAlertSuppress").toBool(); }));
+    EXPECT_EQ(alert.text(), "Flickr: Upload complete!\nUploaded 1 images.");
+}
+
+TEST_F(SharingTest, TellsOfAKeyringThatStaysLocked)
+{
+    // So nobody can be asked for the password.
+    desktop.registerService("org.gnome.keyring.SystemPrompter");
+    const WebAccountObject account = accounts.newAccount("Flickr");
+    account.setCredentials({"token", "secret"}, {});
+    output(
+        "gdbus call --session -d org.freedesktop.secrets -o /org/freedesktop/secrets "
+        "-m org.freedesktop.Secret.Service.Lock \"[objectpath '/org/freedesktop/secrets/aliases/default']\"");
+    EXPECT_THROW(account.credentials({}), std::runtime_error);
+    accounts.removeAccount(account);
+    EXPECT_THAT(report(), AllOf(HasSubstr("may still be in the keyring"), HasSubstr("It stayed locked.")));
 }
 
 TEST_F(SharingTest, FlickrReplacesAnAlbumOnlyByAllPhotos)
@@ -470,6 +522,26 @@ TEST_F(SharingTest, MailGoesToThePortalElseToAProgram)
     const std::string copy = "file://" + (scratch.path() / "it%27s%2C%20so").string();
     EXPECT_EQ(readFile(programs / "arguments"),
         "-compose\nsubject='Photos',attachment='" + copy + "5.jpg," + copy + "6.jpg'\n");
+}
+
+TEST_F(SharingTest, MailsManyPhotosOfAnyNameAndStaysOnTheBus)
+{
+    installProgram("xdg-email");
+    addPhoto("1.jpg");
+    const std::string photo = readFile(photos / "1.jpg");
+    std::vector<std::string> names{std::string(251, 'x'), "two\nlines\\c", "\xe4"};
+    while (names.size() < 40)
+        names.push_back("photo" + std::to_string(names.size()));
+    for (const std::string &name : names) {
+        writeFile(photos / (name + ".jpg"), photo);
+        images.append(IVImage::imageWithPath(photos / (name + ".jpg")));
+    }
+    email();
+    const QString arguments = QString::fromStdString(readFile(programs / "arguments"));
+    EXPECT_EQ(arguments.count("--attach\n"), 41);
+    EXPECT_THAT(arguments.toStdString(), AllOf(HasSubstr("/two_lines_c1.jpg\n"), HasSubstr("/_1.jpg\n")));
+    Notifier::notify("Still", "there");
+    EXPECT_EQ(report(), "Still\nthere");
 }
 
 TEST_F(SharingTest, AnEmptiedSizeSetsNoLimit)
