@@ -81,6 +81,15 @@ void SignInPanel::addKeyFields()
         m_secret->setEchoMode(QLineEdit::Password);
         m_form->addRow(text("Secret:"), m_secret);
     }
+    // A wrong key may show only in the browser. With the right one the sign-in begins anew.
+    for (QLineEdit *field : {m_key, m_secret}) {
+        if (!field)
+            continue;
+        connect(field, &QLineEdit::textEdited, this, [this] {
+            m_errand.cancel();
+            setStep(Step::Ready, {});
+        });
+    }
 }
 
 void SignInPanel::setStep(Step step, const QString &status)

@@ -485,6 +485,24 @@ TEST_F(SharingTest, DropboxKeepsPhotosOfOneNameApart)
         ElementsAre("img.jpg", "img 1.jpg", "img 2.jpg"));
 }
 
+TEST_F(SharingTest, AMistypedKeyCanBeMended)
+{
+    if (!WebService::named("Dropbox")->built.key.isEmpty())
+        GTEST_SKIP() << "The build has a key";
+    settings.set("DropboxKey", "ke");
+    addPhoto("1.jpg");
+    commands.command("shareOnDropbox")->run();
+    SignInPanel &panel = shown<SignInPanel>();
+    click(panel, "Set Up");
+    browser.allow();
+    for (QLineEdit *field : panel.findChildren<QLineEdit *>()) {
+        if (field->text() == "ke")
+            QTest::keyClick(field, 'y');
+    }
+    signIn();
+    shown<UploadWindow>();
+}
+
 TEST_F(SharingTest, CancellingEndsARequestAndStoresNothing)
 {
     addPhoto("1.jpg");
