@@ -1,5 +1,6 @@
 #include "BatchTargets.h"
 
+#include "TrashedVersion.h"
 #include "freeNames.h"
 #include "saveImage.h"
 #include "text.h"
@@ -7,6 +8,25 @@
 #include <QScopeGuard>
 
 using Existing = FileTransfer::Existing;
+
+namespace {
+
+QString warningForOriginal(bool hasTrash)
+{
+    return hasTrash
+        ? text("It is the original. If you replace it, it goes to the Trash.")
+        : text("It is the original, and there is no Trash here. If you replace it, it will be gone "
+               "for good, with all that a saved picture doesn't keep: more than 8 bits a colour, "
+               "layers and part of the metadata.");
+}
+
+// The original may be where a link leads.
+bool goesToTrash(const std::filesystem::path &file, const std::filesystem::path &source)
+{
+    return TrashedVersion::isPossible(isOwnFile(source, file) ? canonical(file) : file);
+}
+
+} // namespace
 
 BatchTargets::BatchTargets(size_t numberOfFiles)
     : m_clashes("An item named “%1” already exists in this location. Do you want to replace it or rename the "
@@ -39,9 +59,8 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
     if (!clash)
         return Target{path};
 
-    const bool hasTrash = m_transfer->hasTrash(path.parent_path());
-    switch (isOwnFile(source, path) ? m_clashes.askWithWarning(
-                *clash, text("It is the original. If you replace it, it will be gone for good."), stop)
+    const bool hasTrash = goesToTrash(path, source);
+    switch (isOwnFile(source, path) ? m_clashes.askWithWarning(*clash, warningForOriginal(hasTrash), stop)
                                     : m_clashes.ask(*clash, hasTrash, stop)) {
     case NameClashes::Answer::Rename:
         return Target{m_names.claimNumbered(wanted, isUsed)};
@@ -53,6 +72,14 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
         break;
     }
     return {};
+}
+
+BatchTargets::Target BatchTargets::settleChosen(
+    const Path &chosen, bool replaces, const Path &source, const std::stop_token &stop)
+{
+    if (replaces && goesToTrash(chosen, source))
+        return {chosen, Existing::Trash};
+    return BatchTargets(1).settle(chosen, source, stop).value_or(Target());
 }
 
 void BatchTargets::place(const UnfinishedItem &made, const Target &target)

@@ -26,6 +26,11 @@ public:
     // stop the job.
     std::optional<Target> settle(const Path &wanted, const Path &source, const std::stop_token &stop);
 
+    // For one file that a file dialog has named. That asks about a namesake, but knows of no sidecar in the
+    // way, and doesn't say what is gone for good. No path when the user declines.
+    static Target settleChosen(
+        const Path &chosen, bool replaces, const Path &source, const std::stop_token &stop);
+
     void place(const UnfinishedItem &made, const Target &target); // on any thread
     void finish(); // waits for the disk
 

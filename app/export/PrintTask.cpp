@@ -1,5 +1,6 @@
 #include "PrintTask.h"
 
+#include "BatchTargets.h"
 #include "UnfinishedItem.h"
 #include "freeNames.h"
 #include "saveImage.h"
@@ -15,11 +16,15 @@
 #include <QPainter>
 #include <QPrintEngine>
 #include <QPrinter>
+#include <QScopeGuard>
 
 namespace {
 
 // Dots an inch. Printers have more, but need them for mixing their inks.
 constexpr int finestPrint = 600;
+
+// Names and values by turns, which go to the print server with the job.
+const auto serverOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
 
 void checkPrinting(bool success)
 {
@@ -37,9 +42,16 @@ bool isWholePDF(const QString &path)
 // The dialog leaves a list of pages to the print server, which needs all of them then.
 bool isRangeLeftToServer(const QPrinter &printer)
 {
-    const auto serverOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
     return printer.outputFormat() == QPrinter::NativeFormat
         && printer.printEngine()->property(serverOptions).toStringList().contains("page-ranges");
+}
+
+// Qt can't abort a job: it hands over the pages so far as soon as painting ends. But the print server refuses
+// a job of no copies.
+void withdrawJob(QPrinter &printer)
+{
+    printer.printEngine()->setProperty(QPrintEngine::PPK_CopyCount, 1); // which Qt doesn't mention then
+    printer.printEngine()->setProperty(serverOptions, QStringList{"copies", "0"});
 }
 
 } // namespace
@@ -58,8 +70,12 @@ PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
 FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
 {
     std::optional<UnfinishedItem> file;
+    BatchTargets::Target target;
     if (!m_file.empty()) {
-        file.emplace(m_file);
+        target = BatchTargets::settleChosen(m_file, m_replaces, {}, stop);
+        if (target.path.empty())
+            return Outcome::Skipped;
+        file.emplace(target.path);
         m_printer->setOutputFileName(QFile::decodeName(file->path().c_str()));
     }
     const QStringList missing = print(stop);
@@ -67,7 +83,7 @@ FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
         return Outcome::Stopped;
     if (file) {
         checkPrinting(isWholePDF(m_printer->outputFileName()));
-        placeAlone(*file, m_file, m_replaces);
+        placeAlone(*file, target.path, target.existing != FileTransfer::Existing::Keep);
     }
     if (!missing.isEmpty())
         throw std::runtime_error(text("Left out what can't be read: %1", {missing.join(", ")}).toStdString());
@@ -93,6 +109,7 @@ QStringList PrintTask::print(const std::stop_token &stop)
     m_printer->setFullPage(true);
     QPainter painter;
     checkPrinting(painter.begin(m_printer.get()));
+    auto unlessWhole = qScopeGuard([this] { withdrawJob(*m_printer); });
     QStringList missing;
     for (size_t i = 0; i < pages.size() && !stop.stop_requested(); ++i) {
         setStatus(text("Printing page %1 of %2…", {QString::number(i + 1), QString::number(pages.size())}));
@@ -101,6 +118,9 @@ QStringList PrintTask::print(const std::stop_token &stop)
         for (const auto &image : m_view.drawPage(painter, pages[i], area, load, stop))
             missing.append(image->name());
     }
+    if (stop.stop_requested())
+        return {};
+    unlessWhole.dismiss();
     checkPrinting(painter.end());
     missing.removeDuplicates();
     return missing;

@@ -1,5 +1,6 @@
 #include "SaveTask.h"
 
+#include "BatchTargets.h"
 #include "Notifier.h"
 #include "failureReason.h"
 #include "onMainThread.h"
@@ -27,8 +28,16 @@ QString SaveTask::nameOf(size_t) const
 FileTask::Outcome SaveTask::process(size_t item, const std::stop_token &stop)
 {
     try {
-        saveImage(
-            *m_image, m_file, m_settings, {m_replaces, stop, [&](double part) { setProgress(item, part); }});
+        const auto target = BatchTargets::settleChosen(m_file, m_replaces, m_image->path(), stop);
+        if (target.path.empty())
+            return Outcome::Skipped;
+        saveImage(*m_image, target.path, m_settings,
+            {target.existing != FileTransfer::Existing::Keep, stop,
+                [&](double part) { setProgress(item, part); }});
+        return Outcome::Done;
+    } catch (const SavedInPart &error) {
+        onMainThread(
+            [why = failureReason(error)] { Notifier::warn(text("The saved picture is incomplete"), why); });
         return Outcome::Done;
     } catch (const std::exception &error) {
         const QString why =

@@ -2,9 +2,11 @@
 
 #include "ExifKey.h"
 #include "Exiv2Tags.h"
+#include "keywords.h"
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <stdexcept>
 
 #include <QDateTime>
@@ -118,13 +120,23 @@ void addXMP(Exiv2::XmpData &xmp, const char *name, const QStringList &texts)
         xmp.add(key, &value);
     } else if (type == Exiv2::langAlt) {
         Exiv2::LangAltValue value;
-        value.value_["x-default"] = texts.front().toStdString();
+        value.value_["x-default"] = texts.join(", ").toStdString();
         xmp.add(key, &value);
     } else {
         Exiv2::XmpTextValue value;
-        value.value_ = texts.front().toStdString();
+        value.value_ = texts.join(", ").toStdString();
         xmp.add(key, &value);
     }
+}
+
+QStringList itemsIn(const Metadata &source, const QString &key)
+{
+    QStringList items;
+    if (const auto tag = source.getTag(ExifKey(key.toStdString()))) {
+        for (const std::string &item : KXImageIO::itemsOf(*tag))
+            items.append(QString::fromStdString(item));
+    }
+    return items;
 }
 
 } // namespace
@@ -146,14 +158,41 @@ QByteArray SavedMetadata::exif() const
     return {reinterpret_cast<const char *>(block.data()), qsizetype(block.size())};
 }
 
-QString SavedMetadata::textOf(const ConversionTag &field) const
+QStringList SavedMetadata::textsOf(const ConversionTag &field) const
 {
     const QString key = field.metadataKey();
-    const auto tag = source.getTag(ExifKey(key.toStdString()));
-    QString own = tag ? QString::fromStdString(tag->text()) : QString();
+    QStringList items = itemsIn(source, key);
     if (key == "Exif.IPTC.StarRating" && edits.rating)
-        own = QString::number(edits.rating);
-    return preset.merged(field, edits.iptc.value(key, own).toString());
+        items = {QString::number(edits.rating)};
+    const QString own = items.join(',');
+    const QString text = preset.merged(field, edits.iptc.value(key, own).toString());
+    if (items.size() > 1 && text.startsWith(own + ", "))
+        items.append(text.mid(own.size() + 2));
+    else if (text != own)
+        items = {text};
+    items.removeAll(QString());
+    return items;
+}
+
+// The program takes "Doe, John" for two keywords. While the picture has both, they are saved as it had them.
+QStringList SavedMetadata::keywords() const
+{
+    const QStringList present = preset.mergedKeywords(edits.keywords);
+    const auto isPresent = [&](const QString &word) { return present.contains(word, Qt::CaseInsensitive); };
+    std::map<QString, QStringList> ownByWord;
+    for (const QString &own : itemsIn(source, "Exif.IPTC.Keywords")) {
+        const QStringList words = IVTokenizeString(own);
+        if (!std::ranges::all_of(words, isPresent))
+            continue;
+        for (const QString &word : words)
+            ownByWord[word].append(words.size() > 1 ? own : word);
+    }
+    QStringList keywords;
+    for (const QString &word : present) {
+        const auto own = ownByWord.find(word);
+        keywords += own != ownByWord.end() ? own->second : QStringList{word};
+    }
+    return removeDuplicateKeywords(keywords);
 }
 
 QByteArray SavedMetadata::iptc() const
@@ -170,9 +209,11 @@ QByteArray SavedMetadata::iptc() const
     iptc["Iptc.Envelope.CharacterSet"] = "\x1B%G"; // UTF-8
     iptc["Iptc.Application2.RecordVersion"] = uint16_t(4);
     const long countBefore = iptc.count();
-    for (const ConversionTag &field : iptcConversionTags())
-        add(field.metadataKey(), textOf(field));
-    for (const QString &keyword : preset.mergedKeywords(edits.keywords))
+    for (const ConversionTag &field : iptcConversionTags()) {
+        for (const QString &text : textsOf(field))
+            add(field.metadataKey(), text);
+    }
+    for (const QString &keyword : keywords())
         add("Exif.IPTC.Keywords", keyword);
     if (iptc.count() == countBefore)
         return {};
@@ -187,11 +228,11 @@ QByteArray SavedMetadata::xmp() const
     KXImageIO::startExiv2();
     Exiv2::XmpData xmp;
     for (const ConversionTag &field : iptcConversionTags()) {
-        if (const QString text = field.xmpKey ? textOf(field) : QString(); !text.isEmpty())
-            addXMP(xmp, field.xmpKey, {text});
+        if (const QStringList texts = field.xmpKey ? textsOf(field) : QStringList(); !texts.isEmpty())
+            addXMP(xmp, field.xmpKey, texts);
     }
-    if (const QStringList keywords = preset.mergedKeywords(edits.keywords); !keywords.isEmpty())
-        addXMP(xmp, "Xmp.dc.subject", keywords);
+    if (const QStringList texts = keywords(); !texts.isEmpty())
+        addXMP(xmp, "Xmp.dc.subject", texts);
     std::string packet;
     if (Exiv2::XmpParser::encode(packet, xmp, Exiv2::XmpParser::useCompactFormat, 1))
         throw std::runtime_error("The metadata can't be written");

@@ -6,6 +6,7 @@
 
 #include <QByteArray>
 #include <QSize>
+#include <QStringList>
 
 // What a saved file says of itself, as the blocks that encoders take. Only listed fields are carried over:
 // maker notes, serial numbers and previews of the uncropped picture stay behind.
@@ -25,5 +26,6 @@ struct SavedMetadata {
     QByteArray xmp() const; // what IPTC has no field for, and what it has for the formats that know only XMP
 
 private:
-    QString textOf(const ConversionTag &field) const;
+    QStringList textsOf(const ConversionTag &field) const; // one for each time that it stands there
+    QStringList keywords() const;
 };

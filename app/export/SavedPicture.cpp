@@ -141,13 +141,17 @@ int SavedPicture::orientation() const
 bool SavedPicture::hasAllRows() const
 {
     const auto image = m_picture->kxImage();
-    return !image || std::ranges::all_of(image->frames(), [](const auto &frame) {
-        return frame->getCompositeLayer({})->isComplete();
-    });
+    if (!image)
+        return true;
+    const auto frames = image->frames();
+    return std::all_of(frames.begin(), frames.begin() + std::min(std::ssize(frames), std::ssize(m_frames)),
+        [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); });
 }
 
 QByteArray SavedPicture::data() const
 {
+    if (!hasAllRows())
+        throw std::runtime_error(text("Only a part of the picture can be read.").toStdString());
     return m_destination.encode(output({}), m_settings.encoder);
 }
 

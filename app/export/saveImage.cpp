@@ -1,16 +1,21 @@
 #include "saveImage.h"
 
+#include "AppleDouble.h"
 #include "ExtendedAttributes.h"
 #include "FileReplacement.h"
 #include "FileTransfer.h"
 #include "IVEditingManager.h"
 #include "Metadata.h"
 #include "PropertyList.h"
+#include "SaveHold.h"
 #include "StoredEdits.h"
 #include "SystemAttributes.h"
+#include "TrashedVersion.h"
 #include "text.h"
 
-#include <stdexcept>
+#include <algorithm>
+#include <map>
+#include <optional>
 
 #include <unistd.h>
 
@@ -21,13 +26,17 @@ namespace {
 
 // A sidecar speaks for every picture of its name, and may be a raw file's. So it stays as it is, and an edit
 // keeps it from turning the new pixels again.
-void overruleSidecar(Edits &edits, const fs::path &file, int orientation)
+Edits overrulingSidecar(const fs::path &file, const SaveSettings &settings, int orientation)
 {
+    if (settings.type == "public.heif") // it is read upright, whatever a sidecar says
+        return {};
+    Edits edits;
     Metadata sidecar;
     sidecar.readSidecar(file);
     const auto told = sidecar.getTag(Metadata::Image, Metadata::OrientationTag);
     if (told && told->integer() != orientation)
         edits.frames[Edits::AllFrames].orientation = orientation;
+    return edits;
 }
 
 // Edits hide what a file says, so they must not hide the preset.
@@ -78,28 +87,58 @@ void checkLooksAsSaved(IVImage &image, const SavedPicture &picture)
             text("The picture was edited meanwhile. Please save it again.").toStdString());
 }
 
-// A new version without any attribute gets the old one's edits back, from whoever knows the file by another
-// name, such as a link. So it has at least one, which says what is so anyway.
-void markAsEdited(const fs::path &version, const Edits &edits)
+// The new version is to have the right edits from its first moment, also when the program is killed then.
+void takePlace(FileReplacement &replacement, const fs::path &file, const Edits &kept, const Edits &sidecar)
 {
+    const QByteArrayList drawn{
+        AttributeNames::orientation, AttributeNames::crop, AttributeNames::adjustments};
+    std::map<QByteArray, QByteArray> values;
+    for (const auto &[name, value] : StoredEdits::changes({}, sidecar))
+        values[name] = PropertyList::toBinary(value);
+    // A new version without any attribute gets the old one's edits back, from whoever knows the file by
+    // another name, such as a link. So it has at least one, which says what is so anyway.
+    if (!kept.looksLike({}))
+        values[AttributeNames::flag] = PropertyList::toBinary(kept.flagged ? "YES" : "NO");
+
+    AppleDouble beside(file);
+    bool isBeside =
+        std::ranges::any_of(drawn, [&](const QByteArray &name) { return beside.attributes.contains(name); });
     try {
-        SystemAttributes::write(
-            version, AttributeNames::flag, PropertyList::toBinary(edits.flagged ? "YES" : "NO"));
-    } catch (const fs::filesystem_error &) { // a disk without attributes seldom has links
+        for (const auto &[name, value] : values)
+            SystemAttributes::write(replacement.path(), name, value);
+    } catch (const fs::filesystem_error &) {
+        isBeside = isBeside || !sidecar.looksLike({});
+    }
+    if (isBeside) {
+        for (const QByteArray &name : drawn)
+            values.try_emplace(name);
+        beside.noteForVersion(replacement.path(), values);
+        beside.save(file);
+    }
+    replacement.replace(drawn);
+    try {
+        if (isBeside)
+            AppleDouble(file).save(file); // for good, whatever becomes of the file's time
+    } catch (const fs::filesystem_error &) { // the note holds until the next edit is written
     }
 }
 
-void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &preset, int orientation)
+void replaceOwn(IVImage &image, const SavedPicture &picture, const IPTCPreset &preset, const Edits &sidecar,
+    const SaveOptions &options)
 {
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
     IVEditingObject &object = image.editingObject();
-    Edits sidecar;
-    overruleSidecar(sidecar, image.path(), orientation);
-    Edits kept = object.edits();
+    const fs::path file = fs::canonical(image.path());
+    FileReplacement replacement(file);
+    picture.writeInto(replacement.path(), options.progress);
+    SaveHold::saveWhatWaits(image.path());
+    TrashedVersion old(file, options.stop);
+    checkLooksAsSaved(image, picture);
 
-    if (!kept.looksLike({}))
-        markAsEdited(replacement.path(), kept);
-    replacement.replace({AttributeNames::orientation, AttributeNames::crop, AttributeNames::adjustments});
+    std::optional<SaveHold> hold(image.path());
+    Edits kept = object.edits();
+    takePlace(replacement, file, kept, sidecar);
+    old.keep();
     KXFSRef::replaced(image.path());
     const auto settle = [&](Edits &edits) {
         edits.discardEditingChanges();
@@ -108,6 +147,7 @@ void replaceOwn(IVImage &image, FileReplacement &replacement, const IPTCPreset &
     };
     settle(kept);
     object.change([&](Edits &edits) { edits = kept; });
+    hold.reset();
     image.contentChanged();
     manager.saveChanges();
     if (object.hasChanges())
@@ -141,10 +181,8 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
     const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
     if (options.replaces && isOwnFile(image.path(), file)) {
         checkReplaceable(image, picture, file);
-        FileReplacement replacement(file);
-        picture.writeInto(replacement.path(), options.progress);
-        checkLooksAsSaved(image, picture);
-        return replaceOwn(image, replacement, preset, picture.orientation());
+        const Edits sidecar = overrulingSidecar(image.path(), settings, picture.orientation());
+        return replaceOwn(image, picture, preset, sidecar, options);
     }
 
     const UnfinishedItem made(file);
@@ -153,8 +191,9 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
         options.place(made);
     else
         placeAlone(made, file, options.replaces);
-    Edits edits;
+    Edits edits = overrulingSidecar(file, settings, picture.orientation());
     edits.tags = preset.mergedTags({});
-    overruleSidecar(edits, file, picture.orientation());
     store(edits, file);
+    if (!picture.hasAllRows())
+        throw SavedInPart(text("Only a part of the picture can be read, and was saved.").toStdString());
 }

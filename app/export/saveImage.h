@@ -3,6 +3,7 @@
 #include "SavedPicture.h"
 
 #include <filesystem>
+#include <stdexcept>
 #include <stop_token>
 
 class UnfinishedItem;
@@ -15,12 +16,18 @@ struct SaveOptions {
     std::function<void(const UnfinishedItem &)> place = {};
 };
 
+// The picture is damaged. The file stands, with as much as could be read.
+struct SavedInPart : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 // Saves a picture as a file, which appears whole or not at all. For workers, any number at once; throws like
-// a SavedPicture.
+// a SavedPicture, or SavedInPart.
 //
-// Saved over itself, a picture keeps all edits but those that are in its pixels now. Nothing brings the
-// original back, so that is refused when it is protected, or frames, rows or a newer edit would be lost. Any
-// other file that is replaced goes to the trash with its companions, and leaves the new one nothing.
+// Saved over itself, a picture keeps all edits but those that are in its pixels now. A copy of the
+// original with its edits goes to the trash, where there is one. That is refused when it is protected, or
+// frames, rows or a newer edit would be lost. Any other file that is replaced goes to the trash with its
+// companions, and leaves the new one nothing.
 void saveImage(IVImage &image, const std::filesystem::path &file, const SaveSettings &settings,
     const SaveOptions &options = {});
 

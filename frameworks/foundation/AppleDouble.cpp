@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include <sys/stat.h>
+
 #include <QtEndian>
 
 #include "FileReplacement.h"
@@ -27,7 +29,20 @@ constexpr quint32 attributesHeaderSize = 36;
 
 constexpr size_t largestAppleDouble = 17 << 20; // a resource fork has 16 MiB at most
 
+constexpr const char *notedPrefix = "org.vosk.vosk.Next/";
+
 struct MalformedAppleDouble { };
+
+// What the names of values start with that are noted for this version of a file. Size and time tell it,
+// since memory cards number their files anew.
+QByteArray notedPrefixOf(const fs::path &version)
+{
+    struct stat status = {};
+    stat(version.c_str(), &status);
+    return notedPrefix + QByteArray::number(qint64(status.st_size)) + '/'
+        + QByteArray::number(qint64(status.st_mtim.tv_sec)) + '.'
+        + QByteArray::number(qint64(status.st_mtim.tv_nsec)) + '/';
+}
 
 // All numbers have their highest byte first.
 template <typename T> T number(const QByteArray &bytes, quint64 at)
@@ -96,6 +111,7 @@ AppleDouble::AppleDouble(const fs::path &file)
             throw MalformedAppleDouble{};
         if (bytes && !bytes->isEmpty())
             read(*bytes);
+        takeNoted(file);
     } catch (const MalformedAppleDouble &) {
         *this = {};
         m_senseless = path;
@@ -138,6 +154,30 @@ void AppleDouble::readAttributes(const QByteArray &bytes, quint64 at)
         attributes[name.left(name.indexOf('\0'))] = ownPart(bytes, start, size, sum);
         at += recordSize(nameSize);
     }
+}
+
+void AppleDouble::noteForVersion(const fs::path &version, const std::map<QByteArray, QByteArray> &values)
+{
+    const QByteArray prefix = notedPrefixOf(version);
+    for (const auto &[name, value] : values)
+        attributes[prefix + name] = value;
+}
+
+void AppleDouble::takeNoted(const fs::path &file)
+{
+    const auto isNoted = [](const auto &attribute) { return attribute.first.startsWith(notedPrefix); };
+    if (std::ranges::none_of(attributes, isNoted))
+        return;
+    const QByteArray prefix = notedPrefixOf(file);
+    for (const auto &[name, value] : std::map(attributes)) {
+        if (!name.startsWith(prefix))
+            continue;
+        if (value.isEmpty())
+            attributes.erase(name.mid(prefix.size()));
+        else
+            attributes[name.mid(prefix.size())] = value;
+    }
+    std::erase_if(attributes, isNoted);
 }
 
 bool AppleDouble::isEmpty() const

@@ -23,6 +23,10 @@ public:
 
     std::map<QByteArray, QByteArray> attributes;
 
+    // Two files can't be replaced in one step. So these values are only noted, and hold for whoever reads
+    // while that version stands in the file's place. An empty one removes its attribute.
+    void noteForVersion(const std::filesystem::path &version, const std::map<QByteArray, QByteArray> &values);
+
     // Writes it beside a file, or removes it when nothing is left. Throws std::filesystem::filesystem_error,
     // also where something was found that made no sense: it may to others.
     void save(const std::filesystem::path &file) const;
@@ -30,6 +34,7 @@ public:
 private:
     void read(const QByteArray &bytes);
     void readAttributes(const QByteArray &bytes, quint64 at);
+    void takeNoted(const std::filesystem::path &file);
     bool isEmpty() const;
     QByteArray bytes() const;
     QByteArray attributeBytes(quint32 at) const;

@@ -90,6 +90,17 @@ TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
     EXPECT_EQ(readFile(folder / "a.cr2"), "raw\n");
 }
 
+TEST_F(IVSavePanelTest, AsksAboutASidecarThatWasLeftUnderTheName)
+{
+    run("convert -size 30x20 xc:red a.jpg && exiftool -q -XMP:Rating=1 b.xmp");
+    IVSavePanel *panel = open("a.jpg");
+    nameField(panel)->setText("b.png");
+    const NextAlert alert("Replace");
+    save(panel);
+    EXPECT_TRUE(alert.text().contains("b.xmp"));
+    EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\nb.png\n");
+}
+
 TEST_F(IVSavePanelTest, TellsWhatCantBeSaved)
 {
     for (const auto &[name, message] :

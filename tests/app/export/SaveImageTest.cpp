@@ -5,6 +5,7 @@
 #include "IVImageStandardFilters.h"
 #include "ImageManager.h"
 #include "StoredEdits.h"
+#include "Trash.h"
 #include "support.h"
 #include "systemImages.h"
 
@@ -193,6 +194,47 @@ TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
     }
 }
 
+TEST_F(SaveImageTest, KeepsTheItemsOfAListAsTheyWere)
+{
+    for (const std::string tags :
+        {"-By-line=Ann '-By-line=Roe, Bob' '-Keywords=Doe, John' -Keywords=John '-Keywords=a; b'",
+            "-Creator=Ann '-Creator=Roe, Bob' '-Subject=Doe, John' -Subject=John '-Subject=a; b'"}) {
+        run("rm -f *.jpg; convert -size 8x8 xc:red a.jpg && exiftool -q -overwrite_original " + tags
+            + " a.jpg");
+        const auto photo = IVImage::imageWithPath(folder / "a.jpg");
+        photo->load();
+        photo->editingObject().change([](Edits &edits) { edits.keywords.removeAll("b"); });
+        saveImage(*photo, folder / "b.jpg", {.preset = {{{"IPTC/Byline", "Me"}}, false}});
+        EXPECT_EQ(run("exiftool -s3 -sep '|' -By-line -Creator -Keywords -Subject b.jpg"),
+            "Ann|Roe, Bob|Me\nAnn|Roe, Bob|Me\nDoe, John|John|a\nDoe, John|John|a\n")
+            << tags;
+        editing.saveChanges();
+        KXFSRef::removed(folder / "a.jpg");
+    }
+}
+
+TEST_F(SaveImageTest, SavesWhatThereIsOfADamagedPictureAndSaysSo)
+{
+    run("convert -size 200x200 plasma: a.jpg && head -c 6000 a.jpg > cut.jpg");
+    for (const int side : {200, 50}) {
+        const auto cut = IVImage::imageWithPath(folder / "cut.jpg");
+        const std::string name = std::to_string(side) + ".jpg";
+        EXPECT_THROW(saveImage(*cut, folder / name, {.box = {side, side}}), SavedInPart) << side;
+        EXPECT_EQ(run("identify -format %w.jpg " + name), name);
+        EXPECT_THROW(SavedPicture(*cut, {.box = {side, side}}).data(), std::runtime_error) << side;
+    }
+}
+
+TEST_F(SaveImageTest, ASidecarDoesNotTurnTheNewFileAgain)
+{
+    const auto photo = makePhoto("a.jpg");
+    run("exiftool -q -n -XMP-tiff:Orientation=8 b.xmp && touch b.cr2");
+    for (const auto &[type, name] : {std::pair("public.heif", "b.heif"), {"public.jpeg", "b.jpg"}}) {
+        saveImage(*photo, folder / name, {.type = type, .encoder = {.quality = 1}, .orientBitmap = false});
+        EXPECT_LE(largestDifference(look(name), look(photo)), 16) << name;
+    }
+}
+
 TEST_F(SaveImageTest, WithoutMetadataTellsNoPlace)
 {
     const auto photo = makePhoto("a.jpg");
@@ -264,6 +306,27 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfLeavesTheOriginalInTheTrash)
+{
+    const fs::path trashed = fs::path(getenv("XDG_DATA_HOME")) / "Trash/files/dear.jpg";
+    const auto photo = makePhoto("dear.jpg");
+    const std::string old = readFile(folder / "dear.jpg");
+    const Edits edits = photo->edits();
+    const auto turn = [&](double) {
+        photo->editingObject().change([](Edits &edits) { edits.frames[Edits::AllFrames].orientation = 3; });
+    };
+    EXPECT_THROW(
+        saveImage(*photo, folder / "dear.jpg", {}, {.replaces = true, .progress = turn}), std::runtime_error);
+    EXPECT_FALSE(fs::exists(trashed));
+
+    photo->editingObject().change([&](Edits &now) { now = edits; });
+    saveImage(*photo, folder / "dear.jpg", {}, {.replaces = true});
+    EXPECT_FALSE(readFile(folder / "dear.jpg") == old);
+    EXPECT_TRUE(readFile(trashed) == old);
+    EXPECT_TRUE(StoredEdits::read(trashed, {}).edits.looksLike(edits));
+    EXPECT_TRUE(Trash::contains(trashed));
+}
+
 TEST_F(SaveImageTest, OverItselfIsRefusedWhereSomethingWouldBeLost)
 {
     run("convert -size 200x200 plasma: locked.jpg && chmod 444 locked.jpg && head -c 6000 locked.jpg > "
@@ -276,7 +339,9 @@ TEST_F(SaveImageTest, OverItselfIsRefusedWhereSomethingWouldBeLost)
         EXPECT_THROW(saveImage(*image, folder / name, {.type = type}, {.replaces = true}), std::runtime_error)
             << name;
         EXPECT_TRUE(readFile(folder / name) == old) << name;
-        EXPECT_NO_THROW(saveImage(*image, folder / ("other-" + std::string(name)), {.type = type}));
+        if (name != std::string("cut.jpg")) {
+            EXPECT_NO_THROW(saveImage(*image, folder / ("other-" + std::string(name)), {.type = type}));
+        }
     }
 
     const auto photo = makePhoto("a.jpg");

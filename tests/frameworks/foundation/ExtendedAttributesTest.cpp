@@ -52,6 +52,24 @@ TEST(ExtendedAttributes, StandWhereOthersLookForThem)
     EXPECT_EQ(attributeNames(file), "");
 }
 
+TEST(ExtendedAttributes, ChangeInOneStepWithTheVersionThatTheyAreNotedFor)
+{
+    using Values = std::map<QByteArray, QByteArray>;
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "old");
+    writeFile(folder / "version", "newer");
+    const Values old{{"kept", "1"}, {"removed", "2"}, {"changed", "3"}};
+    AppleDouble beside;
+    beside.attributes = old;
+    beside.noteForVersion(folder / "version", {{"removed", {}}, {"changed", "4"}});
+    beside.save(file);
+    EXPECT_EQ(ExtendedAttributes(file).all(), old);
+
+    fs::rename(folder / "version", file);
+    EXPECT_EQ(ExtendedAttributes(file).all(), (Values{{"kept", "1"}, {"changed", "4"}}));
+}
+
 TEST(ExtendedAttributes, ReportWhatCanNotBeReadInsteadOfCallingItNone)
 {
     TempFolder folder;

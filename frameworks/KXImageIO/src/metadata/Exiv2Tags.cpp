@@ -1,9 +1,12 @@
 #include "Exiv2Tags.h"
 
+#include "TagText.h"
+
 #include <algorithm>
 #include <array>
 #include <map>
 #include <memory>
+#include <sstream>
 
 namespace KXImageIO {
 
@@ -108,11 +111,32 @@ ReadTags tagsOf(const Exiv2::ExifData &exif)
     return result;
 }
 
-// A field that stands there several times (keywords) becomes one tag with commas.
+std::shared_ptr<Tag> buildListTag(uint16_t number, const std::vector<std::string> &items)
+{
+    std::string text;
+    std::string apart;
+    for (const std::string &item : items) {
+        text.append(apart.empty() ? "" : ",").append(item.c_str());
+        apart.append(1, '\0').append(item.c_str());
+    }
+    return Tag::buildTagString(number, items.size() > 1 ? text + apart : text);
+}
+
+std::vector<std::string> itemsOf(const Tag &tag)
+{
+    std::istringstream bytes(std::string(tag.data.begin(), tag.data.end()));
+    std::vector<std::string> items;
+    for (std::string item; std::getline(bytes, item, '\0');)
+        items.push_back(toUTF8(item));
+    if (items.size() > 1)
+        items.erase(items.begin());
+    return items;
+}
+
 std::vector<ModelTag> tagsOf(const Exiv2::IptcData &iptc)
 {
     std::vector<ModelTag> tags;
-    std::map<uint16_t, std::string> texts;
+    std::map<uint16_t, std::vector<std::string>> texts;
     for (const Exiv2::Iptcdatum &datum : iptc) {
         auto number = static_cast<uint16_t>(datum.record() << 8 | datum.tag());
         if (datum.typeId() == Exiv2::unsignedShort) {
@@ -121,11 +145,10 @@ std::vector<ModelTag> tagsOf(const Exiv2::IptcData &iptc)
         }
         std::string text(datum.size(), '\0');
         datum.copy(reinterpret_cast<Exiv2::byte *>(text.data()), Exiv2::bigEndian);
-        auto [known, isFirst] = texts.try_emplace(number);
-        known->second.append(isFirst ? "" : ",").append(text);
+        texts[number].push_back(std::move(text));
     }
-    for (const auto &[number, text] : texts)
-        tags.push_back({Metadata::IPTC, Tag::buildTagString(number, text)});
+    for (const auto &[number, items] : texts)
+        tags.push_back({Metadata::IPTC, buildListTag(number, items)});
     return tags;
 }
 

@@ -21,4 +21,9 @@ std::string exiv2Name(const TagGroup &group);
 ReadTags tagsOf(const Exiv2::ExifData &exif);
 std::vector<ModelTag> tagsOf(const Exiv2::IptcData &iptc);
 
+// A field that stands there several times (keywords, authors) is one tag, whose text has commas between them.
+// They may hold commas themselves, so each follows once more behind the text's closing zero.
+std::shared_ptr<Tag> buildListTag(uint16_t number, const std::vector<std::string> &items);
+std::vector<std::string> itemsOf(const Tag &tag); // of any other tag: its text
+
 } // namespace KXImageIO

@@ -33,14 +33,14 @@ constexpr XMPField xmpFields[] = {
     {"Xmp.iptc.CreatorContactInfo/Iptc4xmpCore:CiUrlWork", 16395},
 };
 
-static std::string textOf(const Exiv2::Xmpdatum &datum)
+static std::vector<std::string> textsOf(const Exiv2::Xmpdatum &datum)
 {
     if (datum.typeId() == Exiv2::xmpText)
-        return datum.toString();
-    std::string text;
+        return {datum.toString()};
+    std::vector<std::string> texts;
     for (long i = 0; i < datum.count(); ++i)
-        text.append(i ? "," : "").append(datum.toString(i));
-    return text;
+        texts.push_back(datum.toString(i));
+    return texts;
 }
 
 static std::optional<int> ratingOf(const Exiv2::XmpData &xmp)
@@ -144,7 +144,7 @@ std::vector<ModelTag> tagsOf(Exiv2::XmpData xmp)
     for (const XMPField &field : xmpFields) {
         auto datum = xmp.findKey(Exiv2::XmpKey(field.key));
         if (datum != xmp.end())
-            tags.push_back({Metadata::IPTC, Tag::buildTagString(field.number, textOf(*datum))});
+            tags.push_back({Metadata::IPTC, buildListTag(field.number, textsOf(*datum))});
     }
     if (auto rating = ratingOf(xmp)) {
         auto value = static_cast<uint16_t>(*rating);

@@ -1,0 +1,46 @@
+#include "TrashedVersion.h"
+
+#include "AppleDouble.h"
+#include "FileTransfer.h"
+#include "ItemCopy.h"
+#include "SaveHold.h"
+#include "Trash.h"
+#include "UnfinishedItem.h"
+#include "flushToDevice.h"
+#include "freeNames.h"
+
+#include <QScopeGuard>
+
+namespace fs = std::filesystem;
+
+bool TrashedVersion::isPossible(const fs::path &file)
+{
+    return FileTransfer().hasTrash(file.parent_path());
+}
+
+TrashedVersion::TrashedVersion(const fs::path &file, const std::stop_token &stop)
+{
+    if (!isPossible(file))
+        return;
+    const fs::path place = Trash(file.parent_path()).reservePlace({file});
+    m_copy.item = place;
+    auto unlessMade = qScopeGuard([this] { takeBack(); });
+    const UnfinishedItem made(place);
+    ItemCopy(stop).make(file, made.path());
+    SaveHold::completeCopy(file, made.path());
+    if (const fs::path attributes = AppleDouble::pathFor(made.path()); isTaken(attributes))
+        renameToFree(attributes, AppleDouble::pathFor(place));
+    renameToFree(made.path(), place);
+    flushToDevice({place, AppleDouble::pathFor(place), place.parent_path()});
+    unlessMade.dismiss();
+}
+
+void TrashedVersion::takeBack() const
+{
+    if (m_copy.item.empty())
+        return;
+    std::error_code ignored;
+    fs::remove(m_copy.item, ignored);
+    fs::remove(AppleDouble::pathFor(m_copy.item), ignored);
+    Trash::forget(m_copy);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "FileGroup.h"
+
+#include <filesystem>
+#include <stop_token>
+
+// A copy of a file and its edits in the trash, made before a new version takes the file's place. The file
+// itself doesn't move, so it is never missing. Where there is no trash, nothing is made.
+class TrashedVersion {
+public:
+    static bool isPossible(const std::filesystem::path &file);
+
+    // Of a file, not a link. Waits until the device has it. Throws std::filesystem::filesystem_error.
+    TrashedVersion(const std::filesystem::path &file, const std::stop_token &stop);
+    ~TrashedVersion() { takeBack(); }
+    TrashedVersion(const TrashedVersion &) = delete;
+    TrashedVersion &operator=(const TrashedVersion &) = delete;
+
+    void keep() { m_copy = {}; } // else it vanishes with this object
+
+private:
+    void takeBack() const;
+
+    FileGroup m_copy;
+};
