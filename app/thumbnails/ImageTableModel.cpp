@@ -69,7 +69,7 @@ Qt::ItemFlags ImageTableModel::flags(const QModelIndex &index) const
     const bool isEditable =
         image && (isName ? image->isMovable() : column == ListColumn::Rating && !image->isCameraImage());
     return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, isEditable)
-        | Qt::ItemNeverHasChildren;
+        | Qt::ItemIsDragEnabled | Qt::ItemNeverHasChildren;
 }
 
 QVariant ImageTableModel::data(const QModelIndex &index, int role) const

@@ -69,6 +69,15 @@ TEST_F(ListThumbnailViewTest, SharesTheSelectionOfTheList)
     EXPECT_EQ(view.selectionModel()->selectedRows().size(), 4);
 }
 
+TEST_F(ListThumbnailViewTest, DragsARowAndSelectsNoneOnTheWay)
+{
+    QTest::mousePress(view.viewport(), Qt::LeftButton, {}, placeOf(1, 0));
+    QTest::mouseMove(view.viewport(), placeOf(3, 0));
+    EXPECT_FALSE(static_cast<ThumbnailView &>(view).isSelectingByPointer());
+    EXPECT_THAT(selected(), ElementsAre("blue"));
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, placeOf(3, 0));
+}
+
 TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
 {
     EXPECT_TRUE(waitFor([&] { return !textAt(0, 6).isEmpty(); }));
