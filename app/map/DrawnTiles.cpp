@@ -10,6 +10,7 @@ DrawnTiles::DrawnTiles(std::function<QImage(MapTile)> drawTile)
 void DrawnTiles::setWanted(const QList<MapTile> &tiles)
 {
     m_wanted = tiles;
+    makeRoomFor(tiles);
     drawNext();
 }
 

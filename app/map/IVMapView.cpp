@@ -7,6 +7,7 @@
 #include "mapCaptions.h"
 #include "theme.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <set>
@@ -14,17 +15,19 @@
 #include <QApplication>
 #include <QDropEvent>
 #include <QKeyEvent>
+#include <QMimeData>
+#include <QNativeGestureEvent>
 #include <QPainter>
 
 namespace {
 
 constexpr int keyStep = 80; // points
 
-// None for a drag from anything but the program's own thumbnails.
+// None for a drag from anything but the program's own thumbnails, and for a camera's, which are no files.
 const IVObjectsController *listOfDrag(const QDropEvent &event)
 {
     const auto *view = dynamic_cast<const ThumbnailView *>(event.source());
-    return view ? view->objectsController() : nullptr;
+    return view && event.mimeData()->hasUrls() ? view->objectsController() : nullptr;
 }
 
 } // namespace
@@ -81,6 +84,12 @@ void IVMapView::setSelectedImages(const ImageList &images)
     update();
 }
 
+void IVMapView::setPlacemark(std::optional<QPointF> position)
+{
+    m_placemark = position;
+    update();
+}
+
 // From the lowest to the topmost, and wherever the world repeats.
 void IVMapView::forPinsInSight(auto visit) const
 {
@@ -115,6 +124,8 @@ void IVMapView::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     m_ground.paint(painter, m_region, appearanceIsDark(palette()));
+    if (m_placemark)
+        drawPlacemark(painter);
     if (!m_selectedImages.isEmpty())
         drawCentre(painter);
     drawPins(painter);
@@ -131,6 +142,19 @@ void IVMapView::drawCentre(QPainter &painter) const
         painter.drawLine(middle - QPoint(7, 0), middle + QPoint(7, 0));
         painter.drawLine(middle - QPoint(0, 7), middle + QPoint(0, 7));
     }
+}
+
+// A ring, so that nobody takes it for a pin.
+void IVMapView::drawPlacemark(QPainter &painter) const
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (const QPen &pen :
+        {QPen(Qt::white, 4), QPen(palette().color(QPalette::Active, QPalette::Highlight), 2.5)}) {
+        painter.setPen(pen);
+        painter.drawEllipse(m_region.pointOf(*m_placemark), 5, 5);
+    }
+    painter.restore();
 }
 
 void IVMapView::drawPins(QPainter &painter)
@@ -159,9 +183,27 @@ bool IVMapView::event(QEvent *event)
         event->accept(); // Escape is the gesture's, and no command runs in the middle of one
         return true;
     }
+    if (event->type() == QEvent::NativeGesture) {
+        pinch(*static_cast<QNativeGestureEvent *>(event));
+        event->accept(); // the window would turn the selected images for fingers that twist
+        return true;
+    }
     if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate)
         cancelGesture();
     return QWidget::event(event);
+}
+
+// The map grows as the distance of the fingers does, to the nearest zoom.
+void IVMapView::pinch(const QNativeGestureEvent &event)
+{
+    if (event.gestureType() == Qt::BeginNativeGesture)
+        m_pinchedZooms = 0;
+    if (event.gestureType() != Qt::ZoomNativeGesture || m_gesture)
+        return;
+    m_pinchedZooms += std::log2(std::max(0.5, 1 + event.value()));
+    const int steps = qRound(m_pinchedZooms);
+    m_pinchedZooms -= steps;
+    zoomBy(steps, mapFromGlobal(event.globalPosition()));
 }
 
 void IVMapView::keyPressEvent(QKeyEvent *event)

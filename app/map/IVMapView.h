@@ -10,6 +10,8 @@
 
 #include <QWidget>
 
+class QNativeGestureEvent;
+
 // A map with pins, to be moved and zoomed. It changes no image itself: it tells what the user wants.
 class IVMapView : public QWidget {
     Q_OBJECT
@@ -24,6 +26,7 @@ public:
     const MapPins &pins() const { return m_pins; }
     void setPins(const MapPins &pins);
     void setSelectedImages(const ImageList &images);
+    void setPlacemark(std::optional<QPointF> position); // of the town that was found
 
 Q_SIGNALS:
     void regionChanged(); // its centre or its zoom
@@ -54,6 +57,8 @@ private:
     void forPinsInSight(auto visit) const;
     void drawPins(QPainter &painter);
     void drawCentre(QPainter &painter) const;
+    void drawPlacemark(QPainter &painter) const;
+    void pinch(const QNativeGestureEvent &event);
     std::optional<MapPins::Pin> pinAt(QPointF point) const;
     void cancelGesture();
 
@@ -66,5 +71,7 @@ private:
     PinPictures m_selectedPictures;
     std::optional<Gesture> m_gesture;
     std::optional<MapPins::Pin> m_movedPin; // where the hand has it, and after that until new pins come
+    std::optional<QPointF> m_placemark;
     WheelSteps m_wheel;
+    double m_pinchedZooms = 0; // not yet a whole one
 };

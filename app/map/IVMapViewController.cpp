@@ -52,6 +52,7 @@ IVMapViewController::IVMapViewController(IVObjectsController &images)
     column->addWidget(m_mapView, 1);
     auto *overlay = new QVBoxLayout(m_mapView);
     overlay->setSizeConstraint(QLayout::SetNoConstraint);
+    overlay->setContentsMargins({}); // afloat, the notice would melt into the light land
     overlay->addWidget(m_notice);
     overlay->addStretch();
     restoreRegion();
@@ -67,6 +68,7 @@ IVMapViewController::IVMapViewController(IVObjectsController &images)
     connect(m_mapView, &IVMapView::imagesPlaced, this, &Self::place);
     connect(m_mapView, &IVMapView::regionChanged, this, [this] {
         m_hasRegion = true;
+        m_awaitsSelectedPin = false;
         m_saveTimer.start(regionSaveDelay);
         updateControls();
     });
@@ -104,7 +106,9 @@ QLayout *IVMapViewController::makeControls()
     search->setMaximumWidth(240);
     connect(search, &PlaceSearchField::found, this, [this](QPointF position) {
         m_mapView->setRegion({position, townZoom, {}});
+        m_mapView->setPlacemark(position);
     });
+    connect(search, &QLineEdit::textEdited, this, [this] { m_mapView->setPlacemark({}); });
 
     auto *row = new QHBoxLayout;
     row->setContentsMargins(look::spacing, 4, look::spacing, 4);
@@ -164,6 +168,10 @@ void IVMapViewController::saveRegion()
 void IVMapViewController::pinsBuilt(const MapPins &pins, bool isComplete)
 {
     m_mapView->setPins(pins);
+    if (m_awaitsSelectedPin && m_hasRegion)
+        followSelection();
+    if (isComplete)
+        m_awaitsSelectedPin = false;
     if (m_hasRegion || !isComplete)
         return;
     QList<QPointF> positions;
@@ -183,6 +191,11 @@ bool IVMapViewController::centerOnFirstOf(const ImageList &images)
     return false;
 }
 
+void IVMapViewController::followSelection()
+{
+    m_awaitsSelectedPin = !centerOnFirstOf({m_selectedImages.crbegin(), m_selectedImages.crend()});
+}
+
 void IVMapViewController::centerSelected()
 {
     if (const auto image = m_images.selectedImage(); image && !centerOnFirstOf({image}))
@@ -200,7 +213,7 @@ void IVMapViewController::selectionDidChange()
 {
     const ImageList &images = m_images.selectedImages();
     if (std::exchange(m_selectedImages, images) != images)
-        centerOnFirstOf({images.rbegin(), images.rend()});
+        followSelection();
     m_mapView->setSelectedImages(images);
     updateControls();
 }
@@ -211,6 +224,7 @@ void IVMapViewController::select(const ImageList &images)
     if (images == m_images.selectedImages())
         return;
     m_selectedImages = images;
+    m_awaitsSelectedPin = false;
     m_images.selectImages(images);
     Q_EMIT didChangeSelection();
 }
@@ -223,6 +237,7 @@ void IVMapViewController::addPin()
 void IVMapViewController::place(const ImageList &images, const GeoLocation &location)
 {
     m_hasRegion = true;
+    m_awaitsSelectedPin = false; // the map stays under the hand
     IVUndoManager &undo = IVUndoManager::sharedUndoManager();
     undo.commands().whenKnown(images,
         [=, &undo] { undo.change("Location", images, [=](Edits &edits) { edits.location = location; }); });

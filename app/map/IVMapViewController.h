@@ -38,6 +38,7 @@ private:
     void pinsBuilt(const MapPins &pins, bool isComplete);
     void select(const ImageList &images);
     void place(const ImageList &images, const GeoLocation &location);
+    void followSelection();
     bool centerOnFirstOf(const ImageList &images);
 
     IVObjectsController &m_images;
@@ -47,6 +48,7 @@ private:
     QList<QAbstractButton *> m_imageButtons;
     PinBuilder m_pinBuilder;
     ImageList m_selectedImages; // as the map has followed them
+    bool m_awaitsSelectedPin = false; // to follow them once it is built
     bool m_hasRegion = false; // otherwise the first pins decide
     QTimer m_saveTimer;
 };

@@ -60,9 +60,9 @@ MapPins::MapPins(const Places &places, std::optional<int> clusterZoom)
     PinGrid grid(clusterZoom.value_or(0));
     std::map<std::pair<float, float>, int> pinsByPlace; // as exact as places are stored
     for (const auto &[image, place] : places) {
-        if (!(std::abs(place.latitude) <= 90 && std::abs(place.longitude) <= 180))
+        if (!(std::abs(place.latitude) <= 90 && std::abs(place.longitude) <= 360))
             continue; // anybody may have written the attribute
-        const QPointF position = positionOf(place);
+        const QPointF position = positionOf({place.latitude, std::remainder(place.longitude, 360)});
         const int newPin = int(m_pins.size());
         const auto [filed, isNew] =
             pinsByPlace.try_emplace({float(place.latitude), float(place.longitude)}, newPin);

@@ -1,7 +1,7 @@
 #include "PinBuilder.h"
 
+#include "IVDirectoryRoot.h"
 #include "ImageNews.h"
-#include "onMainThread.h"
 
 #include <algorithm>
 
@@ -11,30 +11,33 @@ namespace {
 
 constexpr int readingTime = 250; // milliseconds for a portion
 
-struct FoundPlaces {
-    MapPins::Places places;
+struct FoundPins {
+    MapPins pins;
     bool isComplete = true;
 };
 
-FoundPlaces findPlaces(const ImageList &images, const std::stop_token &stop)
+FoundPins findPins(const ImageList &images, std::optional<int> clusterZoom)
 {
-    FoundPlaces found;
+    MapPins::Places places;
+    bool isComplete = true;
     std::optional<QDeadlineTimer> reading;
     for (const auto &image : images) {
-        if (stop.stop_requested())
-            break;
         if (!image->hasFacts()) {
             if (!reading) {
                 reading.emplace(readingTime);
             } else if (reading->hasExpired()) {
-                found.isComplete = false;
+                isComplete = false;
                 continue;
             }
         }
-        if (const auto place = image->geoLocation())
-            found.places.append({image, *place});
+        try {
+            if (const auto place = image->geoLocation())
+                places.append({image, *place});
+        } catch (const std::exception &error) { // the others still get their pins
+            qWarning("%s can't be read: %s", image->path().c_str(), error.what());
+        }
     }
-    return found;
+    return {{places, clusterZoom}, isComplete};
 }
 
 } // namespace
@@ -52,7 +55,7 @@ void PinBuilder::setActive(bool isActive)
 {
     if (std::exchange(m_isActive, isActive) == isActive)
         return;
-    discard();
+    Q_EMIT built({}, false);
     imagesChanged();
 }
 
@@ -62,21 +65,17 @@ void PinBuilder::setClusterZoom(std::optional<int> zoom)
         build();
 }
 
-// The pins of another folder go at once, however slow the disk of this one is.
+// The pins of another folder go at once, and its build is not waited for: its disk may never answer.
 void PinBuilder::imagesChanged()
 {
     const auto &directories = m_images.directories();
     if (!std::ranges::equal(m_directories, directories, {}, &std::weak_ptr<IVDirectory>::lock)) {
         m_directories = {directories.begin(), directories.end()};
-        discard();
+        m_build.request_stop();
+        m_isBuilding = false;
+        Q_EMIT built({}, false);
     }
     build();
-}
-
-void PinBuilder::discard()
-{
-    m_build.request_stop();
-    Q_EMIT built({}, false);
 }
 
 void PinBuilder::build()
@@ -85,18 +84,16 @@ void PinBuilder::build()
     if (m_isBuilding || !m_isActive)
         return;
     m_isBuilding = true;
-    m_build = {};
-    m_queue.addOperation([this, images = m_images.allImages(), zoom = m_clusterZoom, build = m_build](
-                             const std::stop_token &stop) mutable {
-        const std::stop_callback onStop(stop, [&] { build.request_stop(); });
-        const FoundPlaces found = findPlaces(images, build.get_token());
-        onMainThread(this, [this, pins = MapPins(found.places, zoom), isComplete = found.isComplete] {
+    const ImageList images = m_images.allImages();
+    m_build = IVDirectoryRoot::sharedRoot().ask(
+        images.isEmpty() ? "/" : images.first()->path(), this,
+        [images, zoom = m_clusterZoom] { return findPins(images, zoom); },
+        [this](const FoundPins &found) {
             m_isBuilding = false;
-            const bool isLast = isComplete && !m_isOutdated;
-            if (!m_build.stop_requested())
-                Q_EMIT built(pins, isLast && !m_images.isBusy());
+            const bool isLast = found.isComplete && !m_isOutdated;
+            if (m_isActive)
+                Q_EMIT built(found.pins, isLast && !m_images.isBusy());
             if (!isLast)
-                this->build();
+                build();
         });
-    });
 }

@@ -2,7 +2,8 @@
 
 #include "IVObjectsController.h"
 #include "MapPins.h"
-#include "RAOperationQueue.h"
+
+#include <stop_token>
 
 // Keeps pins true to a list of images. A worker makes them anew after every change, so there is no index that
 // could go stale; in a folder that nobody has read, they come in portions.
@@ -10,6 +11,7 @@ class PinBuilder : public QObject {
     Q_OBJECT
 public:
     explicit PinBuilder(IVObjectsController &images);
+    ~PinBuilder() override { m_build.request_stop(); }
 
     void setActive(bool isActive); // otherwise there are no pins, and nothing is read
     void setClusterZoom(std::optional<int> zoom);
@@ -20,7 +22,6 @@ Q_SIGNALS:
 
 private:
     void imagesChanged();
-    void discard();
 
     IVObjectsController &m_images;
     QList<std::weak_ptr<IVDirectory>> m_directories; // that the pins are of
@@ -29,5 +30,4 @@ private:
     bool m_isBuilding = false;
     bool m_isOutdated = false; // what is being built
     std::stop_source m_build;
-    RAOperationQueue m_queue{1};
 };

@@ -20,6 +20,21 @@ QString titleOfTown(const Atlas::Name &town)
     return town.text + ", " + (country ? QLocale::territoryToString(country) : town.countryCode);
 }
 
+// By its name, or by as much of its title as was typed: "Paris, United".
+std::vector<Atlas::Name> townsCalled(const Atlas &atlas, const QString &typed)
+{
+    constexpr int mostNamesakes = 500;
+    std::vector<Atlas::Name> towns = atlas.findTowns(typed, mostTowns);
+    if (!towns.empty() || !typed.contains(','))
+        return towns;
+    const QString country = ", " + typed.section(',', -1).trimmed();
+    towns = atlas.findTowns(typed.section(',', 0, -2), mostNamesakes);
+    std::erase_if(
+        towns, [&](const auto &town) { return !titleOfTown(town).contains(country, Qt::CaseInsensitive); });
+    towns.resize(std::min<size_t>(towns.size(), mostTowns));
+    return towns;
+}
+
 } // namespace
 
 PlaceSearchField::PlaceSearchField(const MapGround &ground)
@@ -54,7 +69,7 @@ void PlaceSearchField::findTowns()
 {
     if (!m_ground.atlas())
         return;
-    m_towns = m_ground.atlas()->findTowns(text(), mostTowns);
+    m_towns = townsCalled(*m_ground.atlas(), text());
     QStringList titles;
     std::ranges::transform(m_towns, std::back_inserter(titles), titleOfTown);
     m_titles.setStringList(titles);

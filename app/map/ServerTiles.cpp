@@ -4,11 +4,14 @@
 #include "programFolders.h"
 
 #include <chrono>
+#include <map>
+#include <memory>
 
 #include <QBuffer>
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
+#include <QDirIterator>
 #include <QImageReader>
 #include <QNetworkReply>
 #include <QSaveFile>
@@ -24,6 +27,7 @@ constexpr auto pauseAfterFailure = 30s;
 constexpr qint64 mostTileBytes = 2 << 20;
 constexpr int longestTileSide = 1024; // pixels
 constexpr qint64 mostCachedBytes = 256 << 20;
+constexpr qint64 bytesBetweenPrunings = 16 << 20;
 constexpr int freshDays = 30;
 
 QUrl urlOfTile(QString address, MapTile tile)
@@ -50,11 +54,17 @@ QImage decodedTile(QByteArray bytes)
     return reader.read().convertToFormat(QImage::Format_RGB32);
 }
 
-void pruneTiles(const std::filesystem::path &folder)
+// The oldest go. There may be tens of thousands, and the main thread may wait for the stop.
+void pruneTiles(const std::filesystem::path &folder, const std::stop_token &stop)
 {
+    std::multimap<qint64, QFileInfo, std::greater<>> newestFirst;
+    for (QDirIterator files(QDir(folder).path(), QDir::Files); files.hasNext() && !stop.stop_requested();) {
+        const QFileInfo file = files.nextFileInfo();
+        newestFirst.emplace(file.lastModified().toSecsSinceEpoch(), file);
+    }
     qint64 bytes = 0;
-    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Time)) {
-        if ((bytes += file.size()) > mostCachedBytes)
+    for (const auto &[time, file] : newestFirst) {
+        if ((bytes += file.size()) > mostCachedBytes && !stop.stop_requested())
             QFile::remove(file.filePath());
     }
 }
@@ -75,7 +85,6 @@ ServerTiles::ServerTiles(const QString &address)
     , m_folder(programFolders::cache() / "map-tiles")
 {
     m_network.setRedirectPolicy(QNetworkRequest::SameOriginRedirectPolicy); // the consent is for one server
-    m_disk.addOperation([this](const std::stop_token &) { pruneTiles(m_folder); });
 }
 
 ServerTiles::~ServerTiles()
@@ -108,6 +117,7 @@ std::filesystem::path ServerTiles::fileOf(MapTile tile) const
 void ServerTiles::setWanted(const QList<MapTile> &tiles)
 {
     m_wanted = tiles;
+    makeRoomFor(tiles);
     m_failed.removeIf([](const auto &failure) { return failure.value().hasExpired(); });
     for (const MapTile tile : tiles) {
         if (!has(tile) && !m_inWork.contains(tile) && !m_failed.contains(tile))
@@ -155,20 +165,27 @@ void ServerTiles::fetch(MapTile tile)
     QNetworkReply *reply = m_network.get(request);
     ++m_requests;
     QTimer::singleShot(longestRequest, reply, &QNetworkReply::abort);
-    connect(reply, &QNetworkReply::readyRead, this, [reply] {
-        if (reply->bytesAvailable() > mostTileBytes)
+    // Without a bound Qt tells of no byte while a fast server goes on; with one, it must be read to go on.
+    reply->setReadBufferSize(mostTileBytes);
+    const auto bytes = std::make_shared<QByteArray>();
+    connect(reply, &QNetworkReply::readyRead, this, [reply, bytes] {
+        if (bytes->append(reply->read(mostTileBytes)).size() > mostTileBytes)
             reply->abort();
     });
     connect(reply, &QNetworkReply::finished, this, [=, this] {
         reply->deleteLater();
         --m_requests;
-        received(tile, reply->error() ? QByteArray() : reply->read(mostTileBytes));
+        received(tile, reply->error() ? QByteArray() : *bytes + reply->read(mostTileBytes));
         fetchNext();
     });
 }
 
 void ServerTiles::received(MapTile tile, const QByteArray &bytes)
 {
+    if ((m_bytesUntilPruning -= bytes.size()) < 0) {
+        m_bytesUntilPruning = bytesBetweenPrunings;
+        m_pruner.addOperation([this](const std::stop_token &stop) { pruneTiles(m_folder, stop); });
+    }
     m_disk.addHighPriorityOperation([=, this](const std::stop_token &) {
         const QImage image = decodedTile(bytes);
         if (!image.isNull())

@@ -39,6 +39,8 @@ private:
     QSet<MapTile> m_toFetch; // of these
     QHash<MapTile, QDeadlineTimer> m_failed; // until they may be tried again
     int m_requests = 0;
+    qint64 m_bytesUntilPruning = 0;
     QNetworkAccessManager m_network;
     RAOperationQueue m_disk{1};
+    RAOperationQueue m_pruner{1};
 };

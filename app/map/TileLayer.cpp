@@ -24,3 +24,10 @@ void TileLayer::add(MapTile tile, const QImage &image)
     m_tiles.insert(tile, new QImage(image));
     Q_EMIT changed();
 }
+
+// Those of the zoom before stand in meanwhile.
+void TileLayer::makeRoomFor(const QList<MapTile> &wanted)
+{
+    constexpr int spareTiles = 32;
+    m_tiles.setMaxCost(2 * wanted.size() + spareTiles);
+}

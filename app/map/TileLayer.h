@@ -24,7 +24,9 @@ Q_SIGNALS:
 protected:
     bool has(MapTile tile) const { return m_tiles.contains(tile); }
     void add(MapTile tile, const QImage &image);
+    // Tiles that push each other out would be made for ever; many more than are wanted only fill the memory.
+    void makeRoomFor(const QList<MapTile> &wanted);
 
 private:
-    QCache<MapTile, QImage> m_tiles{256}; // a screen of 4K shows 160
+    QCache<MapTile, QImage> m_tiles;
 };

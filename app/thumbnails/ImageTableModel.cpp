@@ -68,8 +68,8 @@ Qt::ItemFlags ImageTableModel::flags(const QModelIndex &index) const
     const bool isName = column == ListColumn::Thumbnail || column == ListColumn::Name;
     const bool isEditable =
         image && (isName ? image->isMovable() : column == ListColumn::Rating && !image->isCameraImage());
-    return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, isEditable)
-        | Qt::ItemIsDragEnabled | Qt::ItemNeverHasChildren;
+    return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, isEditable) | Qt::ItemIsDragEnabled
+        | Qt::ItemNeverHasChildren;
 }
 
 QVariant ImageTableModel::data(const QModelIndex &index, int role) const

@@ -13,8 +13,14 @@
 #include "VolumeTable.h"
 #include "support.h"
 
+#include <algorithm>
+
+#include <QApplication>
 #include <QBuffer>
+#include <QLineEdit>
+#include <QNativeGestureEvent>
 #include <QPainter>
+#include <QPointingDevice>
 #include <QPushButton>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -131,6 +137,7 @@ TEST_F(IVMapViewControllerTest, GroupsByPlaceAndByDistance)
     const MapPins pins(places, 6);
     EXPECT_EQ(pins.pins()[pins.indexOf(*images[2])].images, images.first(3));
     EXPECT_EQ(pins.indexOf(*images[4]), -1);
+    EXPECT_EQ(MapPins({{images[0], {10, 270}}}, 6).positionOfImage(*images[0]), positionOf({10, -90}));
 }
 
 TEST_F(IVMapViewControllerTest, AClusterSelectsItsPicturesAndTheMapFollowsOtherSelections)
@@ -199,6 +206,62 @@ TEST_F(IVMapViewControllerTest, AddsAPlaceToTheSelectedPictures)
     EXPECT_EQ(images[1]->geoLocation(), (GeoLocation{47, 8}));
 }
 
+TEST_F(IVMapViewControllerTest, GoesToAPictureThatWasSelectedBeforeItsPinWasBuilt)
+{
+    const GeoLocation rio{-23, -43};
+    pane->setActive(false);
+    list.setImages({picture(rio), picture({{46, 7}})});
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2; }));
+    pane->setActive(true);
+    list.selectImages({images[0]});
+    ASSERT_TRUE(getsPins(2));
+    EXPECT_EQ(view().region().centre, positionOf(rio));
+}
+
+TEST_F(IVMapViewControllerTest, ShowsAnotherFolderAndClosesWhileADiskIsSilent)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "no memory card can be mounted here";
+    QImage(8, 8, QImage::Format_Mono).save((card / "a.jpg").c_str());
+    picture({{46, 7}});
+    const auto healthy = root.directoryAtPath(images[0]->path().parent_path());
+    pane->setActive(false);
+    list.setImages({IVImage::imageWithPath(card / "a.jpg")});
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 1 && !list.isBusy(); }));
+
+    card.setSilent(true);
+    pane->setActive(true);
+    waitFor([&] { return root.readers().operationCount() == 0; });
+    list.setDirectories({healthy});
+    const bool showsPins = getsPins(1);
+    if (showsPins)
+        pane.reset();
+    card.setSilent(false);
+    EXPECT_TRUE(showsPins);
+}
+
+TEST_F(IVMapViewControllerTest, GrowsAsFarAsTheFingersSpread)
+{
+    const QPointF point = view().region().middle();
+    for (int step = 0; step < 15; ++step) { // to four times their distance
+        QNativeGestureEvent spread(Qt::ZoomNativeGesture, QPointingDevice::primaryPointingDevice(), 2, point,
+            point, view().mapToGlobal(point), 0.1, {});
+        QApplication::sendEvent(&view(), &spread);
+    }
+    EXPECT_EQ(view().region().zoom, 8);
+}
+
+TEST_F(IVMapViewControllerTest, FindsATownByItsCountry)
+{
+    view().grab();
+    auto *field = pane->findChild<QLineEdit *>();
+    QTest::keyClicks(field, "london, can");
+    QTest::keyClick(field, Qt::Key_Return);
+    const auto isThere = [this] { return pane->titleString().startsWith("N 42°"); };
+    EXPECT_TRUE(waitFor(isThere) || waitFor(isThere) || waitFor(isThere)); // the atlas takes a while
+}
+
 TEST_F(IVMapViewControllerTest, AsksAServerOnlyWithConsentAndForWhatIsInSight)
 {
     TileServer server;
@@ -224,6 +287,22 @@ TEST_F(IVMapViewControllerTest, AsksAServerOnlyWithConsentAndForWhatIsInSight)
     ASSERT_TRUE(waitFor(showsTiles));
     EXPECT_THAT(server.paths, UnorderedElementsAreArray(inSight));
     EXPECT_TRUE(inSight.contains("/6/33/22.png"));
+}
+
+TEST(DrawnTiles, KeepsAllThatAWallOfScreensShows)
+{
+    DrawnTiles tiles([](MapTile) { return QImage(1, 1, QImage::Format_Mono); });
+    const auto inSight = MapRegion{{0.5, 0.5}, 10, {7680, 2160}}.tiles();
+    QList<MapTile> wanted;
+    for (const auto &placed : inSight)
+        wanted.append(placed.tile);
+    tiles.setWanted(wanted);
+    QImage canvas(1, 1, QImage::Format_RGB32);
+    QPainter painter(&canvas);
+    EXPECT_TRUE(waitFor([&] {
+        return std::ranges::all_of(
+            inSight, [&](const auto &placed) { return tiles.draw(painter, placed, 0); });
+    }));
 }
 
 TEST(ServerTiles, KeepsTilesOnTheDiskAndEnlargesThemForMissingOnes)
