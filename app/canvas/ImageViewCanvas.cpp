@@ -10,6 +10,7 @@
 #include "SoftProofing.h"
 #include "icon.h"
 #include "text.h"
+#include "transparencyBackdrop.h"
 
 #include <algorithm>
 #include <chrono>
@@ -32,28 +33,7 @@ constexpr std::chrono::milliseconds patience{120};
 // A pointer at rest leaves a full screen to the picture.
 constexpr std::chrono::seconds pointerRest{2};
 
-constexpr int checkerSide = 8; // points
 constexpr double wheelStep = 60; // points a notch
-
-QBrush checkerboard(double ratio)
-{
-    const int side = int(std::round(checkerSide * ratio));
-    QPixmap tile(2 * side, 2 * side);
-    tile.fill(QColor(204, 204, 204));
-    QPainter painter(&tile);
-    painter.fillRect(0, 0, side, side, Qt::white);
-    painter.fillRect(side, side, side, side, Qt::white);
-    return tile;
-}
-
-// What is seen through transparent pixels, apart from the background.
-QBrush backdrop(double ratio)
-{
-    const auto &colors = FontsAndColorsPrefs::sharedPrefs();
-    if (!DisplayPrefs::sharedPrefs().renderAlphaChannel())
-        return colors.thumbnailTransparentColor();
-    return colors.drawsCheckerboard() ? checkerboard(ratio) : QBrush();
-}
 
 // At a fractional ratio, a widget may begin in the middle of a device pixel, which would blur what it paints.
 void useDevicePixels(QPainter &painter)
@@ -556,7 +536,7 @@ void ImageViewCanvas::paintPicture(QPainter &painter) const
     useDevicePixels(painter);
     painter.setBrushOrigin(m_geometry.placement().topLeft());
     if (m_drawable->hasAlpha())
-        painter.fillRect(visible, backdrop(ratio));
+        painter.fillRect(visible, transparencyBackdrop(ratio));
     if (!m_movie
         || !m_movie->paint(
             painter, m_drawable->geometry(m_geometry.scale()), m_geometry.placement().topLeft()))

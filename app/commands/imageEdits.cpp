@@ -69,7 +69,7 @@ void imageEdits::discardEditingChanges(const ImageList &images)
 
 void imageEdits::discardIPTCMetadata(const ImageList &images)
 {
-    change("Keywords", images, [](Edits &edits) { edits.discardIPTCMetadata(); });
+    change("Discard Descriptions", images, [](Edits &edits) { edits.discardIPTCMetadata(); });
 }
 
 void imageEdits::setRating(const ImageList &images, int rating)

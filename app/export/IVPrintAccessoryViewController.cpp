@@ -89,9 +89,9 @@ QWidget *IVPrintAccessoryViewController::options()
 QLayout *IVPrintAccessoryViewController::previewColumn()
 {
     m_previous->setIcon(icon("tb_back"));
-    m_previous->setToolTip(text("Previous page"));
+    m_previous->setToolTip(text("Previous Page"));
     m_next->setIcon(icon("tb_forward"));
-    m_next->setToolTip(text("Next page"));
+    m_next->setToolTip(text("Next Page"));
     connect(m_previous, &QToolButton::clicked, this, [this] { showPage(m_page - 1); });
     connect(m_next, &QToolButton::clicked, this, [this] { showPage(m_page + 1); });
 

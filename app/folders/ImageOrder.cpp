@@ -1,6 +1,7 @@
 #include "ImageOrder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <tuple>
 
@@ -55,6 +56,16 @@ void placeByMetadata(PlacedImage &placed, const char *key)
         placed.number = value.toDouble();
 }
 
+// As list and inspector tell it: the aperture, which is stored in stops, goes before the F-number.
+void placeByAperture(PlacedImage &placed)
+{
+    const QVariant stops = placed.image->propertyNumberForName("Exif.Exif.ApertureValue");
+    if (stops.isValid())
+        placed.number = std::exp2(stops.toDouble() / 2);
+    else
+        placeByMetadata(placed, "Exif.Exif.FNumber");
+}
+
 void placeByLocation(PlacedImage &placed, double GeoLocation::*coordinate)
 {
     if (const auto location = placed.image->geoLocation())
@@ -83,7 +94,7 @@ const std::map<SortKey, KeyRule> rules = {
     {SortKey::PixelSize, {Metadata, [](PlacedImage &to) { to.number = pixelCount(to.image->facts().size); }}},
     {SortKey::AspectRatio,
         {Metadata, [](PlacedImage &to) { to.number = aspectRatio(to.image->facts().size); }}},
-    {SortKey::FNumber, {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.FNumber"); }}},
+    {SortKey::FNumber, {Metadata, placeByAperture}},
     {SortKey::ExposureTime,
         {Metadata, [](PlacedImage &to) { placeByMetadata(to, "Exif.Exif.ExposureTime"); }}},
     {SortKey::ExposureBias,

@@ -17,7 +17,7 @@ IPTCSavePresetsViewController::IPTCSavePresetsViewController()
     , m_mode(new QComboBox)
     , m_values(new IPTCPresetsViewController(IPTCPresetsViewController::SuppliedFields))
 {
-    m_mode->addItems({text("Replace values"), text("Add to values")});
+    m_mode->addItems({text("Replace Values"), text("Add to Values")});
     fillMenu();
     connect(m_presets, &QComboBox::activated, this, &IPTCSavePresetsViewController::choose);
 

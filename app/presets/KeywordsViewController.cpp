@@ -39,8 +39,8 @@ KeywordsViewController::KeywordsViewController()
         connect(button, &QToolButton::clicked, this, clicked);
         buttons->addWidget(button);
     };
-    addButton("plus", text("New keyword"), &KeywordsViewController::addKeyword);
-    addButton("minus", text("Delete keywords"), &KeywordsViewController::removeKeywords);
+    addButton("plus", text("New Keyword"), &KeywordsViewController::addKeyword);
+    addButton("minus", text("Delete Keywords"), &KeywordsViewController::removeKeywords);
     buttons->addStretch();
     column->addLayout(buttons);
 }

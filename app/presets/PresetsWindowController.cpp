@@ -82,9 +82,9 @@ void PresetsWindowController::accept()
 
 QWidget *PresetsWindowController::listPane()
 {
-    auto *add = button("plus", text("New preset"));
+    auto *add = button("plus", text("New Preset"));
     connect(add, &QToolButton::clicked, this, &PresetsWindowController::addPreset);
-    auto *remove = button("minus", text("Delete preset"));
+    auto *remove = button("minus", text("Delete Preset"));
     connect(remove, &QToolButton::clicked, this, &PresetsWindowController::removePreset);
 
     auto *more = button("gear", text("More"));

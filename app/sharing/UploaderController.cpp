@@ -95,7 +95,7 @@ void UploaderController::addSettings(bool takesMovies)
     m_maxSize->setRange(0, 99999);
     m_maxSize->setSingleStep(128);
     m_maxSize->setSuffix(text(" pixels"));
-    m_maxSize->setSpecialValueText(text("Full size"));
+    m_maxSize->setSpecialValueText(text("Full Size"));
     m_form->addRow(text("Longest side:"), m_maxSize);
 
     auto *percent = new QLabel;

@@ -14,7 +14,7 @@ OpenPanel::OpenPanel(QWidget *window, const std::filesystem::path &folder)
 {
     setOption(DontUseNativeDialog);
     setFileMode(Directory);
-    setNameFilter(text("All files") + " (*)");
+    setNameFilter(text("All Files") + " (*)");
     setLabelText(FileName, text("Name:"));
     setLabelText(Accept, text("Open"));
     fitColumns();

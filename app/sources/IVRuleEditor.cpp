@@ -26,7 +26,7 @@ IVRuleEditor::IVRuleEditor(QVariantMap options, QWidget *parent)
     m_grid->setColumnStretch(2, 1);
     m_grid->addWidget(new QLabel(text("Match")), 0, 0);
     m_grid->addWidget(popUp("masterOp", m_options.value("masterOp"),
-                          {{"Any of these", 0}, {"All of these", 1}, {"None of these", 2}}),
+                          {{"Any of These", 0}, {"All of These", 1}, {"None of These", 2}}),
         0, 1);
 
     const QList<Choice> words{{"has any of", 0}, {"has all of", 1}};

@@ -1,6 +1,7 @@
 #include "CollectionIconThumbnailView.h"
 
 #include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "ImageTableModel.h"
 #include "ListColumns.h"
@@ -57,7 +58,9 @@ CollectionIconThumbnailView::CollectionIconThumbnailView(QWidget *parent)
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
     const SettingBase *const settings[] = {&browser.showFileExtension, &browser.showingMetadata,
         &browser.hideThumbnailNames, &browser.hideThumbnailKeywords, &theme.thumbnailBgColor,
-        &theme.thumbnailBgPattern, &theme.drawsThumbnailBorder, &theme.drawsThumbnailShadow};
+        &theme.thumbnailBgPattern, &theme.drawsThumbnailBorder, &theme.drawsThumbnailShadow,
+        &theme.thumbnailTransparentColor, &theme.drawsCheckerboard,
+        &DisplayPrefs::sharedPrefs().renderAlphaChannel};
     for (const SettingBase *setting : settings)
         connect(setting, &SettingBase::changed, this, [this] { themeChanged(); });
     connect(&theme.listviewFont, &FontSetting::changed, this, [this] { themeChanged(); });

@@ -38,7 +38,7 @@ template <typename F> void followSettings(QObject *context, F changed)
         &browser.hideThumbnailTags, &browser.gridType, &theme.thumbnailNameColor,
         &theme.thumbnailKeywordsColor, &theme.thumbnailBgColor, &theme.thumbnailBgPattern,
         &theme.thumbnailBorderColor, &theme.thumbnailSelectedBorderColor, &theme.drawsThumbnailBorder,
-        &theme.drawsThumbnailShadow, &theme.thumbnailTransparentColor,
+        &theme.drawsThumbnailShadow, &theme.thumbnailTransparentColor, &theme.drawsCheckerboard,
         &DisplayPrefs::sharedPrefs().renderAlphaChannel};
     for (const SettingBase *setting : settings)
         QObject::connect(setting, &SettingBase::changed, context, changed);

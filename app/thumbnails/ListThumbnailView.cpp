@@ -1,6 +1,7 @@
 #include "ListThumbnailView.h"
 
 #include "BrowserPrefs.h"
+#include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "ImageTableModel.h"
 #include "KXImageTextFieldCell.h"
@@ -11,6 +12,7 @@
 #include "fileCommands.h"
 #include "icon.h"
 #include "theme.h"
+#include "transparencyBackdrop.h"
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
@@ -66,6 +68,16 @@ QIcon spinnerIcon(int step, const QColor &color, double scale)
     return pixmap;
 }
 
+QPixmap onBackdrop(QPixmap picture, double scale)
+{
+    if (picture.hasAlphaChannel()) {
+        QPainter painter(&picture);
+        painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
+        painter.fillRect(picture.rect(), transparencyBackdrop(scale));
+    }
+    return picture;
+}
+
 } // namespace
 
 ListThumbnailView::ListThumbnailView(QWidget *parent)
@@ -103,7 +115,10 @@ ListThumbnailView::ListThumbnailView(QWidget *parent)
     const BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
     const auto redraw = [this] { viewport()->update(); };
-    connect(&browser.showFileExtension, &SettingBase::changed, this, redraw);
+    const SettingBase *const looks[] = {&browser.showFileExtension, &theme.thumbnailTransparentColor,
+        &theme.drawsCheckerboard, &DisplayPrefs::sharedPrefs().renderAlphaChannel};
+    for (const SettingBase *setting : looks)
+        connect(setting, &SettingBase::changed, this, redraw);
     connect(&browser.enable24Hours, &SettingBase::changed, m_model, &ImageTableModel::forgetTexts);
     connect(&browser.listviewColumns, &SettingBase::changed, this, &ListThumbnailView::arrangeColumns);
     connect(&theme.listviewFont, &FontSetting::changed, this, &ListThumbnailView::themeChanged);
@@ -282,7 +297,7 @@ QIcon ListThumbnailView::pictureOf(const std::shared_ptr<IVImage> &image)
         return spinnerIcon(*step, palette().color(QPalette::Text), scale);
     if (shown.isEmpty())
         return m_thumbnails.hasFailed(image) ? smallIcon(QStringLiteral("warning"), scale) : QIcon();
-    QPixmap pixmap = m_thumbnails.pixmap(image, (QSizeF(shown) * scale).toSize());
+    QPixmap pixmap = onBackdrop(m_thumbnails.pixmap(image, (QSizeF(shown) * scale).toSize()), scale);
     pixmap.setDevicePixelRatio(scale);
     QIcon picture(pixmap);
     picture.addPixmap(pixmap, QIcon::Selected); // else it would be tinted
@@ -335,8 +350,11 @@ void ListThumbnailView::selectionChanged()
     if (selectedImages().isEmpty())
         return;
     const int current = objectsController()->indexOfImage(objectsController()->selectedImage());
-    if (current != currentIndex().row()) // another column would end the typing of a name
+    if (current != currentIndex().row()) { // another column would end the typing of a name
+        setAutoScroll(false); // else Select All would lead to the end of the list
         selectionModel()->setCurrentIndex(m_model->index(current, 0), QItemSelectionModel::NoUpdate);
+        setAutoScroll(true);
+    }
     if (selectedImages().size() == 1)
         scrollSelectedImagesToVisible();
 }
@@ -376,10 +394,13 @@ QModelIndex ListThumbnailView::moveCursor(CursorAction action, Qt::KeyboardModif
     }
 }
 
-void ListThumbnailView::selectByName(const QKeyEvent &key)
+// Also when it has the focus already, where the table would do nothing.
+void ListThumbnailView::selectRowAlone(int row)
 {
-    if (const auto image = m_model->imageAt(findName(key)))
+    if (const auto image = m_model->imageAt(row)) {
         objectsController()->selectImages({image});
+        scrollImageToVisible(image);
+    }
 }
 
 void ListThumbnailView::keyPressEvent(QKeyEvent *event)
@@ -388,6 +409,7 @@ void ListThumbnailView::keyPressEvent(QKeyEvent *event)
         return; // the field leaves Return to us, which would open the image as well
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
+    const bool isToEdge = event->key() == Qt::Key_Home || event->key() == Qt::Key_End;
     const bool isPlain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
     const bool isText = !event->text().isEmpty() && event->text().front().isPrint();
     if (event->key() == Qt::Key_F2 || (isReturn && event->modifiers() == Qt::AltModifier))
@@ -395,9 +417,11 @@ void ListThumbnailView::keyPressEvent(QKeyEvent *event)
     else if (isReturn)
         open();
     else if (isPlain && typesName(*event))
-        selectByName(*event);
+        selectRowAlone(findName(*event));
     else if (isText || (isArrow && !isPlain))
         event->ignore(); // the window's
+    else if (isToEdge && !(event->modifiers() & ~Qt::KeypadModifier))
+        selectRowAlone(event->key() == Qt::Key_Home ? 0 : m_model->rowCount() - 1);
     else
         QTableView::keyPressEvent(event);
 }

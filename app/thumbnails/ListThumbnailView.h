@@ -37,7 +37,7 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
-    void selectByName(const QKeyEvent &key);
+    void selectRowAlone(int row);
     void setUpHeader();
     void themeChanged();
     void updateRowHeight();

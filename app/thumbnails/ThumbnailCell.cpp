@@ -1,7 +1,6 @@
 #include "ThumbnailCell.h"
 
 #include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "KXCenterRect.h"
 #include "KXFinderLabel.h"
@@ -9,6 +8,7 @@
 #include "icon.h"
 #include "theme.h"
 #include "thumbnailShadow.h"
+#include "transparencyBackdrop.h"
 
 #include <array>
 
@@ -85,8 +85,6 @@ void ThumbnailCell::setTheme()
     m_keywordsColor = theme.thumbnailKeywordsColor();
     m_borderColor = theme.thumbnailBorderColor();
     m_selectedBorderColor = theme.thumbnailSelectedBorderColor();
-    m_transparentColor = DisplayPrefs::sharedPrefs().renderAlphaChannel() ? QColor(Qt::transparent)
-                                                                          : theme.thumbnailTransparentColor();
 
     const BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
     m_options.setFlag(Shadow, theme.drawsThumbnailShadow());
@@ -157,8 +155,10 @@ void ThumbnailCell::drawPicture(QPainter &painter, const QRect &frame, const Con
 {
     if (m_options.testFlag(Shadow))
         drawThumbnailShadow(painter, frame);
-    if (content.picture.hasAlphaChannel())
-        painter.fillRect(frame, m_transparentColor);
+    if (content.picture.hasAlphaChannel()) {
+        painter.setBrushOrigin(frame.topLeft());
+        painter.fillRect(frame, transparencyBackdrop());
+    }
     painter.drawPixmap(frame, content.picture);
 }
 
@@ -198,7 +198,7 @@ void ThumbnailCell::drawBadges(QPainter &painter, const QRect &frame, int top, c
     drawStars(painter, frame, content.edits->rating);
     int x = frame.x() - 8;
     if (content.kind == IVImage::Kind::Movie) {
-        drawBadge(painter, QStringLiteral("camera"), Qt::white, {x, top, 24, 24});
+        drawBadge(painter, QStringLiteral("movie"), Qt::white, {x, top, 24, 24});
         x += 24;
     }
     if (content.edits->flagged)
@@ -218,7 +218,11 @@ void ThumbnailCell::drawLines(QPainter &painter, const QRect &rect, int count, c
     const Edits edits = content.edits.value_or(Edits());
     painter.setFont(m_font);
     draw(Name, [&] { drawName(painter, line, content); });
-    draw(Date, [&] { drawLine(painter, line, content.date, m_nameColor); });
+    draw(Date, [&] {
+        // In its middle stands the year.
+        const QString date = QFontMetrics(m_font).elidedText(content.date, Qt::ElideRight, line.width());
+        drawLine(painter, line, date, m_nameColor);
+    });
     draw(Keywords,
         [&] { drawLine(painter, line, edits.keywords.join(QStringLiteral(", ")), m_keywordsColor); });
     draw(Tags, [&] { drawLine(painter, line, tagNames(edits.tags), m_keywordsColor); });

@@ -73,7 +73,6 @@ private:
     QColor m_keywordsColor;
     QColor m_borderColor;
     QColor m_selectedBorderColor;
-    QColor m_transparentColor;
 };
 
 Q_DECLARE_OPERATORS_FOR_FLAGS(ThumbnailCell::Options)

@@ -1,8 +1,10 @@
 #include "ListThumbnailView.h"
+#include "ImageOrder.h"
 #include "ListColumns.h"
 #include "ThumbnailViewsTest.h"
 
 #include <QHeaderView>
+#include <QScrollBar>
 #include <QTest>
 
 using testing::ElementsAre;
@@ -50,6 +52,59 @@ TEST_F(ListThumbnailViewTest, TellsTheApertureThatTheInspectorTells)
     };
     EXPECT_EQ(shown("both.jpg", "-FNumber=0.64 -ApertureValue=16"), "16.0");
     EXPECT_EQ(shown("one.jpg", "-FNumber=5.6"), "5.6");
+    const auto place = [&](const char *name) {
+        return PlacedImage(IVImage::imageWithPath(data / name), {SortKey::FNumber}, false).number;
+    };
+    EXPECT_GT(place("both.jpg"), place("one.jpg"));
+}
+
+TEST_F(ListThumbnailViewTest, ShowsBehindTransparencyWhatTheSettingsSay)
+{
+    output("convert -size 300x200 xc:none " + quoted(folder / "a.png"));
+    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 8; }));
+    const auto shows = [&](QColor color) {
+        return waitFor([&] {
+            const auto picture = view.model()->index(0, 0).data(Qt::DecorationRole).value<QIcon>();
+            return !picture.isNull() && picture.pixmap(100).toImage().pixelColor(1, 1) == color;
+        });
+    };
+    EXPECT_TRUE(shows(Qt::transparent));
+    theme.drawsCheckerboard.set(true);
+    EXPECT_TRUE(shows(Qt::white));
+    theme.thumbnailTransparentColor.set(Qt::green);
+    display.renderAlphaChannel.set(false);
+    EXPECT_TRUE(shows(Qt::green));
+}
+
+TEST_F(ListThumbnailViewTest, StaysInPlaceForSelectAll)
+{
+    view.resize(1500, 120);
+    ASSERT_TRUE(waitFor([&] { return view.verticalScrollBar()->maximum() > 0; }));
+    controller.selectAll();
+    EXPECT_EQ(view.rowAt(0), 0);
+    QTest::keyClick(&view, Qt::Key_End);
+    EXPECT_THAT(selected(), ElementsAre("yellow"));
+    EXPECT_GT(view.rowAt(0), 0);
+}
+
+TEST_F(ListThumbnailViewTest, DragsWhatIsSelected)
+{
+    struct DraggingList : ListThumbnailView {
+        void startDrag(Qt::DropActions) override { dragged = selectedImages(); }
+        ImageList dragged;
+    } list;
+    list.setObjectsController(&controller);
+    list.resize(view.size());
+    list.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&list));
+    const ImageList chosen{image("blue"), image("red")};
+    controller.selectImages(chosen);
+
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, placeOf(1, 0));
+    for (const int row : {2, 3})
+        QTest::mouseMove(list.viewport(), placeOf(row, 0));
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, placeOf(3, 0));
+    EXPECT_THAT(list.dragged, testing::UnorderedElementsAreArray(chosen));
 }
 
 TEST_F(ListThumbnailViewTest, SharesTheSelectionOfTheList)
