@@ -84,6 +84,8 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
     connect(&m_rowsChange, &QTimer::timeout, this, &BrowserOutlineView::rowsChanged);
     connect(m_model, &SidebarModel::rowsInserted, &m_rowsChange, qOverload<>(&QTimer::start));
     connect(m_model, &SidebarModel::dataChanged, &m_rowsChange, qOverload<>(&QTimer::start));
+    // The tree would draw only the cell again, and not the arrow before it.
+    connect(m_model, &SidebarModel::dataChanged, viewport(), qOverload<>(&QWidget::update));
     connect(verticalScrollBar(), &QScrollBar::actionTriggered, m_expandedRows, &ExpandedRows::endRestoring);
     // Not every change on a disk is told.
     connect(this, &QTreeView::collapsed, this,

@@ -1,6 +1,7 @@
 #include "ArrangedImages.h"
 
 #include <algorithm>
+#include <limits>
 
 #include <QRandomGenerator>
 
@@ -10,13 +11,14 @@ constexpr int refinedCount = 500; // people see every so many images find their 
 
 using Rules = ArrangedImages::Rules;
 
-// New images come last in the manual order, and anywhere in the random one.
+// New images come anywhere in the random order, and last in the manual one. There they share a number and so
+// go by name: a folder is read in portions, and in no order.
 void giveNumbers(const ImageList &images, Rules &rules)
 {
     const SortKey key = rules.order.key;
     if (key != SortKey::Manual && key != SortKey::Shuffle)
         return;
-    const double last = double(rules.numbers.size());
+    constexpr double last = std::numeric_limits<double>::max();
     for (const auto &image : images) {
         if (!rules.numbers.contains(image->fsRef()))
             rules.numbers.insert(

@@ -31,6 +31,8 @@
 #include "fileCommands.h"
 #include "support.h"
 
+#include <algorithm>
+
 #include <unistd.h>
 
 #include <QApplication>
@@ -41,6 +43,7 @@
 #include <QSlider>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -628,6 +631,21 @@ TEST_F(BrowserWindowControllerTest, QuickLookFollowsTheSelection)
 }
 
 // ---- The window
+
+TEST_F(BrowserWindowControllerTest, TheToolbarFollowsImagesThatGoAndCome)
+{
+    const auto offersSlideshow = [&] {
+        const auto buttons = browser->findChildren<QToolButton *>();
+        return std::ranges::any_of(buttons,
+            [](const QToolButton *button) { return button->text() == "Slideshow" && button->isEnabled(); });
+    };
+    ASSERT_TRUE(waitFor(offersSlideshow));
+    for (const char *name : {"a.png", "b.png", "c.png", "d.png", "e.png"})
+        fs::remove(photos / name);
+    EXPECT_TRUE(waitFor([&] { return !offersSlideshow(); }));
+    makePicture("f.png");
+    EXPECT_TRUE(waitFor(offersSlideshow));
+}
 
 TEST_F(BrowserWindowControllerTest, TheSearchFieldIsOnlyWhereTheToolbarHasIt)
 {

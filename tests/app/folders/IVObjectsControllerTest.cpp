@@ -274,6 +274,17 @@ TEST_F(IVObjectsControllerTest, movesImagesByHandAndPutsNewOnesLast)
     EXPECT_THAT(names(list.allImages()), ElementsAre("1.jpg", "3.jpg", "2.jpg", "4.jpg", "0.jpg"));
 }
 
+TEST_F(IVObjectsControllerTest, showsByNameWhatNobodyHasMovedYet)
+{
+    makeFiles({"b.jpg"});
+    list.setSortOrder({SortKey::Manual});
+    list.setDirectories({root.directoryAtPath(folder.path())});
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 1; }));
+    makeFiles({"a.jpg"}); // like the next portion of a large folder
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2; }));
+    EXPECT_THAT(names(list.allImages()), ElementsAre("a.jpg", "b.jpg"));
+}
+
 TEST_F(IVObjectsControllerTest, extendsTheSelectionFromTheImageChosenLast)
 {
     const ImageList images = makeImages(6);
