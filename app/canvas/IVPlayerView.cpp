@@ -92,7 +92,6 @@ void IVPlayerView::makeControls()
     row->addWidget(m_scrubber, 1);
     row->addWidget(m_duration);
     row->addWidget(m_noSound);
-    m_noSound->setEnabled(false);
     m_volumeButton = addButton("sound", text("Volume"), [this] { showVolume(); });
     m_speedButton = addButton("speed", text("Speed"), [this] { showSpeeds(); });
     m_scrubber->setAccessibleName(text("Position"));

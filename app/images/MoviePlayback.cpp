@@ -79,7 +79,9 @@ void MoviePlayback::open()
                 return;
             if (!isAvailable)
                 return fail(text("Movies can't be played without GStreamer's plug-ins."));
-            m_isFullRange = header && header->isFullRange;
+            if (!header)
+                return fail(unplayable());
+            m_isFullRange = header->isFullRange;
             load();
         });
     });
@@ -101,7 +103,12 @@ void MoviePlayback::load()
     const auto listen = [&](auto signal, auto slot) {
         connect(&player(), signal, session, slot, Qt::QueuedConnection);
     };
-    listen(&MediaPlayer::errorOccurred, [this] { fail(unplayable()); });
+    // Its header could be read, so a movie that doesn't even open is more likely foreign than damaged.
+    listen(&MediaPlayer::errorOccurred, [this] {
+        fail(m_state == State::Opening
+                ? text("This movie can't be played. GStreamer may lack a plug-in for it.")
+                : unplayable());
+    });
     listen(&MediaPlayer::mediaStatusChanged, [this](MediaPlayer::MediaStatus status) {
         if (m_state == State::Opening && status == MediaPlayer::LoadedMedia) {
             loaded();

@@ -171,7 +171,12 @@ std::shared_ptr<Picture> moviePoster(const std::filesystem::path &path, const st
     Movie movie(path, stop);
     if (!movie.isOpen())
         return nullptr;
-    const MovieFrame frame = movie.frameAt(std::clamp(0.04 * movie.duration(), 0.0, 10.0));
+    MovieFrame frame = movie.frameAt(std::clamp(0.04 * movie.duration(), 0.0, 10.0));
+    // A stream without an index is entered anywhere, which may be after its last key frame.
+    if (!frame) {
+        if (Movie again(path, stop); again.isOpen())
+            frame = again.frameAt(0);
+    }
     const QImage image = frame ? FrameConverter().convert(*frame, {frame->width, frame->height}) : QImage();
     if (image.isNull())
         return nullptr;

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <utility>
 
+#include <QApplication>
 #include <QRandomGenerator>
 #include <QStandardPaths>
 
@@ -39,6 +40,13 @@ std::filesystem::path musicFolder()
     return QStandardPaths::writableLocation(QStandardPaths::MusicLocation).toStdString();
 }
 
+// What is typed, or chosen from a menu, is meant for the picture that it was begun with.
+bool isUserAtWorkIn(const QWidget &window)
+{
+    const QWidget *focus = window.focusWidget();
+    return QApplication::activePopupWidget() || (focus && focus->testAttribute(Qt::WA_InputMethodEnabled));
+}
+
 } // namespace
 
 Slideshow::Slideshow(ImageViewCanvas &canvas, CanvasLoader &loader, QObject *parent)
@@ -51,6 +59,7 @@ Slideshow::Slideshow(ImageViewCanvas &canvas, CanvasLoader &loader, QObject *par
     connect(&canvas, &ImageViewCanvas::imageDisplayed, this, [this] {
         m_image.reset(); // its file may have changed
         followCanvas();
+        followPages();
     });
     connect(&ImageManager::shared(), &ImageManager::loaded, this, &Slideshow::followCanvas);
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, [this](const QSet<KXFSRef> &files) {
@@ -102,8 +111,11 @@ void Slideshow::stop()
     setState(State::Stopped);
     if (m_unshuffled) {
         const auto current = m_loader.list()->currentImage();
-        delete m_loader.exchangeList(std::exchange(m_unshuffled, nullptr));
+        // The copy may be telling just now that its last image has gone.
+        IVObjectsController *copy = m_loader.exchangeList(std::exchange(m_unshuffled, nullptr));
+        copy->deleteLater();
         m_loader.viewImage(current);
+        copy->setCurrentImage(nullptr);
     }
 }
 
@@ -168,7 +180,7 @@ void Slideshow::shuffleFrom(const std::shared_ptr<IVImage> &first)
 // At the end of a list that doesn't start again, the last slide stays. The clock goes on: more may come.
 void Slideshow::advance()
 {
-    if (m_loader.isBehind())
+    if (m_loader.isBehind() || isUserAtWorkIn(*m_canvas.window()))
         return;
     const IVObjectsController &list = *m_loader.list();
     const bool isRoundOver = list.neighbourOf(list.currentImage(), 1) == list.imageAtIndex(0);
@@ -197,6 +209,20 @@ void Slideshow::followCanvas()
         m_isNewSlide = true;
         drawSlide();
     }
+}
+
+// A page that the user turns to is a slide as well.
+void Slideshow::followPages()
+{
+    const IVImageDrawable *drawable = m_canvas.drawable();
+    if (!drawable)
+        return;
+    connect(drawable, &IVImageDrawable::ready, this, [this, drawable, page = drawable->frame()]() mutable {
+        if (std::exchange(page, drawable->frame()) == drawable->frame() || drawable->isAnimating())
+            return;
+        m_image.reset();
+        followCanvas();
+    });
 }
 
 void Slideshow::drawSlide()

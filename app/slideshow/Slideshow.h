@@ -38,6 +38,7 @@ private:
     void setState(State state);
     void shuffleFrom(const std::shared_ptr<IVImage> &first);
     void followCanvas();
+    void followPages();
     void drawSlide();
     void slideDrawn(Slide slide);
     void playMovie();

@@ -127,6 +127,14 @@ TEST_F(ViewerMoviesTest, SaysThatAMovieCannotPlayAndPlaysTheNext)
     EXPECT_TRUE(waitFor([&] { return movie().position() > 0s; }));
 }
 
+TEST_F(ViewerMoviesTest, ShowsAPosterOfAStreamWithOneKeyFrame)
+{
+    displayPrefs.autoplayVideos.set(false);
+    makeMovie("m.mts", "-c:v libx264 -pix_fmt yuv420p -t 8 -f mpegts");
+    open("m.mts");
+    EXPECT_TRUE(showsColor(red));
+}
+
 TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
 {
     slideshowPrefs.delay.set(3600);

@@ -6,6 +6,9 @@
 #include "RateView.h"
 #include "Slideshow.h"
 
+#include <QLineEdit>
+#include <QMenu>
+
 namespace {
 
 class ViewerSlideshowTest : public ImageWindowControllerTest {
@@ -130,6 +133,51 @@ TEST_F(ViewerSlideshowTest, PlaysTheSelectionWithoutWhatIsDamagedOrGone)
     EXPECT_EQ(nextSlide(), "d.png");
     EXPECT_EQ(nextSlide(), "d.png");
     EXPECT_EQ(slideshow()->state(), Slideshow::State::Playing);
+}
+
+TEST_F(ViewerSlideshowTest, ClosesWhenAllThatItShufflesIsGone)
+{
+    slideshowPrefs.shufflePlay.set(true);
+    startFromBrowser();
+    const QPointer copy(viewer->imageController());
+    bool hasToldAll = false;
+    QObject::connect(copy, &IVObjectsController::imagesChanged, &browser,
+        [&] { hasToldAll = copy && copy->numberOfVisibleImages() == 0; });
+    for (const auto &image : ImageList(browser.allImages()))
+        std::filesystem::remove(image->path());
+    EXPECT_TRUE(waitFor([&] { return !viewer; }));
+    EXPECT_TRUE(hasToldAll);
+}
+
+TEST_F(ViewerSlideshowTest, ShowsThePageThatIsTurnedTo)
+{
+    output("convert -size 40x30 xc:red xc:blue -type TrueColor " + quoted(folder / "pages.tif"));
+    open("pages.tif");
+    press(Qt::Key_Space);
+    const auto slideIs = [this](QColor color) {
+        QWidget &view = *viewer->findChild<SlideshowView *>();
+        return waitFor([&] { return view.grab().toImage().pixelColor(view.rect().center()) == color; });
+    };
+    EXPECT_TRUE(slideIs(Qt::red));
+    press(Qt::Key_Down);
+    EXPECT_TRUE(slideIs(Qt::blue));
+}
+
+TEST_F(ViewerSlideshowTest, WaitsForWhoTypesOrIsInAMenu)
+{
+    startFromBrowser();
+    QMenu menu;
+    menu.addAction("Flag");
+    menu.popup({});
+    EXPECT_EQ(nextSlide(), "a.png");
+    menu.close();
+
+    auto *field = new QLineEdit(viewer);
+    field->show();
+    field->setFocus();
+    EXPECT_EQ(nextSlide(), "a.png");
+    canvas().setFocus();
+    EXPECT_EQ(nextSlide(), "b.png");
 }
 
 TEST_F(ViewerSlideshowTest, EachEdgeCallsItsPanel)
