@@ -7,6 +7,7 @@
 #include "ImageProperties.h"
 #include "PixelSpan.h"
 #include "SavedMetadata.h"
+#include "claims.h"
 #include "sRGB.h"
 #include "text.h"
 
@@ -143,6 +144,9 @@ bool SavedPicture::hasAllRows() const
     const auto image = m_picture->kxImage();
     if (!image)
         return true;
+    if (m_destination.frames != Destination::Frames::One
+        && image->metadata().getTag(Metadata::ImageIO, KXImageIO::FramesLeftOutTag))
+        return false;
     const auto frames = image->frames();
     return std::all_of(frames.begin(), frames.begin() + std::min(std::ssize(frames), std::ssize(m_frames)),
         [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); });

@@ -24,6 +24,9 @@ namespace {
 constexpr int smallestSide = 400;
 constexpr int largestSide = 2000;
 
+// Count it up when pictures are read in other colours or shapes than before: all copies are then made anew.
+constexpr char readersVersion[] = "r2 ";
+
 // Others, FAT above all, number their files anew whenever they are mounted.
 bool keepsIdentities(const fs::path &file)
 {
@@ -37,6 +40,7 @@ bool keepsIdentities(const fs::path &file)
 DBThumbnail versionOf(const fs::path &picture)
 {
     DBThumbnail version;
+    version.alias = readersVersion;
     for (const fs::path &file : {picture, fs::path(picture).replace_extension(".xmp")}) {
         struct stat status;
         if (stat(file.c_str(), &status))

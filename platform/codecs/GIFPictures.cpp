@@ -1,5 +1,6 @@
 #include "GIFPictures.h"
 
+#include "claims.h"
 #include "unpackLZW.h"
 
 #include <algorithm>
@@ -27,13 +28,13 @@ void skipSubBlocks(ByteCursor &file)
     while (!takeSubBlock(file).empty()) { }
 }
 
-// The rows of a picture in the order in which they are stored.
-std::vector<int> storedRows(int height, bool isInterlaced)
+// The rows of a picture in the order in which they are stored, as many as were.
+std::vector<int> storedRows(int height, bool isInterlaced, size_t count)
 {
     using Passes = std::vector<std::pair<int, int>>;
     std::vector<int> rows;
     for (const auto &[first, step] : isInterlaced ? Passes{{0, 8}, {4, 8}, {2, 4}, {1, 2}} : Passes{{0, 1}}) {
-        for (int y = first; y < height; y += step)
+        for (int y = first; y < height && rows.size() < count; y += step)
             rows.push_back(y);
     }
     return rows;
@@ -134,7 +135,8 @@ std::vector<uint8_t> GIFPictures::compose(const Part &part, Bytes indices)
     m_canvas.resize(size_t(m_size.area()) * 4);
     std::vector<uint8_t> before = part.disposal == Restore ? m_canvas : std::vector<uint8_t>();
     const auto palette = paletteOf(part);
-    for (const int y : storedRows(region.height, part.isInterlaced)) {
+    const size_t rows = (indices.size() + size_t(region.width) - 1) / size_t(region.width);
+    for (const int y : storedRows(region.height, part.isInterlaced, rows)) {
         const Bytes row = indices.first(std::min(indices.size(), size_t(region.width)));
         indices = indices.subspan(row.size());
         size_t to = offsetOf(y);
@@ -168,6 +170,10 @@ SystemImageSource::Picture GIFPictures::picture(
 
     const uint64_t bytes = uint64_t(part.region.size().area() + (needsCanvas ? m_size.area() * 8 : 0));
     m_file.stream().checkMemory(bytes);
+    // A part may be far larger than the screen that shows it.
+    m_pixelsOfParts += uint64_t(part.region.size().area());
+    if (index > 1 && !mayHoldFrames(m_file.stream(), m_pixelsOfParts * 4))
+        throw EndOfData("The file has more frames than it can hold");
     holdMemory(bytes, stop);
     picture.pixels = indicesOf(part, stop);
     if (needsCanvas)

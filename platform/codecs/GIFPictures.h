@@ -46,4 +46,5 @@ private:
     KXImageIO::KXSize m_size;
     std::vector<Part> m_parts;
     std::vector<uint8_t> m_canvas; // red, green, blue and alpha, as the frames so far have left them
+    uint64_t m_pixelsOfParts = 0; // so far
 };

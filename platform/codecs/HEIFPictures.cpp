@@ -88,6 +88,14 @@ static KXSize sizeOf(const heif_image_handle *image)
     return {heif_image_handle_get_width(image), heif_image_handle_get_height(image)};
 }
 
+// All of it is decoded, however little its crop leaves.
+static KXSize storedSizeOf(const heif_image_handle *image)
+{
+    const KXSize shown = sizeOf(image);
+    const KXSize stored{heif_image_handle_get_ispe_width(image), heif_image_handle_get_ispe_height(image)};
+    return stored.area() > shown.area() ? stored : shown;
+}
+
 // Cameras store a small copy, which decodes in no time. None when it is smaller than the load needs.
 HEIFPictures::Image HEIFPictures::thumbnailOf(const heif_image_handle *image, KXSize target)
 {
@@ -205,9 +213,16 @@ SystemImageSource::Picture HEIFPictures::picture(
     const bool deep = picture.format.type == BitmapType::UInt16;
     const size_t pixelBytes = picture.format.planes * (deep ? 2 : 1);
 
-    checkPixels(m_stream, uint64_t(picture.size.width), uint64_t(picture.size.height));
+    const KXSize stored = storedSizeOf(handle);
+    checkPixels(m_stream, uint64_t(stored.width), uint64_t(stored.height));
+    // A grid of tiles tells its size once more, and only the library sees that. Some writers round it up.
+    constexpr int harmlessSide = 4096;
+    constexpr int largestTile = 1024;
+    constexpr int librarysLimit = 32768;
+    const int side = std::clamp(std::max(stored.width, stored.height), harmlessSide, librarysLimit);
+    heif_context_set_maximum_image_size_limit(m_context.get(), side + largestTile);
     // The library's pixels and ours.
-    holdMemory(uint64_t(picture.size.area()) * pixelBytes * 2, stop);
+    holdMemory(uint64_t(stored.area()) * pixelBytes * 2, stop);
     heif_image *decoded = nullptr;
     require(heif_decode_image(handle, &decoded, heif_colorspace_RGB, chroma(picture.format), nullptr));
     const Handle<heif_image, heif_image_release> image(decoded);

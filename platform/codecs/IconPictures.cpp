@@ -1,5 +1,6 @@
 #include "IconPictures.h"
 
+#include "ByteCursor.h"
 #include "WholeFile.h"
 
 #include <algorithm>
@@ -38,6 +39,23 @@ std::pair<int64_t, int> rankOf(const QImage &image)
     return {int64_t(image.width()) * image.height(), image.text("_q_icoOrigDepth").toInt()};
 }
 
+// Entries that are PNG files may be of any size, whatever the icon's directory says.
+uint64_t largestPNGArea(std::string_view file)
+{
+    constexpr std::string_view beforeSize = "IHDR";
+    constexpr size_t sizeBytes = 8;
+    uint64_t largest = 0;
+    for (size_t at; (at = file.find(beforeSize)) != file.npos;) {
+        file.remove_prefix(at + beforeSize.size());
+        if (file.size() < sizeBytes)
+            break;
+        ByteCursor size({reinterpret_cast<const uint8_t *>(file.data()), sizeBytes});
+        const uint64_t width = size.takeBigEndian(4);
+        largest = std::max(largest, width * size.takeBigEndian(4));
+    }
+    return largest;
+}
+
 } // namespace
 
 bool IconPictures::check(std::string_view header)
@@ -48,8 +66,8 @@ bool IconPictures::check(std::string_view header)
 // Only decoding tells the sizes for sure. All entries may name the same bytes, hence the limits.
 IconPictures::IconPictures(IOStream &stream)
 {
-    constexpr int mostPictures = 64;
-    constexpr qsizetype mostBytes = 64 << 20;
+    constexpr uint64_t mostPictures = 64;
+    constexpr uint64_t mostPixels = 32 << 20;
 
     const WholeFile file(stream);
     const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
@@ -63,14 +81,14 @@ IconPictures::IconPictures(IOStream &stream)
     QImageReader reader(&buffer, format->name);
     reader.setAutoDetectImageFormat(false);
 
-    const int count = std::min(reader.imageCount(), mostPictures);
-    qsizetype held = 0;
-    for (int i = 0; i < count && held < mostBytes; ++i) {
+    // A picture that fails at its end has cost as much as a sound one.
+    const uint64_t affordable =
+        std::clamp<uint64_t>(mostPixels / std::max<uint64_t>(largestPNGArea(text), 1), 1, mostPictures);
+    const int count = std::min(reader.imageCount(), int(affordable));
+    for (int i = 0; i < count; ++i) {
         reader.jumpToImage(i);
-        if (const QImage image = reader.read(); !image.isNull()) {
-            held += qsizetype(image.width()) * image.height() * 4;
+        if (const QImage image = reader.read(); !image.isNull())
             m_images.push_back(image);
-        }
     }
     std::ranges::stable_sort(m_images, std::greater(), rankOf);
 }

@@ -37,7 +37,6 @@ PICTPixelMap::PICTPixelMap(ByteCursor &file, bool isDirect, bool isPacked)
     if (m_bounds.size().isEmpty() || !isKnown || rowBytes * 8 < width * size_t(m_bits))
         throw EndOfData("Damaged PICT picture");
 
-    m_lengthBytes = rowBytes > 250 ? 2 : 1;
     const bool isShort = rowBytes < 8;
     m_isPacked = isPacked && !isShort && (!isDirect || (packing != None && packing != WithoutPadding));
     if (m_bits == 32 && packing == WithoutPadding && !isShort) {
@@ -62,10 +61,21 @@ void PICTPixelMap::readColorTable(ByteCursor &file)
     }
 }
 
+// That of a long row takes two bytes. Some programs go by the row without its fourth component; a row so
+// short can't have a length of two bytes that begins above 1.
+size_t PICTPixelMap::takeLengthOfRow(ByteCursor &file) const
+{
+    constexpr size_t longestShortRow = 250;
+    const size_t first = file.takeByte();
+    const bool mayBeShort = m_bits == 32 && m_components == 3 && m_colors.size() * 3 <= longestShortRow;
+    return m_row.size() <= longestShortRow || (mayBeShort && first > 1) ? first
+                                                                        : first << 8 | file.takeByte();
+}
+
 std::span<const Color> PICTPixelMap::takeRow(ByteCursor &file)
 {
     if (m_isPacked)
-        unpackBits(file.take(file.takeBigEndian(m_lengthBytes)), m_row, m_bits == 16 ? 2 : 1);
+        unpackBits(file.take(takeLengthOfRow(file)), m_row, m_bits == 16 ? 2 : 1);
     else
         std::ranges::copy(file.take(m_row.size()), m_row.begin());
     for (size_t x = 0; x < m_colors.size(); ++x)

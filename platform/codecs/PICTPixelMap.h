@@ -21,13 +21,13 @@ public:
 
 private:
     void readColorTable(KXImageIO::ByteCursor &file);
+    size_t takeLengthOfRow(KXImageIO::ByteCursor &file) const;
     KXImageIO::Color colorAt(size_t x) const;
 
     KXImageIO::KXRect m_bounds;
     int m_bits = 1; // a pixel
     int m_components = 1;
     bool m_isPacked = false;
-    int m_lengthBytes = 1; // before each packed row
     KXImageIO::Palette m_palette{{255, 255, 255}, {0, 0, 0}};
     std::vector<uint8_t> m_row; // unpacked
     std::vector<KXImageIO::Color> m_colors;

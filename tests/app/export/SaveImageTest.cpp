@@ -358,6 +358,30 @@ TEST_F(SaveImageTest, OverItselfIsRefusedWhereSomethingWouldBeLost)
     EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {}, {.replaces = true}), std::runtime_error);
 }
 
+TEST_F(SaveImageTest, OverItselfIsRefusedWhenFramesWereLeftOut)
+{
+    writeFile(folder / "make.py", R"(
+import struct, sys, zlib
+def chunk(kind, data):
+    return struct.pack('>I', len(data)) + kind + data + struct.pack('>I', zlib.crc32(kind + data))
+count, pixel = 7000, zlib.compress(bytes(4))
+file = b'\x89PNG\r\n\x1a\n' + chunk(b'IHDR', struct.pack('>II5B', 1, 1, 8, 2, 0, 0, 0))
+file += chunk(b'acTL', struct.pack('>II', count, 0))
+for i in range(count):
+    file += chunk(b'fcTL', struct.pack('>5I2H2B', max(2 * i - 1, 0), 1, 1, 0, 0, 1, 10, 0, 0))
+    file += chunk(b'fdAT', struct.pack('>I', 2 * i) + pixel) if i else chunk(b'IDAT', pixel)
+sys.stdout.buffer.write(file + chunk(b'IEND', b''))
+)");
+    run("python3 make.py >long.png");
+    const std::string old = readFile(folder / "long.png");
+    const auto image = IVImage::imageWithPath(folder / "long.png");
+    const auto picture = image->load();
+    ASSERT_TRUE(picture && picture->numberOfFrames() < 7000);
+    EXPECT_THROW(saveImage(*image, folder / "long.png", {.type = "public.png"}, {.replaces = true}),
+        std::runtime_error);
+    EXPECT_TRUE(readFile(folder / "long.png") == old);
+}
+
 TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
 {
     run("convert -size 120x80 xc:red a.jpg && ln -s a.jpg link.jpg");

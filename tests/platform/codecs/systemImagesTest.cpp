@@ -28,6 +28,8 @@ const Made madeFiles[] = {
     {"Cursor", "convert photo.png ICO:picture && printf '\\2' | dd of=picture bs=1 seek=2 conv=notrunc 2>log",
         "convert photo.png"},
     {"PICT", "convert photo.png PICT:picture", "convert photo.png"},
+    {"PICTofShortLengths", "convert photo.png -resize 64x9! PNG24:b.png && convert b.png PICT:picture",
+        "convert b.png"},
     {"PICTwithColorTable", "pngtopam few.png | ppmtopict >picture 2>log", "convert few.png"},
     {"HEIFofGeneralBrand",
         "heif-enc photo.png -o picture && heif-convert picture a.png >log"
@@ -125,6 +127,18 @@ TEST(SystemImagesTest, showTheColorsThatAHEIFNames)
     EXPECT_NEAR(shown[0], 215, 3);
     EXPECT_NEAR(shown[1], 93, 3);
     EXPECT_NEAR(shown[2], 31, 3);
+}
+
+// The encoder writes odd sizes as a grid of one tile.
+TEST(SystemImagesTest, holdTheGridOfAHEIFToItsSize)
+{
+    const PictureFolder folder;
+    std::string file =
+        folder.make("convert photo.png -resize 101x75! b.png && heif-enc b.png -o picture", "picture");
+    const size_t grid = file.find(std::string("\0\0\0\0\0\x65\0\x4B", 8));
+    ASSERT_NE(grid, file.npos);
+    EXPECT_THAT(loadBytes(file.replace(grid + 4, 4, "\x60\x01\x60\x01"))->failure(),
+        testing::HasSubstr("maximum image size"));
 }
 
 TEST(SystemImagesTest, tellOrientationAndMetadata)

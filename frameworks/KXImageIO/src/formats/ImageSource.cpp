@@ -28,6 +28,15 @@ void checkSize(KXSize size)
         throw std::runtime_error("The picture is too large");
 }
 
+// In bytes that take as long to write. The tiniest frame needs its layer and its metadata, and an animation
+// larger than screens is composed in memory that the system has to clear for each frame.
+uint64_t costOfFrame(uint64_t bytes, const ImageContainer &container)
+{
+    constexpr uint64_t leastCost = 256 << 10;
+    constexpr uint64_t largestScreen = 3840 * 2160 * 4;
+    return bytes > largestScreen && container.sequence().animates ? 3 * bytes : std::max(bytes, leastCost);
+}
+
 } // namespace
 
 void ImageSource::loadImage(
@@ -91,9 +100,12 @@ void ImageSource::createFrame(const FrameDescription &description)
     checkSize(decoded);
     checkAborting();
     // Small frames may claim a huge picture again and again.
-    m_bytesOfFrames += uint64_t(decoded.area()) * uint64_t(description.format.planes);
-    if (m_frame && !mayHoldFrames(stream(), m_bytesOfFrames))
+    m_bytesOfFrames +=
+        costOfFrame(uint64_t(decoded.area()) * uint64_t(description.format.planes), container());
+    if (m_frame && !mayHoldFrames(stream(), m_bytesOfFrames)) {
+        metadata().addTag(Metadata::ImageIO, Tag::buildTag16(FramesLeftOutTag, 1));
         throw EndOfData("The file has more frames than it can hold");
+    }
 
     auto layer = std::make_shared<Layer>(m_flags->getScaledSize(decoded), description.format);
     std::vector<std::shared_ptr<Layer>> halved;

@@ -24,6 +24,52 @@ static void require(JxlDecoderStatus status)
         throw EndOfData("Damaged JPEG XL picture");
 }
 
+// The decoder holds every channel, shown or not, and ends the program when it finds no memory for them.
+static uint64_t costOfRows(const JxlBasicInfo &info, uint32_t rows)
+{
+    constexpr uint64_t usualChannels = 4;
+    return rows * std::max<uint64_t>(usualChannels, info.num_color_channels + info.num_extra_channels)
+        / usualChannels;
+}
+
+// A frame is composed of any number of layers of any size, which a decoder that composes doesn't tell.
+// Answers the file up to the first frame that claims too much. Damage is left to the decoding.
+static std::span<const uint8_t> affordablePart(std::span<const uint8_t> file, const IOStream &stream)
+{
+    const Handle<JxlDecoder, JxlDecoderDestroy> decoder(JxlDecoderCreate(nullptr));
+    require(JxlDecoderSubscribeEvents(decoder.get(), JXL_DEC_FRAME));
+    require(JxlDecoderSetCoalescing(decoder.get(), JXL_FALSE));
+    require(JxlDecoderSetInput(decoder.get(), file.data(), file.size()));
+
+    JxlBasicInfo info;
+    JxlFrameHeader layer;
+    size_t shownFrames = 0;
+    std::optional<size_t> startOfFrame; // within the header of its first layer
+    uint64_t composedBytes = 0;
+    while (JxlDecoderProcessInput(decoder.get()) == JXL_DEC_FRAME) {
+        require(JxlDecoderGetBasicInfo(decoder.get(), &info));
+        require(JxlDecoderGetFrameHeader(decoder.get(), &layer));
+        const size_t left = JxlDecoderReleaseInput(decoder.get());
+        require(JxlDecoderSetInput(decoder.get(), file.last(left).data(), left));
+        startOfFrame = startOfFrame.value_or(file.size() - left - 1);
+
+        const uint32_t width = std::max(info.xsize, layer.layer_info.xsize);
+        const uint64_t rows = costOfRows(info, std::max(info.ysize, layer.layer_info.ysize));
+        checkPixels(stream, width, rows);
+        composedBytes += width * rows * 4;
+        if (!mayHoldFrames(stream, composedBytes)) {
+            if (shownFrames == 0)
+                throw std::runtime_error("The picture is larger than its file can hold");
+            return file.first(*startOfFrame);
+        }
+        if (layer.duration > 0) {
+            ++shownFrames;
+            startOfFrame.reset();
+        }
+    }
+    return file;
+}
+
 bool JXLImageSource::checkImageFormat(const Probe &probe)
 {
     using namespace std::string_view_literals;
@@ -44,7 +90,7 @@ void JXLImageSource::loadImageData()
 
     setUpright();
     const WholeFile file(stream());
-    decode(file.bytes());
+    decode(flags().headerOnly ? file.bytes() : affordablePart(file.bytes(), stream()));
     finishBox();
     if (m_pixels)
         writeUnfinishedFrame();
@@ -96,8 +142,7 @@ void JXLImageSource::handle(JxlDecoderStatus event)
 void JXLImageSource::readBasicInfo()
 {
     require(JxlDecoderGetBasicInfo(m_decoder.get(), &m_info));
-    // The decoder ends the program when it finds no memory for a frame.
-    checkPixels(stream(), m_info.xsize, m_info.ysize);
+    checkPixels(stream(), m_info.xsize, costOfRows(m_info, m_info.ysize));
     const int useful = int(JxlResizableParallelRunnerSuggestThreads(m_info.xsize, m_info.ysize));
     JxlResizableParallelRunnerSetThreads(m_runner.get(), std::min(useful, m_threads.count()));
 

@@ -156,6 +156,22 @@ TEST_F(WildFilesTest, areRefusedBeforeTheirClaimsAreBelieved)
         EXPECT_THAT(loadBytes(file)->failure(), testing::HasSubstr(reason));
 }
 
+TEST_F(WildFilesTest, areRefusedForTheLayersOfAJPEGXL)
+{
+    const std::string squareOf100 = "\xFF\x0A\x1E\x03\0\0\x32"s;
+    const std::string squareOf8000 = "\xFF\x0A\xFE\xF9\0\0\x32"s;
+    const std::string layer = "\x08\x13\0\0\0\x02\x08\x40\0\x0C\0\xCB\xE7\x1B"s;
+    const std::string lastLayer = "\x08\x13\0\0\0\x02\x08\x12\x0C\0\xCB\xE7\x1B"s;
+    const std::string layerOf20000 = "\x08\x13\0\0\x06\x29\0\0\x06\x29\0\0\x48\0"s + std::string(2000, 0);
+    std::string layers;
+    for (int i = 0; i < 20; ++i)
+        layers += layer;
+
+    EXPECT_EQ(loadBytes(squareOf100 + layers + lastLayer)->size(), (KXSize{100, 100}));
+    for (const std::string &file : {squareOf100 + layerOf20000, squareOf8000 + layers + lastLayer})
+        EXPECT_THAT(loadBytes(file)->failure(), testing::HasSubstr("larger than its file"));
+}
+
 TEST(ClaimsTest, leaveRoomForWhatCamerasAndRecordersWrite)
 {
     const std::vector<uint8_t> bytes(1'000'000);
