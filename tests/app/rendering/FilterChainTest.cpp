@@ -30,9 +30,11 @@ Color each(const Color &color, auto function)
     return {function(color[0]), function(color[1]), function(color[2])};
 }
 
-Color filtered(const Filters &settings, const Color &color, QPoint place = {}, QSize size = {100, 80})
+Color filtered(const Filters &settings, const Color &color, QPoint place = {}, QSize size = {100, 80},
+    FilterKind kind = FilterKind::Full)
 {
-    const FilterChain chain({.geometry = {size}, .filters = std::make_shared<Filters>(settings)});
+    const FilterChain chain(
+        {.geometry = {size}, .filters = std::make_shared<Filters>(settings), .filterKind = kind});
     PixelSpan span;
     span.count = 1;
     span.x = place.x();
@@ -287,13 +289,20 @@ TEST(FilterChain, ToneCurves)
     settings.setCurve(Channel::RGB, {{0, 0}, {128, 160}, {255, 255}});
     settings.setCurve(Channel::Luminance, {{0, 0}, {100, 60}, {255, 255}});
     settings.setCurve(Channel::Red, {{7, 7}}); // no curve yet
-    const auto curve = [&](Channel channel, double value) {
-        return IVSplineCurve(settings.curve(channel)).at(value * 255) / 255;
+    // The natural spline from corner to corner through one point is how a beam bends under a single load.
+    const auto through = [](double pointX, double pointY, double value) {
+        const double x = value * 255;
+        const double fromEnd = x < pointX ? x : 255 - x;
+        const double side = x < pointX ? pointX : 255 - pointX;
+        const double other = 255 - side;
+        const double share =
+            fromEnd * (255 * 255 - other * other - fromEnd * fromEnd) / (2 * side * side * other);
+        return limited((x + (pointY - pointX) * share) / 255);
     };
     expectFormula(settings, [&](const Color &color) {
-        const Color own = {color[0], color[1], curve(Channel::Blue, color[2])};
-        const auto [h, s, l] = toHSL(each(own, [&](double c) { return curve(Channel::RGB, c); }));
-        return each(fromHSL({h, s, curve(Channel::Luminance, l)}), limited);
+        const Color own = {color[0], color[1], (30 + 170 * color[2]) / 255};
+        const auto [h, s, l] = toHSL(each(own, [&](double c) { return through(128, 160, c); }));
+        return each(fromHSL({h, s, through(100, 60, l)}), limited);
     });
 }
 
@@ -352,23 +361,41 @@ TEST(FilterChain, Vignette)
 
 TEST(FilterChain, RunsWhatIsSwitchedOnAsFarAsAsked)
 {
-    Filters settings;
-    settings.setValue(Value::Exposure, 1);
-    settings.setValue(Value::Highlight, 10);
-    settings.setLevels(Channel::RGB, {});
-    settings.setCurve(Channel::RGB, {});
-    settings.setValue(Value::VignetteAmount, 10);
-    const auto counts = [&](FilterKind kind) {
-        const FilterChain chain({.filters = std::make_shared<Filters>(settings), .filterKind = kind});
-        return std::array{chain.beforeSharpening.size(), chain.afterSharpening.size(), chain.coded.size()};
+    Filters all = with(
+        {{Value::Temperature, 4000}, {Value::Exposure, 1}, {Value::Contrast, 0.3}, {Value::Vibrance, 0.5},
+            {Value::Highlight, -60}, {Value::Shadow, 60}, {Value::White, 30}, {Value::BWRed, 70},
+            {Value::SepiaIntensity, 0.8}, {Value::VignetteAmount, 50}, {Value::FilmGrainIntensity, 0.5}});
+    all.setLevels(Channel::RGB, {{10, 100, 250}, {0, 128, 255}});
+    all.setCurve(Channel::RGB, {{0, 0}, {128, 160}, {255, 255}});
+    for (int family = 0; family < Filters::ColorFamilyCount; ++family)
+        all.setShift(Family(family), {40, -30, 20});
+    const Group order[] = {Group::WB, Group::Exposure, Group::ColorControls, Group::Vibrance,
+        Group::HighlightShadow, Group::Levels, Group::ToneCurve, Group::SelectiveColor, Group::BW,
+        Group::Sepia, Group::Vignette, Group::FilmGrain};
+
+    struct Case {
+        FilterKind kind;
+        bool hasBasic;
+        int first, end; // in the order
     };
-    using Counts = std::array<size_t, 3>;
-    EXPECT_EQ(counts(FilterKind::Full), (Counts{0, 1, 3}));
-    settings.setEnabled(Group::Basic, true);
-    EXPECT_EQ(counts(FilterKind::Full), (Counts{1, 1, 3}));
-    EXPECT_EQ(counts(FilterKind::BeforeLevels), (Counts{1, 1, 0}));
-    EXPECT_EQ(counts(FilterKind::BeforeCurve), (Counts{1, 1, 1}));
-    EXPECT_EQ(counts(FilterKind::Unadjusted), (Counts{0, 0, 0}));
+    for (const auto &[kind, hasBasic, first, end] : {Case{FilterKind::Full, true, 0, 12},
+             Case{FilterKind::Full, false, 4, 12}, Case{FilterKind::BeforeLevels, true, 0, 5},
+             Case{FilterKind::BeforeCurve, true, 0, 6}, Case{FilterKind::Unadjusted, true, 0, 0}}) {
+        for (const Color &color : {Color{0.6, 0.3, 0.1}, Color{0.03, 0.06, 0.2}, Color{0.3, 0.8, 0.9}}) {
+            Color expected = color;
+            for (int step = first; step < end; ++step) {
+                Filters one = all;
+                for (const Group group : order)
+                    one.setEnabled(group, group == order[step]);
+                expected = filtered(one, expected);
+            }
+            Filters settings = all;
+            settings.setEnabled(Group::Basic, hasBasic);
+            EXPECT_THAT(filtered(settings, color, {}, {100, 80}, kind),
+                testing::Pointwise(testing::DoubleNear(1e-6), expected))
+                << first << " to " << end;
+        }
+    }
 }
 
 TEST(IVSplineCurve, RunsSmoothlyThroughItsPointsAndFlatBeyond)
