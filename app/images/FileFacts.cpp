@@ -91,8 +91,11 @@ void describeColors(Metadata &metadata, const Picture &picture, const KXImageIO:
 {
     const auto layer = image.frames().front()->getCompositeLayer({1, 1});
     const KXImageIO::LayerFormat &format = layer->format();
+    // Greys and inks without a profile are drawn by a guess, which the file knows nothing of.
+    using enum KXImageIO::ColorModel;
+    const bool isNamedByCamera = format.colorModel == RGB && image.getColorSpaceType() != 0;
     QString profile = text("Uncalibrated");
-    if (format.profile || image.getColorSpaceType() != 0 || format.colorModel != KXImageIO::ColorModel::RGB)
+    if (format.profile || isNamedByCamera || format.colorModel == Lab || format.colorModel == XYZ)
         profile = picture.pixels(0, {1, 1})->colorSpace().description();
     else if (const auto name = metadata.getTag(ExifKey("Exif.Image.ProfileName")); name && name->count > 0)
         profile = QString::fromStdString(name->valueText());

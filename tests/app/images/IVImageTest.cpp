@@ -292,4 +292,13 @@ TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
     EXPECT_EQ(fact("Exif.IPTC.Headline").toString(), "New");
 }
 
+TEST_F(IVImageTest, NamesNoProfileThatItsFileLacks)
+{
+    for (const std::string model : {"Gray", "CMYK"})
+        EXPECT_EQ(makeImage(model + ".jpg", "-colorspace " + model)->facts().colorProfile, "Uncalibrated");
+    const auto photo = makeImage("photo.jpg");
+    output("exiftool -q -overwrite_original_in_place -ColorSpace=sRGB " + quoted(photo->path()));
+    EXPECT_EQ(photo->facts().colorProfile, "sRGB");
+}
+
 } // namespace
