@@ -16,6 +16,15 @@ namespace {
 const QString gnomeFiles = QStringLiteral("x-special/gnome-copied-files");
 const QString kdeCut = QStringLiteral("application/x-kde-cutselection");
 
+// Terminals and editors offer an address as plain text.
+QList<QUrl> urlsOf(const QMimeData &data)
+{
+    if (data.hasUrls())
+        return data.urls();
+    const QString text = data.text().trimmed();
+    return text.startsWith("file:///") && !text.contains('\n') ? QList{QUrl(text)} : QList<QUrl>();
+}
+
 } // namespace
 
 QUrl urlOf(const fs::path &file)
@@ -51,7 +60,7 @@ std::vector<fs::path> filesOf(const QMimeData &data)
 {
     std::vector<fs::path> files;
     std::unordered_set<std::string> known;
-    for (const QUrl &url : data.urls()) {
+    for (const QUrl &url : urlsOf(data)) {
         if (!url.isLocalFile())
             continue;
         if (const fs::path file = fileOf(url); known.insert(file.native()).second)
@@ -62,7 +71,7 @@ std::vector<fs::path> filesOf(const QMimeData &data)
 
 bool hasFiles(const QMimeData &data)
 {
-    return std::ranges::any_of(data.urls(), &QUrl::isLocalFile);
+    return std::ranges::any_of(urlsOf(data), &QUrl::isLocalFile);
 }
 
 FileIntent intentOf(const QMimeData &data)

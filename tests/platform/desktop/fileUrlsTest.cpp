@@ -22,3 +22,16 @@ TEST(fileUrls, KeepEveryName)
     data->setUrls({QUrl("https://example.org/a.jpg"), QUrl("file:///b"), QUrl("file:///b")});
     EXPECT_THAT(filesOf(*data), testing::ElementsAre("/b"));
 }
+
+TEST(fileUrls, TakeAnAddressInPlainTextButNoOtherText)
+{
+    QMimeData data;
+    data.setText("file:///tmp/a%20b.jpg\n");
+    EXPECT_TRUE(hasFiles(data));
+    EXPECT_THAT(filesOf(data), testing::ElementsAre("/tmp/a b.jpg"));
+    for (const char *other :
+        {"/tmp/a.jpg", "file:a.jpg", "https://example.org/a.jpg", "file:///a\nand so on"}) {
+        data.setText(other);
+        EXPECT_FALSE(hasFiles(data)) << other;
+    }
+}
