@@ -1,11 +1,16 @@
 #include "browserFileCommands.h"
 
 #include "BrowserWindowController.h"
+#include "CameraDrag.h"
 #include "IVDirectoryRoot.h"
 #include "ThumbnailView.h"
 #include "Workspace.h"
 #include "browserSources.h"
+#include "importImages.h"
 #include "text.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;
@@ -17,6 +22,33 @@ using NameFolder = std::function<void(const fs::path &)>;
 Paths selectedFiles(const BrowserWindowController &browser)
 {
     return fileCommands::pathsOf(browser.imageController()->selectedImagesInDisplayOrder());
+}
+
+const CameraDrag *copiedFromCamera()
+{
+    return dynamic_cast<const CameraDrag *>(QGuiApplication::clipboard()->mimeData());
+}
+
+void copyImages(BrowserWindowController &browser)
+{
+    const ImageList images = browser.imageController()->selectedImagesInDisplayOrder();
+    if (areOnDisk(images))
+        return fileCommands::copy(fileCommands::pathsOf(images));
+    auto *copied = new CameraDrag(images);
+    QGuiApplication::clipboard()->setMimeData(copied);
+    // The clipboard lives longer than the cameras do.
+    QObject::connect(&browser, &QObject::destroyed, copied, [copied] {
+        if (copiedFromCamera() == copied)
+            QGuiApplication::clipboard()->clear();
+    });
+}
+
+void pasteImages(const fs::path &folder)
+{
+    if (const CameraDrag *copied = copiedFromCamera())
+        importImages(copied->images, {.destinationFolder = folder});
+    else
+        fileCommands::paste(folder);
 }
 
 // Who is selected when the selected images are gone: the next one, else the one before.
@@ -85,11 +117,10 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
     browser.addCommand(
         "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, canMove);
     browser.addCommand(
-        "copy", [&browser] { fileCommands::copy(selectedFiles(browser)); },
-        [&list] { return areOnDisk(list.selectedImages()); });
+        "copy", [&browser] { copyImages(browser); }, [&list] { return !list.selectedImages().isEmpty(); });
     browser.addCommand(
-        "paste", [&browser] { fileCommands::paste(browser.folder()); },
-        [=] { return hasFolder() && fileCommands::canPaste(); });
+        "paste", [&browser] { pasteImages(browser.folder()); },
+        [=] { return hasFolder() && (copiedFromCamera() || fileCommands::canPaste()); });
     browser.addCommand(
         "moveToTrash", [&browser] { deleteFiles(browser); }, canDelete);
     browser.addCommand(

@@ -3,6 +3,7 @@
 #include "ActionRouter.h"
 #include "BrowserOutlineView.h"
 #include "BrowserPrefs.h"
+#include "CameraItem.h"
 #include "CommandMenu.h"
 #include "DisplayPrefs.h"
 #include "EmptyView.h"
@@ -674,4 +675,31 @@ TEST_F(BrowserWindowControllerTest, AClosedBrowserIsNotTheCurrentOne)
     EXPECT_EQ(BrowserWindowController::currentViewer(), browser);
     browser->close();
     EXPECT_FALSE(BrowserWindowController::currentViewer());
+}
+
+TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
+{
+    struct Shot : CameraItem {
+        qint64 size() const override { return 4; }
+        QDateTime date() const override { return {{2020, 1, 2}, {3, 4}}; }
+        QByteArray preview(const std::stop_token &) const override { return {}; }
+        void download(const fs::path &file, const std::stop_token &, const Progress &) const override
+        {
+            writeFile(file, "shot");
+        }
+    };
+    list().setImages({std::make_shared<IVImage>(
+        KXFSRef::fsRefForFile("/Devices/Camera/shot.mov", {.inode = 1}), std::make_shared<Shot>())});
+    ASSERT_TRUE(lists(1));
+    select({0});
+    EXPECT_FALSE(actions.canRun("cut"));
+    ASSERT_TRUE(actions.run("copy"));
+
+    show(photos / "Empty");
+    ASSERT_TRUE(actions.run("paste"));
+    ASSERT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0; }));
+    EXPECT_EQ(readFile(photos / "Empty/shot.mov"), "shot");
+
+    open(); // another window
+    EXPECT_FALSE(actions.canRun("paste"));
 }
