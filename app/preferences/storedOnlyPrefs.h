@@ -14,4 +14,5 @@ struct StoredOnlyPrefs {
     Setting<int> preloadNextImage{"PreloadNextImage"};
     Setting<int> preloadPrevImage{"PreloadPrevImage"};
     Setting<QVariantMap> saveInfo{"SaveInfo"};
+    Setting<QVariantList> searchSettingsList{"SearchSettingsList"};
 };

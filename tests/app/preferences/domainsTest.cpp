@@ -6,6 +6,7 @@
 #include "MapsPrefs.h"
 #include "SlideshowPrefs.h"
 #include "SoftwareUpdatePrefs.h"
+#include "storedOnlyPrefs.h"
 #include "support.h"
 
 namespace fs = std::filesystem;
@@ -20,6 +21,8 @@ TEST(Domains, AnswerTheirDefaultsOnAnyThreadAndStoreNone)
     const MapsPrefs maps;
     const SlideshowPrefs slideshow;
     const SoftwareUpdatePrefs updates;
+    const PDFPrefs documents;
+    const StoredOnlyPrefs others;
 
     std::thread([] {
         EXPECT_TRUE(DisplayPrefs::sharedPrefs().syncBrowserViewerWindows());
