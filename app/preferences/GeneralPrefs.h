@@ -18,7 +18,6 @@ struct GeneralPrefs : SharedPrefs<GeneralPrefs> {
     Setting<QVariantMap> batchRenameInfo{"BatchRenameInfo"};
     Setting<QVariantMap> batchConvertInfo{"BatchConvertInfo"};
     Setting<QVariantMap> importInfo{"ImportInfo"};
-    Setting<QVariantList> searchSettingsList{"SearchSettingsList"};
     // Name of the keyword preset that fills the keyword menus.
     Setting<QString> keywordSet{"KeywordSet"};
     // An edit in the metadata panel applies to all selected images.
