@@ -81,7 +81,10 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent, Surface 
     connect(&display.usingDisplayResolution, &SettingBase::changed, this, [this] { layOut(); });
 }
 
-ImageViewCanvas::~ImageViewCanvas() = default;
+ImageViewCanvas::~ImageViewCanvas()
+{
+    clearFocus(); // those who follow the focus ask the canvas, and must find it whole
+}
 
 // ---- Images
 

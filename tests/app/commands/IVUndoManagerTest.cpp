@@ -180,6 +180,8 @@ TEST_F(IVUndoManagerTest, writesAWholeStepAtOnce)
             std::this_thread::yield();
         return ExtendedAttributes(folder / "a.jpg").value(AttributeNames::orientation).isValid();
     };
+    for (const auto &image : images)
+        image->facts(); // or a slow reading would leave the command to the event loop
     imageEdits::rotateRight(images);
     EXPECT_TRUE(isWritten());
     undo.undoManager().undo();

@@ -169,6 +169,7 @@ TEST_F(IVMapViewControllerTest, OnlyAFinishedDragOfAnUnlockedPinMovesItsPictures
     const GeoLocation home{46, 7};
     list.setImages({picture(home), picture(home)});
     ASSERT_TRUE(getsPins(1));
+    ASSERT_TRUE(waitFor([&] { return view().pins().pins().front().images.size() == 2; }));
     const QPoint target = headOf({48, 10});
 
     hold(headOf(home), target);
