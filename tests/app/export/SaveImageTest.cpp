@@ -445,3 +445,9 @@ TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)
 }
 
 } // namespace
+
+// The encoder of HEIF loses its parameters with every picture.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libx265";
+}

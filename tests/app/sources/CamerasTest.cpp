@@ -154,3 +154,14 @@ TEST_F(CamerasTest, DeletesOnlyWhatItIsGiven)
 }
 
 } // namespace
+
+// The driver for folders loses eight bytes a camera. It has to stay loaded to be known by its name.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libgphoto2";
+}
+
+extern "C" int dlclose(void *)
+{
+    return 0;
+}

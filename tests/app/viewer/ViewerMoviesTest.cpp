@@ -146,3 +146,9 @@ TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
     EXPECT_FALSE(showsA<IVPlayerView>());
     EXPECT_TRUE(shows("c.png"));
 }
+
+// Lost once, when the player starts: a table of GLib, and Qt's way to a sound server that isn't there.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libglib-2.0\nleak:libpulse";
+}

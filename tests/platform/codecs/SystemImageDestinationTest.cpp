@@ -167,3 +167,9 @@ TEST_F(SystemImageDestinationTest, RefusesWhatItCantWrite)
 }
 
 } // namespace
+
+// The encoder of HEIF loses its parameters with every picture.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libx265";
+}
