@@ -20,7 +20,7 @@ constexpr int rowMargin = 4; // beside the selection
 constexpr int triangleSize = 12;
 
 // The numbers of a row and of those above it, which sort like the rows on the screen.
-std::vector<int> positionOf(QModelIndex row)
+std::vector<int> rowsDownTo(QModelIndex row)
 {
     std::vector<int> numbers;
     for (; row.isValid(); row = row.parent())
@@ -163,7 +163,7 @@ void BrowserOutlineView::paintEvent(QPaintEvent *event)
 BrowserOutlineView::DirectoryList BrowserOutlineView::selectedDirectories() const
 {
     QModelIndexList rows = selectionModel()->selectedRows();
-    std::ranges::sort(rows, {}, positionOf);
+    std::ranges::sort(rows, {}, rowsDownTo);
     DirectoryList directories;
     for (const QModelIndex &row : rows) {
         if (const auto directory = m_model->directory(row); !directories.contains(directory))
@@ -407,7 +407,7 @@ void BrowserOutlineView::startDrag(Qt::DropActions actions)
     if (!selectionModel()->isSelected(currentIndex()))
         return;
     QModelIndexList rows = selectionModel()->selectedRows();
-    std::ranges::sort(rows, {}, positionOf);
+    std::ranges::sort(rows, {}, rowsDownTo);
     auto *drag = new QDrag(this);
     drag->setMimeData(m_model->mimeData(rows));
     drag->setPixmap(viewport()->grab(visualRect(currentIndex()).adjusted(0, 1, -2 * rowMargin, -1)));

@@ -155,10 +155,10 @@ TEST_F(CamerasTest, DeletesOnlyWhatItIsGiven)
 
 } // namespace
 
-// The driver for folders loses eight bytes a camera. It has to stay loaded to be known by its name.
+// The camera library loses a list of USB devices. Its drivers have to stay loaded to be known by name.
 extern "C" const char *__lsan_default_suppressions()
 {
-    return "leak:libgphoto2";
+    return "leak:libusb";
 }
 
 extern "C" int dlclose(void *)
