@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <future>
+#include <mutex>
 
 #include <fcntl.h>
 #include <gphoto2/gphoto2.h>
@@ -28,6 +29,15 @@ template <auto release> struct Releasing {
     void operator()(auto *object) const { release(object); }
 };
 template <typename T, auto release> using Owned = std::unique_ptr<T, Releasing<release>>;
+
+// The library loads and unloads its drivers by means that bear one thread at a time.
+std::recursive_mutex driversMutex;
+
+void closeCamera(Camera *camera)
+{
+    const std::scoped_lock lock(driversMutex);
+    gp_camera_unref(camera);
+}
 
 [[noreturn]] void throwIncomplete()
 {
@@ -198,7 +208,8 @@ private:
     {
         if (m_camera)
             return m_camera.get();
-        auto camera = made<gp_camera_unref>(gp_camera_new);
+        const std::scoped_lock lock(driversMutex);
+        auto camera = made<closeCamera>(gp_camera_new);
 
         const auto models = made<gp_abilities_list_free>(gp_abilities_list_new);
         checked(gp_abilities_list_load(models.get(), m_context.get()));
@@ -222,7 +233,7 @@ private:
     const Address m_address;
     const Owned<GPContext, gp_context_unref> m_context;
     Transfer m_transfer;
-    Owned<Camera, gp_camera_unref> m_camera;
+    Owned<Camera, closeCamera> m_camera;
 };
 
 std::vector<CameraDevice::Address> CameraDevice::connected()
@@ -234,6 +245,7 @@ std::vector<CameraDevice::Address> CameraDevice::connected()
     }
     if (!mayHaveUsbCamera())
         return addresses;
+    const std::scoped_lock lock(driversMutex);
     const Owned<GPContext, gp_context_unref> context(gp_context_new());
     const auto found = made<gp_list_free>(gp_list_new);
     const int count = gp_camera_autodetect(found.get(), context.get());
