@@ -145,7 +145,7 @@ void BrowserWindowController::followImages()
 
 void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 {
-    const DirectoryList directories = withCameraAlone(chosen, m_images->directories());
+    const DirectoryList directories = withSourceAlone(chosen, m_images->directories());
     if (directories.isEmpty() || directories == m_images->directories())
         return;
     m_history.visit(directories);

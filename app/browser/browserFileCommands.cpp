@@ -127,7 +127,7 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
         "newFolder", [=, &browser] { newFolder(browser, nameFolder); }, hasFolder);
     Command &withSelection = browser.addCommand(
         "newFolderWithSelection", [=, &browser] { newFolderWithSelection(browser, nameFolder); },
-        [=, &list] { return canMove() && hasFolder() && list.directories().size() == 1; });
+        [=, &list] { return canMove() && list.directories().size() == 1; });
     withSelection.title = [&list] { return newFolderTitle(list.selectedImages().size()); };
 }
 

@@ -1,6 +1,7 @@
 #include "browserSources.h"
 
 #include "BrowserWindowController.h"
+#include "IVBaseSpotlightDirectory.h"
 #include "IVCamera.h"
 #include "IVQuvLibraries.h"
 #include "IVQuvNode.h"
@@ -12,13 +13,16 @@ std::shared_ptr<IVCamera> cameraOf(const IVDirectory::DirectoryList &directories
     return std::dynamic_pointer_cast<IVCamera>(directories.value(0));
 }
 
-IVDirectory::DirectoryList withCameraAlone(
+IVDirectory::DirectoryList withSourceAlone(
     IVDirectory::DirectoryList chosen, const IVDirectory::DirectoryList &shown)
 {
     if (chosen.size() < 2)
         return chosen;
     for (const auto &directory : std::as_const(chosen)) {
-        if (cameraOf({directory}) && !shown.contains(directory))
+        // A new window shows again what the last one did.
+        const bool isSearch = !shown.isEmpty() && directory->isLeaf()
+            && std::dynamic_pointer_cast<IVBaseSpotlightDirectory>(directory);
+        if ((isSearch || cameraOf({directory})) && !shown.contains(directory))
             return {directory};
     }
     chosen.removeIf([](const auto &directory) { return cameraOf({directory}) != nullptr; });

@@ -1,5 +1,6 @@
 #include "IVQuvLibraries.h"
 
+#include "BrowserPrefs.h"
 #include "CommandMenu.h"
 #include "IVDirectoryRoot.h"
 #include "IVQuvNode.h"
@@ -8,6 +9,7 @@
 #include "systemFolder.h"
 #include "text.h"
 
+#include <QFile>
 #include <QFileDialog>
 
 namespace fs = std::filesystem;
@@ -89,8 +91,10 @@ void IVQuvLibraries::refresh()
 
 void IVQuvLibraries::connectLibraries(QWidget *window)
 {
-    auto *dialog = new QFileDialog(window, text("Choose a Library, or the Folder of a Catalog"),
-        QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+    const fs::path initial = BrowserPrefs::sharedPrefs().initialPath();
+    const fs::path start = initial.empty() ? systemFolder(QStandardPaths::PicturesLocation) : initial;
+    auto *dialog = new QFileDialog(
+        window, text("Choose a Library, or the Folder of a Catalog"), QFile::decodeName(start.c_str()));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setLabelText(QFileDialog::Accept, text("Connect"));

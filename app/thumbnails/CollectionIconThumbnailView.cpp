@@ -70,10 +70,8 @@ CollectionIconThumbnailView::CollectionIconThumbnailView(QWidget *parent)
 
 void CollectionIconThumbnailView::themeChanged()
 {
-    const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
-    const QPixmap pattern(theme.thumbnailBgPattern());
     QPalette colors;
-    colors.setBrush(QPalette::Base, pattern.isNull() ? QBrush(theme.thumbnailBgColor()) : QBrush(pattern));
+    colors.setBrush(QPalette::Base, ThumbnailCell::background());
     setPalette(colors);
     m_cell.setTheme();
     m_cell.setOptions(m_cell.options() & ~(ThumbnailCell::Date | ThumbnailCell::Tags));

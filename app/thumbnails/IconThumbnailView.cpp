@@ -3,6 +3,7 @@
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
+#include "IVSelectionTaggingController.h"
 #include "NameEditor.h"
 #include "fileCommands.h"
 #include "icon.h"
@@ -94,8 +95,7 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
 void IconThumbnailView::themeChanged()
 {
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
-    const QPixmap pattern(theme.thumbnailBgPattern());
-    m_background = pattern.isNull() ? QBrush(theme.thumbnailBgColor()) : QBrush(pattern);
+    m_background = ThumbnailCell::background();
     QPalette colors; // for the scroll bar
     colors.setColor(viewport()->backgroundRole(), theme.thumbnailBgColor());
     viewport()->setPalette(colors);
@@ -372,6 +372,7 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
         content.picture = m_thumbnails.pixmap(image, size, m_draft.isActive());
     if (controller.isImageSelected(image))
         content.selection = image == controller.selectedImage() ? Selection::Primary : Selection::Other;
+    content.isTagged = m_tagging && m_tagging->isImageTagged(image);
     content.hasFailed = m_thumbnails.hasFailed(image);
     content.spinner = m_thumbnails.spinner(image);
     content.kind = image->kind();

@@ -12,6 +12,7 @@
 #include <QBrush>
 #include <QVariantAnimation>
 
+class IVSelectionTaggingController;
 class NameEditor;
 
 // Thumbnails in a grid or a strip. It paints only what is in sight, whatever the folder holds.
@@ -22,6 +23,8 @@ public:
 
     // Of a strip, whose cells else are as large as it allows.
     void setMaxCellSize(QSize size);
+    // Its images are framed. Several views may share one, which outlives them.
+    void setTaggingController(const IVSelectionTaggingController *tagging) { m_tagging = tagging; }
 
     void setThumbnailSize(double size) override;
     void scrollImageToVisible(const std::shared_ptr<IVImage> &image) override;
@@ -104,6 +107,7 @@ private:
     IconLayout m_layout;
     ThumbnailCell m_cell;
     QBrush m_background;
+    const IVSelectionTaggingController *m_tagging = nullptr;
 
     AnimatedThumbnails m_animations;
     int m_hovered = -1; // the animated picture under the pointer

@@ -3,6 +3,7 @@
 #include "BrowserPrefs.h"
 #include "ImageProperties.h"
 #include "KXSizeFormatter.h"
+#include "imageDetails.h"
 
 #include <array>
 
@@ -22,12 +23,6 @@ QString exifDateText(const IVImage &image)
 {
     const QDateTime date = image.exifDate();
     return date.isValid() ? BrowserPrefs::sharedPrefs().standardDate(date) : QString();
-}
-
-QString apertureText(const IVImage &image)
-{
-    const QString aperture = image.propertyForName("Exif.Exif.ApertureValue").toString();
-    return aperture.isEmpty() ? image.propertyForName("Exif.Exif.FNumber").toString() : aperture;
 }
 
 QString keywordsText(const IVImage &image)

@@ -141,7 +141,7 @@ void ThumbnailCell::draw(QPainter &painter, const QRect &cell, const Content &co
         drawPlaceholder(painter, frame, content);
     else
         drawPicture(painter, frame, content);
-    drawFrames(painter, frame, content.selection);
+    drawFrames(painter, frame, content);
     if (content.edits && m_options.testFlag(Badges))
         drawBadges(painter, frame, std::max(frame.y() - 8, cell.y()), content);
     if (content.hasPin) {
@@ -174,7 +174,7 @@ void ThumbnailCell::drawPlaceholder(QPainter &painter, const QRect &frame, const
         KXProgressIndicator::draw(painter, centred({20, 20}, frame), tone, *content.spinner);
 }
 
-void ThumbnailCell::drawFrames(QPainter &painter, const QRect &frame, Selection selection) const
+void ThumbnailCell::drawFrames(QPainter &painter, const QRect &frame, const Content &content) const
 {
     const auto drawFrame = [&](const QColor &color, double width) {
         const double half = width / 2;
@@ -186,9 +186,11 @@ void ThumbnailCell::drawFrames(QPainter &painter, const QRect &frame, Selection 
     painter.setBrush(Qt::NoBrush);
     if (m_options.testFlag(Border))
         drawFrame(m_borderColor, borderWidth);
-    if (selection != Selection::None)
+    if (content.isTagged) // shows around the frame of a selection
+        drawFrame(Qt::yellow, 3 * selectedBorderWidth);
+    if (content.selection != Selection::None)
         drawFrame(m_selectedBorderColor,
-            selection == Selection::Primary ? 2 * selectedBorderWidth : selectedBorderWidth);
+            content.selection == Selection::Primary ? 2 * selectedBorderWidth : selectedBorderWidth);
     painter.restore();
 }
 
@@ -253,6 +255,13 @@ void ThumbnailCell::drawName(QPainter &painter, const QRect &line, const Content
         painter.setPen(contrasting(KXFinderLabel::colorForLabel(labels.last().color)));
     }
     painter.drawText(text, Qt::AlignLeft | Qt::AlignTop | Qt::TextSingleLine | Qt::TextDontClip, name);
+}
+
+QBrush ThumbnailCell::background()
+{
+    const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
+    const QPixmap pattern(theme.thumbnailBgPattern());
+    return pattern.isNull() ? QBrush(theme.thumbnailBgColor()) : QBrush(pattern);
 }
 
 QString ThumbnailCell::displayName(const QString &fileName)

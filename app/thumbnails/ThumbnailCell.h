@@ -2,6 +2,7 @@
 
 #include "IVImage.h"
 
+#include <QBrush>
 #include <QColor>
 #include <QFont>
 #include <QPixmap>
@@ -44,6 +45,7 @@ public:
         Selection selection = Selection::None;
         bool hasFailed = false;
         bool hasPin = false;
+        bool isTagged = false;
         std::optional<int> spinner; // its step
         std::optional<Edits> edits; // none until they are known
         IVImage::Kind kind = IVImage::Kind::Picture;
@@ -52,6 +54,8 @@ public:
     };
     void draw(QPainter &painter, const QRect &cell, const Content &content) const;
 
+    // What lies behind the cells: the theme's pattern, else its colour.
+    static QBrush background();
     // A file's name as the settings want it shown.
     static QString displayName(const QString &fileName);
 
@@ -60,7 +64,7 @@ private:
     int numberOfLines(const QRect &cell) const;
     void drawPicture(QPainter &painter, const QRect &frame, const Content &content) const;
     void drawPlaceholder(QPainter &painter, const QRect &frame, const Content &content) const;
-    void drawFrames(QPainter &painter, const QRect &frame, Selection selection) const;
+    void drawFrames(QPainter &painter, const QRect &frame, const Content &content) const;
     void drawBadges(QPainter &painter, const QRect &frame, int top, const Content &content) const;
     void drawLines(QPainter &painter, const QRect &rect, int count, const Content &content) const;
     void drawLine(QPainter &painter, const QRect &line, const QString &text, const QColor &color) const;

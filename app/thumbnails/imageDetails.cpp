@@ -3,31 +3,36 @@
 #include "IVImage.h"
 #include "ImageProperties.h"
 
+#include <utility>
+
 #include <QLocale>
 
 namespace {
 
 QString exposure(const IVImage &image)
 {
-    struct Part {
-        QString key;
-        QString caption;
-    };
-    static const Part parts[] = {
-        {"Exif.Exif.ISOSpeedRatings", "ISO %1"},
-        {"Exif.Exif.ExposureTime", "%1 s"},
-        {"Exif.Exif.FNumber", "f/%1"},
-        {"Exif.Exif.ExposureBiasValue", "%1 EV"},
+    const auto property = [&image](const char *key) { return image.propertyForName(key).toString(); };
+    const std::pair<QString, QString> parts[] = {
+        {"ISO %1", property("Exif.Exif.ISOSpeedRatings")},
+        {"%1 s", property("Exif.Exif.ExposureTime")},
+        {"f/%1", apertureText(image)},
+        {"%1 EV", property("Exif.Exif.ExposureBiasValue")},
     };
     QStringList found;
-    for (const Part &part : parts) {
-        if (const QString value = image.propertyForName(part.key).toString(); !value.isEmpty())
-            found.append(part.caption.arg(value));
+    for (const auto &[caption, value] : parts) {
+        if (!value.isEmpty())
+            found.append(caption.arg(value));
     }
     return found.join("  ");
 }
 
 } // namespace
+
+QString apertureText(const IVImage &image)
+{
+    const QString aperture = image.propertyForName("Exif.Exif.ApertureValue").toString();
+    return aperture.isEmpty() ? image.propertyForName("Exif.Exif.FNumber").toString() : aperture;
+}
 
 QString shortDateText(const QDateTime &date)
 {

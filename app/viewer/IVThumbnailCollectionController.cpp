@@ -1,8 +1,10 @@
 #include "IVThumbnailCollectionController.h"
 
 #include "CpuRenderer.h"
+#include "FontsAndColorsPrefs.h"
 #include "IVImageDrawable.h"
 #include "ImageManager.h"
+#include "ThumbnailCell.h"
 #include "onMainThread.h"
 #include "theme.h"
 
@@ -37,6 +39,19 @@ IVThumbnailCollectionController::IVThumbnailCollectionController(int side)
     setFocusPolicy(Qt::NoFocus); // the keys go on turning pages
     setFont(smallFont());
     viewport()->setBackgroundRole(QPalette::Window);
+
+    const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
+    const auto followTheme = [this] {
+        QPalette colors;
+        colors.setBrush(QPalette::Window, ThumbnailCell::background());
+        viewport()->setPalette(colors);
+        viewport()->update();
+    };
+    const SettingBase *const settings[] = {
+        &theme.thumbnailBgColor, &theme.thumbnailBgPattern, &theme.thumbnailNameColor};
+    for (const SettingBase *setting : settings)
+        connect(setting, &SettingBase::changed, this, followTheme);
+    followTheme();
 }
 
 IVThumbnailCollectionController::~IVThumbnailCollectionController()
@@ -165,7 +180,7 @@ void IVThumbnailCollectionController::paintRow(QPainter &painter, int frame) con
     const QString caption = frame == 0
         ? fontMetrics().elidedText(m_drawable->image()->name(), Qt::ElideMiddle, row.width() - look::spacing)
         : QString("%1/%2").arg(frame + 1).arg(m_count);
-    painter.setPen(palette().color(QPalette::WindowText));
+    painter.setPen(FontsAndColorsPrefs::sharedPrefs().thumbnailNameColor());
     painter.drawText(row.adjusted(0, 0, 0, -look::spacing / 2), Qt::AlignHCenter | Qt::AlignBottom, caption);
 }
 

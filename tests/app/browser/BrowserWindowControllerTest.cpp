@@ -15,7 +15,10 @@
 #include "IVEditingManager.h"
 #include "IVImageCollectionController.h"
 #include "IVMapViewController.h"
+#include "IVSearchDirectory.h"
 #include "IVSidebarViewController.h"
+#include "IVSpotlightController.h"
+#include "IVSpotlightDirectory.h"
 #include "IVUndoManager.h"
 #include "IconThumbnailView.h"
 #include "ImageIOInitialize.h"
@@ -30,6 +33,7 @@
 #include "ToolbarController.h"
 #include "VolumeTable.h"
 #include "fileCommands.h"
+#include "smartFolderOptions.h"
 #include "support.h"
 
 #include <algorithm>
@@ -517,6 +521,25 @@ TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)
         ASSERT_TRUE(lists(left));
         EXPECT_EQ(selected(), successor);
     }
+}
+
+TEST_F(BrowserWindowControllerTest, ShowsASmartFolderAloneAndMovesItsHitsIntoANewFolder)
+{
+    const TempFolder index;
+    IVSpotlightController smartFolders(root, index / "searches.db");
+    open(); // its sidebar has their heading
+    const auto search = smartFolders.searches().add(
+        smartFolderOptions::withQuery({{"name", "T"}, {"filenameEnabled", true}, {"filename", "t.png"},
+            {"scopeOp", smartFolderOptions::folderScope}, {"folders", QStringList{photos.c_str()}}}));
+    browser->selectDirectories({root.directoryAtPath(photos), search});
+    EXPECT_THAT(list().directories(), ElementsAre(search));
+    EXPECT_TRUE(lists(1));
+
+    select({0});
+    actions.run("newFolderWithSelection");
+    EXPECT_TRUE(waitFor([&] { return shownFolder() == photos / "Trip/untitled folder"; }));
+    EXPECT_EQ(output("ls " + quoted(photos / "Trip/untitled folder")), "t.png\n");
+    delete std::exchange(browser, nullptr); // before the smart folders
 }
 
 TEST_F(BrowserWindowControllerTest, MovesTheSelectionIntoANewFolder)

@@ -1,4 +1,5 @@
 #include "IconThumbnailView.h"
+#include "IVSelectionTaggingController.h"
 #include "ThumbnailViewsTest.h"
 #include "systemImages.h"
 
@@ -65,6 +66,24 @@ TEST_F(IconThumbnailViewTest, ShowsPicturesInTheirCells)
     for (int i = 0; i < 7; ++i)
         EXPECT_TRUE(waitFor([&] { return colorAt(i) == expected[i]; }))
             << i << " is " << qPrintable(colorAt(i));
+}
+
+TEST_F(IconThumbnailViewTest, FramesTaggedImages)
+{
+    IVSelectionTaggingController tagging;
+    view.setTaggingController(&tagging);
+    const auto isFramed = [&](int index) {
+        const QImage shown = view.viewport()->grab().toImage();
+        const QPointF beside(view.frameOfImage(index).left() - 2, middleOf(index).y());
+        return shown.pixelColor((beside * shown.devicePixelRatio()).toPoint()) == Qt::yellow;
+    };
+    EXPECT_TRUE(tagging.tagImages({image("cyan"), image("black"), image("cyan")}));
+    EXPECT_FALSE(tagging.tagImages({image("cyan"), nullptr}));
+    EXPECT_EQ(tagging.taggedImage(), image("black"));
+    EXPECT_TRUE(tagging.detagImage(image("cyan")));
+    EXPECT_TRUE(isFramed(0));
+    EXPECT_FALSE(isFramed(2));
+    view.setTaggingController(nullptr);
 }
 
 TEST_F(IconThumbnailViewTest, SelectsWithThePointer)

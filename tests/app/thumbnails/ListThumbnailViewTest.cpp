@@ -2,6 +2,7 @@
 #include "ImageOrder.h"
 #include "ListColumns.h"
 #include "ThumbnailViewsTest.h"
+#include "imageDetails.h"
 
 #include <QHeaderView>
 #include <QScrollBar>
@@ -51,6 +52,8 @@ TEST_F(ListThumbnailViewTest, TellsTheApertureThatTheInspectorTells)
         return ListColumn::texts(*IVImage::imageWithPath(data / name))[aperture];
     };
     EXPECT_EQ(shown("both.jpg", "-FNumber=0.64 -ApertureValue=16"), "16.0");
+    EXPECT_THAT(imageDetails(*IVImage::imageWithPath(data / "both.jpg")).first().toStdString(),
+        testing::EndsWith("f/16.0"));
     EXPECT_EQ(shown("one.jpg", "-FNumber=5.6"), "5.6");
     const auto place = [&](const char *name) {
         return PlacedImage(IVImage::imageWithPath(data / name), {SortKey::FNumber}, false).number;
@@ -141,7 +144,10 @@ TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
     EXPECT_EQ(image("black")->edits().rating, 4);
     const std::string file = quoted(folder / "black.png");
     EXPECT_TRUE(waitFor([&] { return !image("black")->editingObject().hasChanges(); }));
-    EXPECT_THAT(output("getfattr -d -m StarRating " + file), testing::HasSubstr("StarRating"));
+    EXPECT_EQ(
+        output("getfattr --absolute-names --only-values -n user.com.apple.metadata:kMDItemStarRating " + file
+            + " | python3 -c 'import plistlib, sys; print(plistlib.loads(sys.stdin.buffer.read()))'"),
+        "4.0\n");
 }
 
 TEST_F(ListThumbnailViewTest, SortsByAClickOnATitle)

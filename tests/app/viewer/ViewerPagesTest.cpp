@@ -36,6 +36,8 @@ TEST_F(ViewerPagesTest, ShowsTheFrameThatIsPicked)
     open("m.tif");
     IVThumbnailCollectionController &list = openList("Frames");
     EXPECT_TRUE(hasColor(list.viewport(), list.rowRect(1).center(), Qt::green));
+    FontsAndColorsPrefs::sharedPrefs().thumbnailBgColor.set(QColor(Qt::darkCyan));
+    EXPECT_TRUE(hasColor(list.viewport(), list.rowRect(1).topLeft(), Qt::darkCyan));
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.rowRect(1).center());
     EXPECT_TRUE(showsColor(Qt::green));
     EXPECT_EQ(viewer->windowTitle(), "m.tif [2/3]");

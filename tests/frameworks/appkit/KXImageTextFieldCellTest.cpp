@@ -10,7 +10,7 @@ TEST(KXImageTextFieldCell, ClicksOnTheButtonOfARowDontSelectIt)
     QListWidget list;
     for (const char *name : {"Pictures", "Card"}) {
         auto *row = new QListWidgetItem(name, &list);
-        row->setData(KXImageTextFieldCell::InfoIconRole, icon("eject"));
+        row->setData(KXImageTextFieldCell::InfoIconRole, icon("minisearch"));
     }
     KXImageTextFieldCell cell(&list);
     list.setItemDelegate(&cell);
