@@ -1,6 +1,8 @@
 #include "PrintTask.h"
 
 #include "BatchTargets.h"
+#include "Frame.h"
+#include "Image.h"
 #include "UnfinishedItem.h"
 #include "freeNames.h"
 #include "saveImage.h"
@@ -54,6 +56,20 @@ void withdrawJob(QPrinter &printer)
     printer.printEngine()->setProperty(serverOptions, QStringList{"copies", "0"});
 }
 
+// Of a damaged file, only the rows before the damage are drawn.
+bool lacksRows(const Picture &picture)
+{
+    const auto image = picture.kxImage();
+    return image && picture.numberOfFrames() > 0
+        && !image->frames().front()->getCompositeLayer({})->isComplete();
+}
+
+QStringList complaint(const char *sentence, QStringList names)
+{
+    names.removeDuplicates();
+    return names.isEmpty() ? QStringList() : QStringList{text(sentence, {names.join(", ")})};
+}
+
 } // namespace
 
 PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
@@ -78,25 +94,29 @@ FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
         file.emplace(target.path);
         m_printer->setOutputFileName(QFile::decodeName(file->path().c_str()));
     }
-    const QStringList missing = print(stop);
+    const QStringList complaints = print(stop);
     if (stop.stop_requested())
         return Outcome::Stopped;
     if (file) {
         checkPrinting(isWholePDF(m_printer->outputFileName()));
         placeAlone(*file, target.path, target.existing != FileTransfer::Existing::Keep);
     }
-    if (!missing.isEmpty())
-        throw std::runtime_error(text("Left out what can't be read: %1", {missing.join(", ")}).toStdString());
+    if (!complaints.isEmpty())
+        throw std::runtime_error(complaints.join('\n').toStdString());
     return Outcome::Done;
 }
 
 QStringList PrintTask::print(const std::stop_token &stop)
 {
     std::shared_ptr<const Picture> last; // the next page may be of the same document
+    QStringList damaged;
     const auto load = [&](IVImage &image) {
         if (last != image.picture())
             last.reset();
-        return last = image.load({}, stop);
+        last = image.load({}, stop);
+        if (last && lacksRows(*last))
+            damaged.append(image.name());
+        return last;
     };
     const std::vector<int> pages = pagesToPrint(m_view.numberOfPages(load));
     if (pages.empty())
@@ -122,8 +142,8 @@ QStringList PrintTask::print(const std::stop_token &stop)
         return {};
     unlessWhole.dismiss();
     checkPrinting(painter.end());
-    missing.removeDuplicates();
-    return missing;
+    return complaint("Left out what can't be read: %1", missing)
+        + complaint("Printed only as far as it can be read: %1", damaged);
 }
 
 std::vector<int> PrintTask::pagesToPrint(int numberOfPages) const

@@ -18,7 +18,7 @@ private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     QString nameOf(size_t) const override { return m_name; }
 
-    QStringList print(const std::stop_token &stop); // answers the pictures that are missing
+    QStringList print(const std::stop_token &stop); // answers what is missing on the pages, in sentences
     std::vector<int> pagesToPrint(int numberOfPages) const;
 
     const PrintView m_view;

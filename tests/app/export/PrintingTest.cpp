@@ -78,6 +78,18 @@ TEST_F(PrintingTest, GoesOnWithoutAPictureThatCantBeReadAndSaysSo)
     EXPECT_TRUE(waitFor([&] { return alert.text().contains("red.png"); }));
 }
 
+TEST_F(PrintingTest, PrintsWhatThereIsOfADamagedPictureAndSaysSo)
+{
+    ImageList two = makeImages({"red"});
+    run("convert -size 200x200 plasma: whole.jpg && head -c 6000 whole.jpg > cut.jpg");
+    two.append(IVImage::imageWithPath(folder / "cut.jpg"));
+    const NextAlert alert("Ok");
+    print({two, {.imagesPerPage = 4}}, "all.pdf");
+    EXPECT_TRUE(quarters("all.pdf").starts_with("FF0000"));
+    EXPECT_TRUE(waitFor([&] { return alert.text().contains("as far as it can be read: cut.jpg"); }));
+    EXPECT_FALSE(alert.text().contains("red.png"));
+}
+
 TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
 {
     const ImageList one = makeImages({"red"});
