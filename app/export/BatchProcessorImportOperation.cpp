@@ -1,7 +1,5 @@
 #include "BatchProcessorImportOperation.h"
 
-#include "onMainThread.h"
-
 #include <utility>
 
 #include <fcntl.h>
@@ -69,8 +67,6 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
 
     m_room.place(made, *target);
     setFileTimes(target->path, source.fileDate);
-    if (source.markAsImported)
-        onMainThread(source.markAsImported);
     return Outcome::Done;
 }
 

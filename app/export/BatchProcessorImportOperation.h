@@ -19,7 +19,6 @@ public:
         // Makes a file at the path and returns when all is in it. In the background; throws what failed, also
         // after a stop.
         std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
-        std::function<void()> markAsImported = {}; // on the main thread
     };
 
     BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);

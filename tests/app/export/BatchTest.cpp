@@ -239,14 +239,12 @@ TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
         + " && convert -size 4x3 xc:red plain.jpg && cp plain.jpg dated.jpg"
           " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' dated.jpg");
     const QDateTime fileDate(QDate(2022, 6, 7), QTime(8, 9, 10, 110));
-    QStringList imported;
     const auto source = [&](const QString &name, const char *file) {
         const auto fetch = [&, file](const fs::path &path, const auto &, const auto &) {
             writeFile(path, "half");
             fs::copy_file(camera / file, path, fs::copy_options::overwrite_existing);
         };
-        return BatchProcessorImportOperation::Source{
-            name, fileDate, fetch, [&, name] { imported.append(name); }};
+        return BatchProcessorImportOperation::Source{name, fileDate, fetch};
     };
     const NextAlert report("Ok");
     perform(std::make_shared<BatchProcessorImportOperation>(
@@ -260,7 +258,6 @@ TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
         (Files{{"in/2019/a.jpg", dated}, {"in/2019/a 1.jpg", dated},
             {"in/2022/d.jpg", readFile(camera / "plain.jpg")}}));
     EXPECT_EQ(imagesOf({"in/2019/a.jpg"})[0]->fileDate(), fileDate);
-    EXPECT_THAT(imported, ElementsAre("a.jpg", "a.jpg", "/d.jpg"));
 }
 
 TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)
