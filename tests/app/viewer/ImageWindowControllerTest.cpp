@@ -6,19 +6,37 @@ namespace fs = std::filesystem;
 
 TEST_F(ImageWindowControllerTest, StepsThroughTheFolder)
 {
+    for (char letter = 'e'; letter <= 'm'; ++letter)
+        makePicture((letter + std::string(".png")).c_str(), {20, 20});
     open("b.png");
-    press(Qt::Key_Right);
-    EXPECT_TRUE(shows("c.png"));
-    press(Qt::Key_PageDown);
-    press(Qt::Key_Down);
-    EXPECT_TRUE(shows("d.png"));
-    press(Qt::Key_Right); // there is none
-    press(Qt::Key_Left);
-    EXPECT_TRUE(shows("c.png"));
-    displayPrefs.loopImages.set(true);
-    press(Qt::Key_Right);
-    press(Qt::Key_Right);
-    EXPECT_TRUE(shows("a.png"));
+    ASSERT_TRUE(waitFor([&] { return viewer->imageController()->numberOfVisibleImages() == 13; }));
+
+    const struct {
+        bool loops;
+        Qt::Key key;
+        const char *reached;
+    } steps[] = {
+        {false, Qt::Key_Right, "c.png"},
+        {false, Qt::Key_PageDown, "m.png"},
+        {false, Qt::Key_Right, "m.png"},
+        {false, Qt::Key_Left, "l.png"},
+        {false, Qt::Key_PageDown, "l.png"},
+        {false, Qt::Key_PageUp, "b.png"},
+        {false, Qt::Key_Up, "a.png"},
+        {false, Qt::Key_Left, "a.png"},
+        {true, Qt::Key_Left, "m.png"},
+        {true, Qt::Key_Right, "a.png"},
+        {true, Qt::Key_Down, "b.png"},
+        {true, Qt::Key_PageUp, "e.png"},
+    };
+    for (const auto &step : steps) {
+        SCOPED_TRACE(&step - steps);
+        displayPrefs.loopImages.set(step.loops);
+        press(step.key);
+        // The old picture stays for a moment after any step; the list knows at once.
+        ASSERT_EQ(viewer->imageController()->currentImage()->name().toStdString(), step.reached);
+        ASSERT_TRUE(shows(step.reached));
+    }
 
     // One window serves all.
     EXPECT_EQ(ImageWindowController::viewerWithPath(folder / "d.png"), viewer);
