@@ -200,7 +200,7 @@ void CanvasTools::zoomToSelection()
 bool CanvasTools::canCrop() const
 {
     const IVImageDrawable *drawable = m_main ? m_main->drawable() : nullptr;
-    if (!drawable || drawable->size().isEmpty() || drawable->image()->isCameraImage())
+    if (!drawable || drawable->size().isEmpty())
         return false;
     const IVImage &image = *drawable->image();
     return !image.isCameraImage() && image.kind() != IVImage::Kind::Movie

@@ -60,7 +60,6 @@ public:
     void setShowsGrid(bool shows); // while the angle is dragged
 
     // Pictures appear without their adjustments.
-    bool showsOriginal() const { return m_showsOriginal; }
     void setShowOriginal(bool original);
 
 Q_SIGNALS:

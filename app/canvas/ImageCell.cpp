@@ -94,7 +94,7 @@ bool ImageCell::mayBeginMovie() const
 void ImageCell::contextMenuEvent(QContextMenuEvent *event)
 {
     const std::shared_ptr<IVImage> image = m_scheduledImage;
-    if (image && image->isCameraImage())
+    if (!image || image->isCameraImage())
         return;
     auto *menu = new QMenu(window());
     menu->setAttribute(Qt::WA_DeleteOnClose);
@@ -106,6 +106,6 @@ void ImageCell::contextMenuEvent(QContextMenuEvent *event)
     menu->addSeparator();
     menu->addAction(text("Move to Trash"), menu,
             [image, window = window()] { fileCommands::moveToTrash({image->path()}, window); })
-        ->setEnabled(image && image->isMovable());
+        ->setEnabled(image->isMovable());
     menu->popup(event->globalPos());
 }
