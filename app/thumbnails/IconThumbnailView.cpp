@@ -8,6 +8,7 @@
 #include "fileCommands.h"
 #include "icon.h"
 #include "imageDetails.h"
+#include "theme.h"
 
 #include <cmath>
 
@@ -95,13 +96,23 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
 void IconThumbnailView::themeChanged()
 {
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
-    m_background = ThumbnailCell::background();
+    const QPalette dark = darkPalette();
+    const QColor ground = m_isDark ? dark.color(QPalette::Base) : theme.thumbnailBgColor();
+    m_background = m_isDark ? QBrush(ground) : ThumbnailCell::background();
     QPalette colors; // for the scroll bar
-    colors.setColor(viewport()->backgroundRole(), theme.thumbnailBgColor());
+    colors.setColor(viewport()->backgroundRole(), ground);
     viewport()->setPalette(colors);
     m_cell.setTheme();
+    if (m_isDark)
+        m_cell.setTextColors(dark.color(QPalette::Text), dark.color(QPalette::PlaceholderText));
     m_facts.clear();
     layOut();
+}
+
+void IconThumbnailView::makeDark()
+{
+    m_isDark = true;
+    themeChanged();
 }
 
 void IconThumbnailView::setMaxCellSize(QSize size)

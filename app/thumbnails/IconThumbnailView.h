@@ -25,6 +25,8 @@ public:
     void setMaxCellSize(QSize size);
     // Its images are framed. Several views may share one, which outlives them.
     void setTaggingController(const IVSelectionTaggingController *tagging) { m_tagging = tagging; }
+    // For a panel above a picture: light text on a dark ground, whatever the theme.
+    void makeDark();
 
     void setThumbnailSize(double size) override;
     void scrollImageToVisible(const std::shared_ptr<IVImage> &image) override;
@@ -108,6 +110,7 @@ private:
     ThumbnailCell m_cell;
     QBrush m_background;
     const IVSelectionTaggingController *m_tagging = nullptr;
+    bool m_isDark = false;
 
     AnimatedThumbnails m_animations;
     int m_hovered = -1; // the animated picture under the pointer

@@ -96,6 +96,12 @@ void ThumbnailCell::setTheme()
     m_options.setFlag(Tags, !browser.hideThumbnailTags());
 }
 
+void ThumbnailCell::setTextColors(const QColor &name, const QColor &keywords)
+{
+    m_nameColor = name;
+    m_keywordsColor = keywords;
+}
+
 void ThumbnailCell::setFont(const QFont &font)
 {
     m_font = font;

@@ -27,6 +27,7 @@ public:
 
     // As the settings say.
     void setTheme();
+    void setTextColors(const QColor &name, const QColor &keywords); // in place of the theme's
     void setOptions(Options options) { m_options = options; }
     Options options() const { return m_options; }
     void setFont(const QFont &font);

@@ -198,6 +198,9 @@ TEST_F(ViewerSlideshowTest, EachEdgeCallsItsPanel)
     QTest::mouseMove(viewer->windowHandle(), {screen.center().x(), 0});
     auto *strip = viewer->findChild<IconThumbnailView *>();
     ASSERT_TRUE(strip);
+    fontsAndColorsPrefs.thumbnailBgColor.set(Qt::white);
+    const QImage drawn = strip->viewport()->grab().toImage();
+    EXPECT_LT(drawn.pixelColor(drawn.rect().topRight()).lightness(), 64);
     QTest::mouseClick(strip->viewport(), Qt::LeftButton, {}, strip->frameOfImage(2).center());
     EXPECT_TRUE(shows("c.png"));
     EXPECT_TRUE(waitFor([&] { return stars->rating() == 0; }));
