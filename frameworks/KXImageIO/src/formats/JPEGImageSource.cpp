@@ -219,6 +219,8 @@ void JPEGImageSource::readMarkers()
             metadata().readExifProfile(bytes(data));
         else if (marker->marker == exifMarker && data.starts_with(xmpNamespace))
             metadata().readXMPPacket(bytes(data.substr(xmpNamespace.size())));
+        else if (marker->marker == exifMarker && data.starts_with('<')) // XMP without its name
+            metadata().readXMPPacket(bytes(data));
         else if (marker->marker == iptcMarker)
             metadata().readIPTCProfile(bytes(data));
         else if (marker->marker == JPEG_COM)

@@ -90,4 +90,19 @@ TEST_F(JPEGImageSourceTest, readsCommentAndResolution)
     EXPECT_EQ(image->frames().at(0)->getCompositeLayer({})->format().horizontalResolution, 300);
 }
 
+TEST_F(JPEGImageSourceTest, readsXMPWithAndWithoutItsName)
+{
+    const std::string jpeg = m_folder.make("convert photo.png a.jpg", "a.jpg");
+    const std::string packet =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+        "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>";
+    for (const std::string &name : {std::string("http://ns.adobe.com/xap/1.0/") + '\0', std::string()}) {
+        const auto image = loadBytes(withSegment(jpeg, '\xE1', name + packet));
+        const auto rating = image->metadata().getTag(Metadata::ImageIO, Metadata::Rating);
+        ASSERT_TRUE(rating) << name;
+        EXPECT_EQ(rating->integer(), 4);
+    }
+}
+
 } // namespace
