@@ -3,10 +3,16 @@
 #include "KXToolbarCenterSpaceItem.h"
 #include "KXView.h"
 #include "ToolbarController.h"
+#include "TorvaTitledPanel.h"
 #include "support.h"
 #include "symbols.h"
 
+#include <QCoreApplication>
+#include <QGraphicsOpacityEffect>
 #include <QLabel>
+#include <QMouseEvent>
+#include <QSequentialAnimationGroup>
+#include <QToolButton>
 
 TEST(symbols, CoverTheirShapeAndNoMore)
 {
@@ -86,4 +92,44 @@ TEST(KXDocumentController, OpensTabsOnlyForDocumentsThatWantThem)
     QWidget *second = documents.newTabDocument()->window();
     ASSERT_NE(second, first.get());
     delete second;
+}
+
+TEST(TorvaTitledPanel, FollowsThePointerWhileHeldAndCloses)
+{
+    QWidget window;
+    TorvaTitledPanel panel(&window);
+    panel.setClosable(true);
+    panel.setGeometry(20, 30, 200, 100);
+    panel.show();
+    const auto send = [&](QEvent::Type type, QPointF place) {
+        QMouseEvent event(type, place, place, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(&panel, &event);
+    };
+    send(QEvent::MouseButtonPress, {50, 50});
+    send(QEvent::MouseMove, {60, 45});
+    send(QEvent::MouseButtonRelease, {50, 50});
+    send(QEvent::MouseMove, {90, 90});
+    EXPECT_EQ(panel.pos(), QPoint(30, 25));
+
+    panel.findChild<QToolButton *>()->click();
+    EXPECT_TRUE(panel.isHidden());
+}
+
+TEST(TorvaTitledPanel, FadesAwayUnlessItIsCalledBack)
+{
+    QWidget window;
+    TorvaTitledPanel panel(&window);
+    panel.resetFadeOutTimer();
+    auto *clock = panel.findChild<QSequentialAnimationGroup *>();
+    const auto *effect = static_cast<QGraphicsOpacityEffect *>(panel.graphicsEffect());
+
+    clock->setCurrentTime(3500);
+    EXPECT_NEAR(effect->opacity(), 0.5, 0.01);
+    panel.resetFadeOutTimer();
+    EXPECT_EQ(effect->opacity(), 1);
+    EXPECT_FALSE(panel.isHidden());
+
+    clock->setCurrentTime(4000);
+    EXPECT_TRUE(panel.isHidden());
+    EXPECT_EQ(effect->opacity(), 1);
 }
