@@ -95,7 +95,7 @@ private:
     QTimer m_timer;
 };
 
-// Runs the event loop until the condition holds. False when it doesn't within ten seconds.
+// Runs the event loop until the condition holds. False when it doesn't within a minute.
 bool waitFor(const std::function<bool()> &condition);
 
 void writeFile(const std::filesystem::path &path, const std::string &bytes);

@@ -576,3 +576,9 @@ TEST_F(SharingTest, AnEmptiedSizeSetsNoLimit)
 } // namespace
 
 #include "SharingTest.moc"
+
+// The keyring's library loses some empty lists when an item stays locked.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:g_malloc0";
+}
