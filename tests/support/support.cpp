@@ -168,10 +168,11 @@ std::string quoted(const std::string &word)
     return result + "'";
 }
 
-// The thread sanitizer doesn't see the locks inside libraries that were built without it.
+// The thread sanitizer sees neither the locks nor the reference counts inside libraries that were built without it.
 extern "C" const char *__tsan_default_suppressions()
 {
     return "race:tzset\n" // of the C library
+           "race:std::runtime_error::~runtime_error\n" // the last of a future's two threads frees the exception
            "called_from_lib:libQt6Core.so\n"
            "called_from_lib:libQt6Gui.so\n"
            "called_from_lib:libQt6Pdf.so\n"
