@@ -96,7 +96,10 @@ TEST_F(IVUndoManagerTest, changesImagesAsPeopleSeeThem)
     output("cd " + folder.path().string()
         + " && convert -size 8x4 xc:red a.jpg && exiftool -q -overwrite_original -n -Orientation=6 a.jpg");
     const ImageList image{IVImage::imageWithPath(folder / "a.jpg")};
-    const auto orientation = [&] { return image[0]->edits().frame(0).orientation; };
+    const auto orientation = [&] {
+        undo.commands().finish(); // on a busy machine reading a file takes long enough to be put off
+        return image[0]->edits().frame(0).orientation;
+    };
     imageEdits::rotateRight(image);
     EXPECT_EQ(orientation(), 3);
     imageEdits::flipHorizontal(image);
@@ -109,12 +112,14 @@ TEST_F(IVUndoManagerTest, changesImagesAsPeopleSeeThem)
 
     images[1]->editingObject().change([](Edits &edits) { edits.flagged = true; });
     imageEdits::switchFlag(images);
+    undo.commands().finish();
     EXPECT_FALSE(imageEdits::isAnyFlagged(images));
     undo.undoManager().undo();
     EXPECT_FALSE(images[0]->edits().flagged);
     EXPECT_TRUE(images[1]->edits().flagged);
     imageEdits::changeRating(images, -1);
     imageEdits::changeRating(images, 7);
+    undo.commands().finish();
     EXPECT_EQ(ratings(), QList<int>({5, 5, 5}));
 }
 

@@ -55,6 +55,7 @@ TEST_F(KeywordMenusTest, RemovesAKeywordHoweverItIsWritten)
     const auto items = open(menu, 1);
     EXPECT_THAT(titles(items), ElementsAre("Still Life", "Sea"));
     items.first()->trigger();
+    undo.commands().finish();
     EXPECT_EQ(images[0]->edits().keywords, QStringList("Sea"));
     EXPECT_EQ(images[1]->edits().keywords, QStringList());
     undo.undoManager().undo();
