@@ -134,10 +134,10 @@ protected:
     }
     ~SharingTest() override { QDBusConnection::disconnectFromBus("desktop"); }
 
-    void addPhoto(const fs::path &name, const std::string &tags = {})
+    void addPhoto(const fs::path &name, const std::string &tags = {}, const std::string &size = "1600x800")
     {
         fs::create_directories((photos / name).parent_path());
-        output("convert -size 1600x800 xc:tomato jpg:" + quoted(photos / name));
+        output("convert -size " + size + " xc:tomato jpg:" + quoted(photos / name));
         if (!tags.empty())
             output("exiftool -q -overwrite_original -codedcharacterset=utf8 " + tags + ' '
                 + quoted(photos / name));
@@ -545,7 +545,7 @@ TEST_F(SharingTest, MailGoesToThePortalElseToAProgram)
 TEST_F(SharingTest, MailsManyPhotosOfAnyNameAndStaysOnTheBus)
 {
     installProgram("xdg-email");
-    addPhoto("1.jpg");
+    addPhoto("1.jpg", {}, "16x8");
     const std::string photo = readFile(photos / "1.jpg");
     std::vector<std::string> names{std::string(251, 'x'), "two\nlines\\c", "\xe4"};
     while (names.size() < 40)
