@@ -168,8 +168,7 @@ void IVFilterBlockView::reloadData()
 
 bool IVFilterBlockView::isAdjustable() const
 {
-    return m_image && !m_image->isCameraImage() && m_image->kind() != IVImage::Kind::Movie
-        && m_image->kind() != IVImage::Kind::PDF;
+    return m_image && m_image->isAdjustable();
 }
 
 IVImageStandardFilters IVFilterBlockView::filters() const

@@ -20,7 +20,7 @@ constexpr std::chrono::milliseconds hiddenPatience{400};
 
 bool isGone(const IVImage &image)
 {
-    return !image.isCameraImage() && (!image.fsRef().isValid() || Trash::contains(image.path()));
+    return image.isOnDisk() && (!image.fsRef().isValid() || Trash::contains(image.path()));
 }
 
 bool isDamaged(const IVImage &image)

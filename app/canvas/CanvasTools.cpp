@@ -200,11 +200,7 @@ void CanvasTools::zoomToSelection()
 bool CanvasTools::canCrop() const
 {
     const IVImageDrawable *drawable = m_main ? m_main->drawable() : nullptr;
-    if (!drawable || drawable->size().isEmpty())
-        return false;
-    const IVImage &image = *drawable->image();
-    return !image.isCameraImage() && image.kind() != IVImage::Kind::Movie
-        && image.kind() != IVImage::Kind::PDF;
+    return drawable && !drawable->size().isEmpty() && drawable->image()->isAdjustable();
 }
 
 void CanvasTools::doCropAction()

@@ -94,7 +94,7 @@ bool ImageCell::mayBeginMovie() const
 void ImageCell::contextMenuEvent(QContextMenuEvent *event)
 {
     const std::shared_ptr<IVImage> image = m_scheduledImage;
-    if (!image || image->isCameraImage())
+    if (!image || !image->isOnDisk())
         return;
     auto *menu = new QMenu(window());
     menu->setAttribute(Qt::WA_DeleteOnClose);

@@ -170,7 +170,7 @@ void ImageViewCanvas::setPlaysMovies(bool plays)
 void ImageViewCanvas::setUpMovie()
 {
     m_movie.reset();
-    if (m_playsMovies && m_drawable && m_image->kind() == IVImage::Kind::Movie && !m_image->isCameraImage()) {
+    if (m_playsMovies && m_drawable && m_image->isPlayable()) {
         m_movie = std::make_unique<MoviePlayback>(m_image->fsRef());
         connect(m_movie.get(), &MoviePlayback::frameChanged, viewport(), qOverload<>(&QWidget::update));
         if (!m_playerView)

@@ -103,7 +103,7 @@ void IVUndoManager::change(const QString &name, const ImageList &images,
 {
     std::vector<EditsStep::Change> changes;
     for (const std::shared_ptr<IVImage> &image : images) {
-        if (image->isCameraImage())
+        if (!image->isOnDisk())
             continue;
         const auto object = image->editingObject().shared_from_this();
         const Edits before = object->change([&](Edits &edits) { change(edits, *image); });

@@ -327,9 +327,19 @@ int IVImage::numberOfFrames() const
     return file ? file->numberOfFrames : 1;
 }
 
+bool IVImage::isAdjustable() const
+{
+    return isOnDisk() && kind() != Kind::Movie && kind() != Kind::PDF;
+}
+
+bool IVImage::isPlayable() const
+{
+    return isOnDisk() && kind() == Kind::Movie;
+}
+
 bool areOnDisk(const ImageList &images)
 {
-    return !images.isEmpty() && std::ranges::none_of(images, &IVImage::isCameraImage);
+    return !images.isEmpty() && std::ranges::all_of(images, &IVImage::isOnDisk);
 }
 
 bool areMovable(const ImageList &images)

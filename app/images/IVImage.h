@@ -46,11 +46,13 @@ public:
     bool isEqualToLinkedImage(const IVImage &other) const;
 
     const std::shared_ptr<const CameraItem> &cameraFile() const { return m_cameraFile; }
-    bool isCameraImage() const { return m_cameraFile != nullptr; } // it takes no edits
+    bool isOnDisk() const { return !m_cameraFile; } // else it is a camera's, and takes no edits
     bool isInReadOnlyLibrary() const { return m_isInReadOnlyLibrary; }
     void setIsInReadOnlyLibrary() { m_isInReadOnlyLibrary = true; }
     // Its file may be renamed, moved and trashed.
-    bool isMovable() const { return !isCameraImage() && !isInReadOnlyLibrary(); }
+    bool isMovable() const { return isOnDisk() && !isInReadOnlyLibrary(); }
+    bool isAdjustable() const; // it can be cropped, and takes filters
+    bool isPlayable() const; // as a movie
 
     IVEditingObject &editingObject() const;
     // For drawing: the file's own rating and keywords are missing here until somebody has read them.

@@ -59,7 +59,7 @@ TagItem tagItem(const IVImage *image, const QString &title, TagItem::Kind kind, 
         .kind = kind,
         .key = key,
         .value = isDate ? wallClock(value, key) : displayText(value),
-        .isEditable = image && !image->isCameraImage() && kind != TagItem::Fact,
+        .isEditable = image && image->isOnDisk() && kind != TagItem::Fact,
         .zone = hasZone ? zoneOf(*image, key) : QString()};
 }
 
@@ -79,7 +79,7 @@ std::vector<TagItem> mainItems(const IVImage *image)
         return tagItem(image, title, kind, key);
     };
     const Edits edits = image ? image->edits() : Edits();
-    const bool takesEdits = image && !image->isCameraImage();
+    const bool takesEdits = image && image->isOnDisk();
     return {
         {text("Rating"), TagItem::Rating, {}, edits.rating, takesEdits},
         {text("Filename"), TagItem::FileName, {}, image ? image->name() : QString(),

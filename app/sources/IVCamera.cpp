@@ -160,7 +160,7 @@ std::shared_ptr<IVImage> IVCamera::imageOf(const CameraDevice::File &file) const
 void IVCamera::requestDeleteFiles(const ImageList &images)
 {
     ImageList items = images;
-    items.removeIf([](const auto &image) { return !image->isCameraImage(); });
+    items.removeIf([](const auto &image) { return image->isOnDisk(); });
     const auto task = std::make_shared<CameraDeleteTask>(items);
     task->ended = [self = QPointer(this)] {
         if (self)

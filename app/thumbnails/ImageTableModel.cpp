@@ -67,7 +67,7 @@ Qt::ItemFlags ImageTableModel::flags(const QModelIndex &index) const
     const auto image = imageAt(index.row());
     const bool isName = column == ListColumn::Thumbnail || column == ListColumn::Name;
     const bool isEditable =
-        image && (isName ? image->isMovable() : column == ListColumn::Rating && !image->isCameraImage());
+        image && (isName ? image->isMovable() : column == ListColumn::Rating && image->isOnDisk());
     return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, isEditable) | Qt::ItemIsDragEnabled
         | Qt::ItemNeverHasChildren;
 }

@@ -160,8 +160,7 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
 
 std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image) const
 {
-    auto stored =
-        isEnabled() && !image.isCameraImage() ? m_database.findWithPath(image.path()) : std::nullopt;
+    auto stored = isEnabled() && image.isOnDisk() ? m_database.findWithPath(image.path()) : std::nullopt;
     if (!stored)
         return std::nullopt;
     const DBThumbnail version = versionOf(image.path());

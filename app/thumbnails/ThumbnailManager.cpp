@@ -143,8 +143,7 @@ bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
     });
     // A folder that is shown again has new images. They learn their files' own stars and sizes on the way.
     // A camera's preview teaches nothing, so it isn't fetched for that.
-    return (isThere && (image.hasFacts() || image.isCameraImage()))
-        || image.state() == IVImage::State::Failed;
+    return (isThere && (image.hasFacts() || !image.isOnDisk())) || image.state() == IVImage::State::Failed;
 }
 
 void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage &image)

@@ -103,7 +103,7 @@ void ThumbnailView::drag(const std::shared_ptr<IVImage> &pressed)
     auto *drag = new QDrag(m_widget);
     const ImageList images = selectedImages();
     drag->setMimeData(
-        pressed->isCameraImage() ? new CameraDrag(images) : dataOfFiles(fileCommands::pathsOf(images)));
+        pressed->isOnDisk() ? dataOfFiles(fileCommands::pathsOf(images)) : new CameraDrag(images));
     drag->setPixmap(dragPicture(pressed));
     drag->setHotSpot({-16, -16}); // beside the pointer, so that it doesn't hide the folder under it
     if (areMovable(images))

@@ -243,7 +243,7 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
         firstShow();
     }
     // Only the one that the window was opened for.
-    if (isFirst && !image->isCameraImage() && DisplayPrefs::sharedPrefs().updateRecentItemsMenu())
+    if (isFirst && image->isOnDisk() && DisplayPrefs::sharedPrefs().updateRecentItemsMenu())
         Workspace::addToRecentFiles(image->path());
 }
 
