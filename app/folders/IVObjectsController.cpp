@@ -88,7 +88,6 @@ IVObjectsController *IVObjectsController::createChild(QObject *parent)
     child->m_list->disconnect(child);
     child->follow(m_list);
     child->m_isLoop = m_isLoop;
-    child->m_mapFilter = m_mapFilter;
     child->setSelection(m_selected);
     addChild(*child);
     return child;
@@ -98,7 +97,6 @@ IVObjectsController *IVObjectsController::createCopy(const ImageList &images, QO
 {
     const auto copy = new IVObjectsController(parent);
     copy->m_list->setPartOf(m_list, images);
-    copy->m_mapFilter = m_mapFilter;
     addChild(*copy);
     return copy;
 }

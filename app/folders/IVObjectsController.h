@@ -9,9 +9,6 @@
 #include <QElapsedTimer>
 #include <QPointer>
 
-// What a map may leave with a list. The list keeps it at hand, and hides no image for it.
-struct IVObjectsControllerFilter { };
-
 // The list of images behind every browser, viewer, slideshow and job: sorted, filtered, with a selection that
 // never holds an image that nobody chose. Main thread only.
 class IVObjectsController : public QObject {
@@ -51,9 +48,6 @@ public:
     void moveImages(const ImageList &images, int index); // makes the order manual
     void setSearchEngine(const SearchEngine &engine);
     const SearchEngine &searchEngine() const { return m_list->filter(); }
-    // Not owned. A child or a copy begins with the same.
-    void setMapFilter(std::weak_ptr<IVObjectsControllerFilter> filter) { m_mapFilter = std::move(filter); }
-    std::shared_ptr<IVObjectsControllerFilter> mapFilter() const { return m_mapFilter.lock(); }
     // Sorts and filters again after edits, which never move an image by themselves.
     void rearrangeObjects() { m_list->rearrange(); }
 
@@ -109,7 +103,6 @@ private:
     std::shared_ptr<ImageArrangement> m_list; // shared with children
     QPointer<IVObjectsController> m_parentList;
     QList<QPointer<IVObjectsController>> m_children;
-    std::weak_ptr<IVObjectsControllerFilter> m_mapFilter;
 
     ImageList m_selected;
     QSet<KXFSRef> m_selectedFiles; // the same

@@ -345,16 +345,6 @@ TEST_F(IVObjectsControllerTest, hidesFilesThatAreNoPicturesUntilTheyChange)
     EXPECT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 3; }));
 }
 
-TEST_F(IVObjectsControllerTest, handsOnAMapFilterThatItDoesNotOwn)
-{
-    auto filter = std::make_shared<IVObjectsControllerFilter>();
-    list.setMapFilter(filter);
-    EXPECT_EQ(list.createChild(&list)->mapFilter(), filter);
-    EXPECT_EQ(list.createCopy({}, &list)->mapFilter(), filter);
-    filter.reset();
-    EXPECT_FALSE(list.mapFilter());
-}
-
 TEST_F(IVObjectsControllerTest, sharesItsImagesWithAViewerThatKeepsThem)
 {
     const ImageList images = makeImages({"1/a.jpg", "1/b.jpg", "2/c.jpg"});
