@@ -96,7 +96,8 @@ fs::path AppleDouble::fileOf(const fs::path &path)
 
 void AppleDouble::removeOrphan(const fs::path &file)
 {
-    if (const fs::path path = pathFor(file); isTaken(path) && !isTaken(file))
+    const fs::path path = pathFor(file);
+    if (isTaken(path) && !isTaken(file) && AppleDouble(file).m_senseless.empty())
         unlink(path.c_str());
 }
 

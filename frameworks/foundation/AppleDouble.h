@@ -13,7 +13,7 @@ public:
     static std::filesystem::path pathFor(const std::filesystem::path &file);
     // The other way round; empty for any other name.
     static std::filesystem::path fileOf(const std::filesystem::path &path);
-    // Removes the one that was left where the file is no more.
+    // Removes the one that was left where the file is no more, but nothing else that has its name.
     static void removeOrphan(const std::filesystem::path &file);
 
     AppleDouble() = default;

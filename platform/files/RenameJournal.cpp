@@ -59,7 +59,7 @@ void takeBack(const JournalSteps &steps, size_t count)
     while (count-- > 0) {
         const JournalStep &step = steps[count];
         if (step.file.isAt(step.to))
-            renameToFree(step.to, step.from);
+            renameToFree(step.to, checkForAvailablePath(step.from));
     }
 }
 

@@ -394,6 +394,15 @@ TEST_P(Files, TakeNothingAlongThatALinkLeadsTo)
 }
 
 TEST_F(Transfers, PutANewFileInThePlaceOfAPicture)
+TEST_F(Transfers, RemoveNoPictureForLeftAttributes)
+{
+    const TempFolder from, to;
+    writeFile(from / "a.jpg", "a");
+    writeFile(to / "._a.jpg", "a picture that somebody gave this name");
+    copyItem(from / "a.jpg", to / "a.jpg");
+    EXPECT_THAT(names(to.path()), ElementsAre("._a.jpg", "a.jpg"));
+}
+
 {
     const TempFolder folder;
     makePicture(folder / "a.jpg", "old", true);

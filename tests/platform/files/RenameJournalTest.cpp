@@ -41,6 +41,8 @@ TEST(RenameJournal, FinishesWhatAKilledProgramBeganAndOverwritesNothing)
         {"true", "a.jpg:picture a.xmp:sidecar "}, // not begun
         {"mv a.xmp b.xmp", "b.jpg:picture b.xmp:sidecar "},
         {"mv a.xmp b.xmp; echo stranger > b.jpg", "a.jpg:picture a.xmp:sidecar b.jpg:stranger "},
+        {"mv a.xmp b.xmp; echo stranger | tee b.jpg > a.xmp",
+            "a 1.xmp:sidecar a.jpg:picture a.xmp:stranger b.jpg:stranger "},
         {"mv a.xmp b.xmp; rm a.jpg; echo stranger > a.jpg", "a.jpg:stranger b.xmp:sidecar "},
     };
     for (const auto &[meanwhile, expected] : cases) {
