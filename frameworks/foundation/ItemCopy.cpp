@@ -8,6 +8,7 @@
 #include <set>
 #include <string_view>
 #include <sys/stat.h>
+#include <utility>
 
 #include "AppleDouble.h"
 #include "AttributeNames.h"
@@ -247,8 +248,7 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
     m_files.push_back({from, to});
 }
 
-// What stands beside the original goes beside the copy, and so does what the copy refuses. Ours stay
-// together.
+// What the copy refuses goes beside it. Ours stay together.
 void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
 {
     const auto attributes = SystemAttributes::readAll(from);
@@ -265,7 +265,6 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
         }
     }
 
-    const fs::path beside = AppleDouble::pathFor(from);
     if (!refused.empty()) {
         const bool areOursRefused = std::ranges::any_of(refused, isOurs);
         AppleDouble all(from);
@@ -276,9 +275,27 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
             }
         }
         all.save(to);
-    } else if (isRegularFile(beside)) {
-        copyFile(beside, AppleDouble::pathFor(to));
+    } else if (isRegularFile(AppleDouble::pathFor(from))) {
+        copyAttributesBeside(from, to);
     }
+}
+
+// They stay beside the copy, unless they stood there only because a memory card keeps none.
+void ItemCopy::copyAttributesBeside(const fs::path &from, const fs::path &to)
+{
+    AppleDouble beside(from);
+    const auto attributes = std::exchange(beside.attributes, {});
+    if (!attributes.empty() && !SystemAttributes::areKept(from) && SystemAttributes::areKept(to)) {
+        try {
+            for (const auto &[name, value] : attributes)
+                SystemAttributes::write(to, name, value);
+            return beside.save(to); // what only other systems know
+        } catch (const fs::filesystem_error &) { // there is no room for all of them
+            for (const auto &[name, value] : attributes)
+                SystemAttributes::remove(to, name);
+        }
+    }
+    copyFile(AppleDouble::pathFor(from), AppleDouble::pathFor(to));
 }
 
 void ItemCopy::compare(const fs::path &from, const fs::path &to)

@@ -42,6 +42,7 @@ private:
     void copyFolder(const std::filesystem::path &from, const std::filesystem::path &to);
     void copyFile(const std::filesystem::path &from, const std::filesystem::path &to);
     void copyAttributes(const std::filesystem::path &from, const std::filesystem::path &to);
+    void copyAttributesBeside(const std::filesystem::path &from, const std::filesystem::path &to);
     void compare(const std::filesystem::path &from, const std::filesystem::path &to);
     void advance(uintmax_t bytes);
 

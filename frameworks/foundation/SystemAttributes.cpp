@@ -37,6 +37,11 @@ std::optional<QByteArray> sized(const fs::path &file, auto ask)
 
 } // namespace
 
+bool SystemAttributes::areKept(const fs::path &file)
+{
+    return getxattr(file.c_str(), prefix + "any", nullptr, 0) >= 0 || errno != ENOTSUP;
+}
+
 std::optional<QByteArray> SystemAttributes::read(const fs::path &file, const QByteArray &name)
 {
     return sized(

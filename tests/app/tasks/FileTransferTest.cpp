@@ -167,6 +167,7 @@ TEST_F(Transfers, KeepEditsOnAMemoryCard)
     EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").value(AttributeNames::rating), 1.0);
     EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").data("xdg.origin.url"), "elsewhere");
     EXPECT_EQ(readFile(folder / "b.xmp"), "xmp of a");
+    EXPECT_THAT(names(folder.path()), ElementsAre("b.jpg", "b.xmp")); // inside again
     EXPECT_THAT(names(card / ""), testing::UnorderedElementsAre("._b.jpg", "b.jpg", "b.xmp", "taken.jpg"));
 }
 
@@ -393,7 +394,6 @@ TEST_P(Files, TakeNothingAlongThatALinkLeadsTo)
     EXPECT_THAT(names(m_there.path()), ElementsAre("a.jpg", "b.jpg"));
 }
 
-TEST_F(Transfers, PutANewFileInThePlaceOfAPicture)
 TEST_F(Transfers, RemoveNoPictureForLeftAttributes)
 {
     const TempFolder from, to;
@@ -403,6 +403,7 @@ TEST_F(Transfers, RemoveNoPictureForLeftAttributes)
     EXPECT_THAT(names(to.path()), ElementsAre("._a.jpg", "a.jpg"));
 }
 
+TEST_F(Transfers, PutANewFileInThePlaceOfAPicture)
 {
     const TempFolder folder;
     makePicture(folder / "a.jpg", "old", true);
