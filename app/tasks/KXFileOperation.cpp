@@ -1,11 +1,17 @@
 #include "KXFileOperation.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 
 #include "FileActivityWindow.h"
 #include "alert.h"
 #include "onMainThread.h"
 #include "text.h"
+
+KXFileOperation::KXFileOperation(std::chrono::milliseconds patience)
+{
+    m_patience.setInterval(patience);
+    connect(&m_patience, &QTimer::timeout, this, &KXFileOperation::letOthersPass);
+}
 
 KXFileOperation::~KXFileOperation()
 {
@@ -23,6 +29,8 @@ void KXFileOperation::addFileOperation(const TaskPtr &task)
         onMainThread(this, [this, task] { end(task); });
     });
     m_tasks.append({task, stop, std::make_shared<QEventLoopLocker>()});
+    if (!m_patience.isActive())
+        m_patience.start();
     Q_EMIT tasksChanged();
 }
 
@@ -37,9 +45,24 @@ QList<KXFileOperation::TaskPtr> KXFileOperation::tasks() const
 void KXFileOperation::end(TaskPtr task)
 {
     m_tasks.removeIf([&](const Entry &entry) { return entry.task == task; });
+    if (m_tasks.isEmpty()) {
+        m_patience.stop();
+        m_queue.setMaxConcurrentOperationCount(m_tasksAtOnce = 1);
+    }
     Q_EMIT tasksChanged();
     if (task->ended)
         task->ended();
+}
+
+void KXFileOperation::letOthersPass()
+{
+    double done = 0;
+    for (const Entry &entry : std::as_const(m_tasks))
+        done += entry.task->progress().done;
+    const bool isMoving = std::exchange(m_doneBefore, done) != done;
+    const bool waitsForUser = QApplication::activeModalWidget();
+    if (!isMoving && !waitsForUser && m_queue.operationCount() > 0)
+        m_queue.setMaxConcurrentOperationCount(++m_tasksAtOnce);
 }
 
 void KXFileOperation::stopTask(const TaskPtr &task)

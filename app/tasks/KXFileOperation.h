@@ -4,20 +4,24 @@
 #include "RAOperationQueue.h"
 #include "SharedObject.h"
 
+#include <chrono>
 #include <memory>
 
 #include <QEventLoopLocker>
 #include <QList>
 #include <QObject>
 #include <QPointer>
+#include <QTimer>
 
-// Runs tasks with files in the background, one at a time. Made after IVEditingManager, used and destroyed on
-// the main thread.
+// Runs tasks with files in the background, one at a time. When one stands still, since its disk or server
+// doesn't answer, the next begins beside it. Made after IVEditingManager, used and destroyed on the main
+// thread.
 class KXFileOperation : public QObject, public SharedObject<KXFileOperation> {
     Q_OBJECT
 public:
     using TaskPtr = std::shared_ptr<FileTask>;
 
+    explicit KXFileOperation(std::chrono::milliseconds patience = std::chrono::seconds(20));
     // Stops all tasks and waits until they have cleaned up.
     ~KXFileOperation() override;
     static KXFileOperation &sharedFileOperation() { return shared(); }
@@ -46,8 +50,12 @@ private:
     };
 
     void end(TaskPtr task); // by value: the caller's may go with its row
+    void letOthersPass();
 
     QList<Entry> m_tasks;
     QPointer<QWidget> m_window;
     RAOperationQueue m_queue{1};
+    int m_tasksAtOnce = 1;
+    QTimer m_patience; // runs while there are tasks
+    double m_doneBefore = 0; // by all of them, when it ended last
 };

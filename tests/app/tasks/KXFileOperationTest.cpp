@@ -164,6 +164,33 @@ TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
     EXPECT_LE(std::distance(fs::directory_iterator(elsewhere.path()), {}), 1); // a.jpg may have been first
 }
 
+TEST_F(KXFileOperationTest, LetsOthersPassATaskThatStandsStill)
+{
+    struct DeadTask : FileTask {
+        DeadTask()
+            : FileTask({}, 1)
+        {
+        }
+        QString nameOf(size_t) const override { return {}; }
+        Outcome process(size_t, const std::stop_token &) override
+        {
+            isAlive.wait(false);
+            return Outcome::Skipped;
+        }
+        std::atomic<bool> isAlive = false;
+    };
+    KXFileOperation impatient(std::chrono::milliseconds(20));
+    const auto dead = std::make_shared<DeadTask>();
+    impatient.addFileOperation(dead);
+    EXPECT_TRUE(waitFor([&] { return impatient.numberOfTasks() == 1; }));
+    for (const char *name : {"a.jpg", "c.jpg"})
+        add(impatient, CopyTask::Kind::Copy, {from / name}, to.path());
+    EXPECT_TRUE(waitFor([&] { return impatient.numberOfTasks() == 1; }));
+    EXPECT_EQ(contents(to.path()), "./a.jpg:new a.jpg ./b.jpg:old ./c.jpg:new c.jpg ");
+    dead->isAlive = true;
+    dead->isAlive.notify_all();
+}
+
 TEST_F(KXFileOperationTest, KeepsTheOldFileOnAFullDisk)
 {
     const MemoryCard card;
