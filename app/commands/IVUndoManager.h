@@ -5,6 +5,8 @@
 #include "SharedObject.h"
 
 #include <functional>
+#include <future>
+#include <vector>
 
 #include <QUndoStack>
 
@@ -32,9 +34,12 @@ public:
 
     // For the menus, and for steps of other kinds.
     QUndoStack &undoManager() { return m_stack; }
+    // Work of a step that nobody waits for any more. The program ends after it.
+    void keepUntilDone(std::future<void> work) { m_works.push_back(std::move(work)); }
 
 private:
     QUndoStack m_stack;
     FactsQueue m_commands;
     int m_lastGesture = NoGesture;
+    std::vector<std::future<void>> m_works;
 };

@@ -5,8 +5,6 @@
 #include "CopyTask.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
-#include "Notifier.h"
-#include "failuresOf.h"
 #include "restoreFromTrash.h"
 #include "text.h"
 #include "waitInBackground.h"
@@ -17,37 +15,32 @@ using Kind = CopyTask::Kind;
 
 namespace {
 
-// Both are followed wherever they go.
-struct PlacedItem {
-    KXFSRef item;
-    KXFSRef oldFolder;
-    fs::path oldName;
-};
+using PlacedItems = std::vector<CopyTask::Placed>;
 
-// Somebody may work with a copy already.
-void trashCopies(const std::vector<PlacedItem> &copies)
+// Somebody may work with a copy already, so it goes to the trash. What it replaced follows in its place.
+void takeBackCopies(const PlacedItems &copies)
 {
-    const auto nameOf = [](const PlacedItem &copy) { return copy.item.name(); };
-    QString failures;
-    waitInBackground([&] {
-        FileTransfer transfer;
-        failures = failuresOf(copies, nameOf, [&](const PlacedItem &copy) {
-            if (copy.item.isValid() && !Trash::contains(copy.item.path()))
-                transfer.trash(copy.item.path());
-        });
-    });
-    if (!failures.isEmpty())
-        Notifier::warn(text("Some copies are still there."), failures);
+    FileTransfer::Replaced replaced;
+    std::vector<TransferStep> steps;
+    for (const CopyTask::Placed &copy : copies) {
+        replaced.insert(replaced.end(), copy.replaced.begin(), copy.replaced.end());
+        steps.push_back({copy.item.name(), copy.item.path(), [item = copy.item](FileTransfer &transfer) {
+                             if (item.isValid() && !Trash::contains(item.path()))
+                                 transfer.trash(item.path());
+                         }});
+    }
+    transferInBackground(
+        text("Some copies are still there."), steps, [replaced] { restoreFromTrash(replaced); });
 }
 
-void moveBack(const std::vector<PlacedItem> &items)
+void moveBack(const PlacedItems &items)
 {
     struct Way {
         Paths items;
         Paths names;
     };
     std::map<fs::path, Way> ways; // by the folder that they lead to
-    for (const PlacedItem &item : items) {
+    for (const CopyTask::Placed &item : items) {
         Way &way = ways[item.oldFolder.path()];
         way.items.push_back(item.item.path());
         way.names.push_back(item.oldName);
@@ -59,31 +52,25 @@ void moveBack(const std::vector<PlacedItem> &items)
 
 class PlaceStep : public QUndoCommand {
 public:
-    PlaceStep(Kind kind, const std::vector<CopyTask::Placed> &placed)
+    PlaceStep(Kind kind, const PlacedItems &items)
         : QUndoCommand(kind == Kind::Copy ? ::text("Copy") : ::text("Move"))
         , m_kind(kind)
+        , m_items(items)
     {
-        for (const auto &[from, to, replaced] : placed) {
-            m_items.push_back(
-                {KXFSRef::fsRefForPath(to), KXFSRef::fsRefForPath(from.parent_path()), from.filename()});
-            m_replaced.insert(m_replaced.end(), replaced.begin(), replaced.end());
-        }
     }
 
     void undo() override
     {
         if (m_kind == Kind::Copy)
-            trashCopies(m_items);
+            takeBackCopies(m_items);
         else
             moveBack(m_items);
-        restoreFromTrash(m_replaced);
         setObsolete(true); // by the time of a redo, other files may have the names
     }
 
 private:
     const Kind m_kind;
-    std::vector<PlacedItem> m_items;
-    FileTransfer::Replaced m_replaced;
+    const PlacedItems m_items;
 };
 
 void place(Kind kind, const Paths &files, const fs::path &folder, const std::function<void()> &ended = {})

@@ -10,20 +10,24 @@
 
 namespace fs = std::filesystem;
 
-bool disksAnswer(const std::vector<fs::path> &files, QWidget *window)
+void askDisks(DiskQueues &questions, const std::vector<fs::path> &files)
 {
-    constexpr uint64_t anyDisk = 0;
     std::set<fs::path> folders;
     for (const fs::path &file : files)
         folders.insert(file.parent_path());
-    DiskQueues questions(std::chrono::seconds(5));
     for (const fs::path &folder : folders) {
-        questions.addOperation(anyDisk, [folder](const std::stop_token &) {
+        questions.addOperation(allDisks, [folder](const std::stop_token &) {
             struct statfs volume; // unlike a file's status, no cache has it
             statfs(folder.c_str(), &volume);
         });
     }
-    if (questions.waitUntilDone(anyDisk))
+}
+
+bool disksAnswer(const std::vector<fs::path> &files, QWidget *window)
+{
+    DiskQueues questions(std::chrono::seconds(5));
+    askDisks(questions, files);
+    if (questions.waitUntilDone(allDisks))
         return true;
     alert(window, text("The operation couldn't be completed."), IVEditingObject::reasonOfSilence());
     return false;

@@ -3,8 +3,13 @@
 #include <filesystem>
 #include <vector>
 
+class DiskQueues;
 class QWidget;
 
-// To be asked before work that the user has to wait for, and that nothing can stop once a dead disk holds it.
-// Takes a few seconds at most, and tells the user when the answer is no.
+// To be asked before work that the user has to wait for. Takes a few seconds at most, and tells the user when
+// the answer is no.
 bool disksAnswer(const std::vector<std::filesystem::path> &files, QWidget *window);
+
+// The question itself: all disks are the first of the queues.
+inline constexpr int allDisks = 0;
+void askDisks(DiskQueues &questions, const std::vector<std::filesystem::path> &files);

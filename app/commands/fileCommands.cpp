@@ -38,8 +38,8 @@ private:
     void rename(const fs::path &name)
     {
         const fs::path path = m_file.path();
-        if (path.filename() == name)
-            return;
+        if (path.filename() == name || !disksAnswer({path}, QApplication::activeWindow()))
+            return; // Undo and Redo lead to another try
         try {
             FileTransfer().move(path, path.parent_path() / name);
         } catch (const fs::filesystem_error &error) {

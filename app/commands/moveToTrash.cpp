@@ -9,7 +9,6 @@
 #include "Setting.h"
 #include "alert.h"
 #include "disksAnswer.h"
-#include "failuresOf.h"
 #include "freeNames.h"
 #include "restoreFromTrash.h"
 #include "text.h"
@@ -72,22 +71,27 @@ bool hasLeft(const fs::path &file)
 // Answers what the trash refused.
 Paths trash(const Paths &files)
 {
-    std::vector<TrashedItem> trashed;
-    Paths refused;
-    waitInBackground([&] {
+    struct Outcome {
+        std::vector<TrashedItem> trashed;
+        Paths refused;
+    };
+    const auto outcome = std::make_shared<Outcome>();
+    const auto work = [=] {
         FileTransfer transfer;
         for (const fs::path &file : files) {
             try {
                 if (!hasLeft(file))
-                    trashed.push_back(transfer.trash(file));
+                    outcome->trashed.push_back(transfer.trash(file));
             } catch (const fs::filesystem_error &) {
-                refused.push_back(file);
+                outcome->refused.push_back(file);
             }
         }
-    });
-    if (!trashed.empty())
-        IVUndoManager::sharedUndoManager().undoManager().push(new TrashStep(std::move(trashed)));
-    return refused;
+    };
+    const auto addUndo = [=] {
+        if (!outcome->trashed.empty())
+            IVUndoManager::sharedUndoManager().undoManager().push(new TrashStep(std::move(outcome->trashed)));
+    };
+    return waitInBackground(files, work, addUndo) ? outcome->refused : Paths();
 }
 
 bool mayDelete(const Paths &files, QWidget *window)
@@ -103,15 +107,12 @@ bool mayDelete(const Paths &files, QWidget *window)
     return runAlert(window, alert).button == 1;
 }
 
-void deleteForGood(const Paths &files, QWidget *window)
+void deleteForGood(const Paths &files)
 {
-    QString failures;
-    waitInBackground([&] {
-        FileTransfer transfer;
-        failures = failuresOf(files, nameOf, [&](const fs::path &file) { transfer.remove(file); });
-    });
-    if (!failures.isEmpty())
-        alert(window, text("Some files can't be deleted."), failures);
+    std::vector<TransferStep> steps;
+    for (const fs::path &file : files)
+        steps.push_back({nameOf(file), file, [file](FileTransfer &transfer) { transfer.remove(file); }});
+    transferInBackground(text("Some files can't be deleted."), steps);
 }
 
 } // namespace
@@ -123,6 +124,6 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
         return false;
     const Paths refused = trash(files);
     if (!refused.empty() && mayDelete(refused, window))
-        deleteForGood(refused, window);
+        deleteForGood(refused);
     return true;
 }

@@ -1,36 +1,108 @@
 #include "waitInBackground.h"
 
+#include <atomic>
 #include <future>
 
-#include <QCursor>
+#include <QApplication>
 #include <QEventLoop>
-#include <QGuiApplication>
+#include <QScopeGuard>
 #include <QTimer>
 
-#include "ExitDeadline.h"
-#include "IVEditingManager.h"
+#include "DiskQueues.h"
+#include "FileTransfer.h"
+#include "IVEditingObject.h"
+#include "IVUndoManager.h"
+#include "Notifier.h"
+#include "alert.h"
+#include "disksAnswer.h"
+#include "failureReason.h"
+#include "onMainThread.h"
+#include "text.h"
 
-void waitInBackground(const std::function<void()> &work)
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::milliseconds patience = 5s;
+
+// Also returns when a signal ends the program. False when a disk is silent.
+bool waitWhileDisksAnswer(const std::future<void> &end, const std::vector<fs::path> &files)
 {
-    using namespace std::chrono_literals;
-    std::future<void> end = std::async(std::launch::async, work);
-    if (end.wait_for(100ms) != std::future_status::ready) {
-        QEventLoop loop;
-        QTimer look;
-        QObject::connect(&look, &QTimer::timeout, &loop, [&] {
-            if (end.wait_for(0ms) == std::future_status::ready)
-                loop.quit();
+    const auto isDone = [&] { return end.wait_for(0ms) == std::future_status::ready; };
+    DiskQueues questions(patience);
+    bool isSilent = false;
+    QEventLoop loop;
+    QTimer look, ask;
+    QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+        if (isDone())
+            loop.quit();
+    });
+    QObject::connect(&ask, &QTimer::timeout, &loop, [&] {
+        isSilent = questions.isSilent(allDisks);
+        if (isSilent)
+            loop.quit();
+        else
+            askDisks(questions, files);
+    });
+    look.start(20ms);
+    ask.start(patience + 100ms);
+    askDisks(questions, files);
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    QGuiApplication::restoreOverrideCursor();
+    return !isSilent || isDone();
+}
+
+} // namespace
+
+bool waitInBackground(
+    const std::vector<fs::path> &files, std::function<void()> work, std::function<void()> rest)
+{
+    // Of the work and the wait for it, the one that ends second sees to the rest.
+    const auto isOver = std::make_shared<std::atomic<bool>>(false);
+    std::future<void> end = std::async(std::launch::async, [=] {
+        const auto last = qScopeGuard([&] {
+            if (isOver->exchange(true))
+                onMainThread(rest);
         });
-        look.start(20ms);
-        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-        loop.exec(QEventLoop::ExcludeUserInputEvents);
-        QGuiApplication::restoreOverrideCursor();
+        work();
+    });
+    const bool hasAnswered =
+        end.wait_for(100ms) == std::future_status::ready || waitWhileDisksAnswer(end, files);
+    if (isOver->exchange(true)) {
+        end.get();
+        rest();
+        return true;
     }
-    // Still at work only when a signal ends the program, and a dead disk must not keep it from that.
-    ExitDeadline deadline;
-    if (end.wait_for(0ms) != std::future_status::ready) {
-        IVEditingManager::defaultEditingManager().saveChanges();
-        deadline.start(8s);
-    }
-    end.get();
+    IVUndoManager::sharedUndoManager().keepUntilDone(std::move(end));
+    if (!hasAnswered)
+        alert(QApplication::activeWindow(), text("The operation couldn't be completed."),
+            IVEditingObject::reasonOfSilence());
+    return false;
+}
+
+void transferInBackground(
+    const QString &failureTitle, const std::vector<TransferStep> &steps, std::function<void()> rest)
+{
+    std::vector<fs::path> files;
+    for (const TransferStep &step : steps)
+        files.push_back(step.file);
+    const auto failures = std::make_shared<QStringList>();
+    const auto work = [=] {
+        FileTransfer transfer;
+        for (const TransferStep &step : steps) {
+            try {
+                step.take(transfer);
+            } catch (const fs::filesystem_error &error) {
+                failures->append(text("%1: %2", {step.name, failureReason(error)}));
+            }
+        }
+    };
+    waitInBackground(files, work, [=] {
+        if (!failures->isEmpty())
+            Notifier::warn(failureTitle, failures->join('\n'));
+        if (rest)
+            rest();
+    });
 }

@@ -118,8 +118,10 @@ CopyTask::Outcome CopyTask::place(
 {
     const fs::path &from = m_items[item];
     const FileTransfer::Options options{existing, stop, [=, this](double part) { setProgress(item, part); }};
-    m_placed.push_back({from, to,
-        m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(from, to, options)});
+    auto replaced =
+        m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(from, to, options);
+    m_placed.push_back({KXFSRef::fsRefForPath(to), KXFSRef::fsRefForPath(from.parent_path()), from.filename(),
+        std::move(replaced)});
     return Outcome::Done;
 }
 

@@ -13,9 +13,11 @@ public:
     // Without names, the items keep theirs.
     CopyTask(Kind kind, const Paths &items, const std::filesystem::path &folder, const Paths &names = {});
 
+    // Item and folder are followed wherever they go.
     struct Placed {
-        std::filesystem::path from;
-        std::filesystem::path to;
+        KXFSRef item;
+        KXFSRef oldFolder;
+        std::filesystem::path oldName;
         FileTransfer::Replaced replaced;
     };
     // What was copied or moved, once the task has ended.

@@ -290,3 +290,20 @@ TEST_F(FileCommandsTest, BeginsNoTrashingOnASilentDisk)
     EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("The disk doesn't answer."));
     EXPECT_TRUE(fs::exists(folder / "a.jpg") && fs::exists(card / "a.jpg"));
 }
+
+TEST_F(FileCommandsTest, GoesOnWithoutADiskThatFallsSilent)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    writeFile(card / "a.jpg", "a");
+    Setting<bool>{"MoveToTrashAlertSuppress"}.set(true);
+    EXPECT_TRUE(fileCommands::moveToTrash({card / "a.jpg"}, nullptr));
+    EXPECT_FALSE(fs::exists(card / "a.jpg"));
+    const NextAlert alert("Ok");
+    card.setSilent(true);
+    undo.undoManager().undo();
+    card.setSilent(false);
+    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("The disk doesn't answer."));
+    EXPECT_TRUE(waitFor([&] { return fs::exists(card / "a.jpg"); }));
+}
