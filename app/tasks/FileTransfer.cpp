@@ -1,126 +1,18 @@
 #include "FileTransfer.h"
 
-#include <algorithm>
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <QScopeGuard>
 
 #include "AppleDouble.h"
 #include "SaveHold.h"
 #include "fileContents.h"
-#include "fileError.h"
 #include "flushToDevice.h"
 #include "freeNames.h"
-#include "text.h"
+#include "transferChecks.h"
 
 namespace fs = std::filesystem;
 using Steps = RenameJournal::Steps;
 
 namespace {
-
-// For what the system has no words of its own.
-enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay };
-
-class Refusals : public std::error_category {
-    const char *name() const noexcept override { return "FileTransfer"; }
-    std::string message(int refusal) const override
-    {
-        constexpr const char *reasons[] = {"Both are the same file.",
-            "One of the two folders is in the other.", "It was changed while it was being moved.",
-            "It is no longer in the Trash.",
-            "It was copied, but not all of the originals could be removed. Keep the copy: some files are "
-            "only there."};
-        return text(reasons[refusal - SameFile]).toStdString();
-    }
-};
-const Refusals refusals;
-
-[[noreturn]] void refuse(Refusal refusal, const fs::path &path)
-{
-    throw fs::filesystem_error("Refused", path, std::error_code(refusal, refusals));
-}
-
-[[noreturn]] void refuseTaken(const fs::path &path)
-{
-    throw fs::filesystem_error("The name is taken", path, make_error_code(std::errc::file_exists));
-}
-
-bool isRealFolder(const fs::path &path)
-{
-    std::error_code missing;
-    return fs::is_directory(fs::symlink_status(path, missing));
-}
-
-// Or the move would end with half of a folder gone.
-void checkRemovable(const fs::path &item)
-{
-    const auto checkWritable = [&](const fs::path &folder) {
-        if (faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS))
-            throwFileError("Can't move", item);
-    };
-    checkWritable(item.parent_path());
-    if (!isRealFolder(item))
-        return;
-    checkWritable(item);
-    for (const fs::directory_entry &entry : fs::recursive_directory_iterator(item)) {
-        if (!entry.is_symlink() && entry.is_directory())
-            checkWritable(entry);
-    }
-}
-
-ptrdiff_t numberOfItemsIn(const fs::path &item)
-{
-    return isRealFolder(item) ? std::distance(fs::recursive_directory_iterator(item), {}) : 0;
-}
-
-// There is a driver for memory cards that empties a folder when it renames it.
-void checkArrivedWhole(const fs::path &from, const fs::path &to, ptrdiff_t numberCopied)
-{
-    if (numberCopied > 0 && numberOfItemsIn(to) < numberCopied)
-        throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
-}
-
-// A folder can't go into itself, and replacing the folder that an item comes from would take the item along.
-void checkApart(const fs::path &from, const fs::path &to)
-{
-    std::error_code missing;
-    if (fs::equivalent(from, to, missing))
-        refuse(SameFile, to);
-    if (!isRealFolder(from) && !isRealFolder(to))
-        return;
-    const fs::path a = fs::canonical(from.parent_path()) / from.filename();
-    const fs::path b = fs::canonical(to.parent_path()) / to.filename();
-    const auto [endOfA, endOfB] = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
-    if (endOfA == a.end() || endOfB == b.end())
-        refuse(Nested, to);
-}
-
-bool areSameSidecars(const fs::path &a, const fs::path &b)
-{
-    constexpr size_t largest = 64 << 20;
-    const auto bytes = regularFileContents(a, largest);
-    return bytes && bytes == regularFileContents(b, largest);
-}
-
-bool mayBeOneFile(const fs::path &a, const fs::path &b)
-{
-    const auto nameOf = [](const fs::path &path) { return QString::fromStdString(path.filename()); };
-    return !nameOf(a).compare(nameOf(b), Qt::CaseInsensitive)
-        && fs::equivalent(a.parent_path(), b.parent_path());
-}
-
-// No rename leads from one mount to another, even on one device.
-bool areOnOneMount(const fs::path &folder, const fs::path &other)
-{
-    const auto mountOf = [](const fs::path &path) {
-        struct statx status;
-        if (statx(AT_FDCWD, path.c_str(), 0, STATX_MNT_ID, &status))
-            throwFileError("Can't read", path);
-        return std::tuple(status.stx_dev_major, status.stx_dev_minor, status.stx_mnt_id);
-    };
-    return mountOf(folder) == mountOf(other);
-}
 
 // A file with its "._name".
 void addRename(Steps &steps, const fs::path &from, const fs::path &to)
@@ -139,15 +31,6 @@ void addRemoval(Steps &steps, const FileGroup &group)
 }
 
 } // namespace
-
-struct FileTransfer::Plan {
-    FileGroup source;
-    Path to;
-    FileGroup carried = {}; // the source without sidecars whose like stands there already
-    std::vector<Path> spare = {}; // those of them that a move needn't leave behind
-    std::vector<FileGroup> inTheWay = {};
-    std::optional<Clash> clash = {};
-};
 
 class FileTransfer::Stage {
 public:
@@ -179,63 +62,10 @@ private:
 
 // ---- What is in the way
 
-FileTransfer::Plan FileTransfer::planFor(const FileGroup &source, const Path &to, bool isMove)
-{
-    Plan plan{.source = source, .to = to, .carried = {source.item}};
-    const auto isOwn = [&](const Path &path) {
-        return std::ranges::find(source.sidecars, path, &FileGroup::Sidecar::path) != source.sidecars.end();
-    };
-    const auto isOfAnother = [&](const Path &sidecar) {
-        return std::ranges::any_of(m_groups.ownersOf(sidecar), [&](const Path &name) {
-            return name != to.filename() && !(isMove && to.parent_path() / name == source.item);
-        });
-    };
-
-    // Sidecars there that the newcomer would take for its own. Pictures of one name share theirs by custom.
-    const bool hasNamesake = isTaken(to);
-    FileGroup old = m_groups.groupOf(to);
-    if (!hasNamesake && !old.sidecars.empty() && isRealFolder(source.item))
-        old.sidecars.clear();
-    std::erase_if(old.sidecars,
-        [&](const FileGroup::Sidecar &sidecar) { return isOwn(sidecar.path) || isOfAnother(sidecar.path); });
-
-    std::optional<Path> unreplaceable;
-    for (const FileGroup::Sidecar &sidecar : source.sidecars) {
-        const Path target = source.pathBeside(to, sidecar);
-        const auto oldOne = std::ranges::find(old.sidecars, target, &FileGroup::Sidecar::path);
-        const bool goesWithOld = oldOne != old.sidecars.end() && hasNamesake;
-        if (target == sidecar.path)
-            continue;
-        const bool isTargetTaken = isTaken(target);
-        if (!goesWithOld && isTargetTaken && areSameSidecars(sidecar.path, target)) {
-            if (oldOne != old.sidecars.end())
-                old.sidecars.erase(oldOne);
-            if (!sidecar.isShared && !mayBeOneFile(sidecar.path, target))
-                plan.spare.push_back(sidecar.path);
-            continue;
-        }
-        plan.carried.sidecars.push_back(sidecar);
-        if (oldOne == old.sidecars.end() && isTargetTaken && (!isRegularFile(target) || isOfAnother(target)))
-            unreplaceable = target;
-    }
-
-    if (hasNamesake) {
-        plan.inTheWay.push_back(old);
-    } else {
-        for (const FileGroup::Sidecar &orphan : old.sidecars)
-            plan.inTheWay.push_back({orphan.path});
-    }
-    if (unreplaceable)
-        plan.clash = {.path = *unreplaceable, .isReplaceable = false};
-    else if (!plan.inTheWay.empty())
-        plan.clash = {.path = plan.inTheWay.front().item, .isFolder = isRealFolder(to)};
-    return plan;
-}
-
-FileTransfer::Plan FileTransfer::checkedPlan(
+TransferPlan FileTransfer::checkedPlan(
     const FileGroup &source, const Path &to, bool isMove, Existing existing)
 {
-    Plan plan = planFor(source, to, isMove);
+    TransferPlan plan = TransferPlan::make(m_groups, source, to, isMove);
     if (plan.clash && (existing == Existing::Keep || !plan.clash->isReplaceable))
         refuseTaken(plan.clash->path);
     if (plan.clash || isRealFolder(source.item))
@@ -256,7 +86,7 @@ FileGroup FileTransfer::groupToCopy(const Path &from)
 
 std::optional<FileTransfer::Clash> FileTransfer::clashAt(const Path &to, const Path &from)
 {
-    return planFor(groupToCopy(from), to, false).clash;
+    return TransferPlan::make(m_groups, groupToCopy(from), to, false).clash;
 }
 
 fs::path FileTransfer::freePath(const Path &to, const Path &from)
@@ -266,8 +96,9 @@ fs::path FileTransfer::freePath(const Path &to, const Path &from)
 
 fs::path FileTransfer::freePath(const Path &to, const FileGroup &source)
 {
-    const Path free = checkForAvailablePath(
-        to, [&](const Path &path) { return isTaken(path) || planFor(source, path, false).clash; });
+    const Path free = checkForAvailablePath(to, [&](const Path &path) {
+        return isTaken(path) || TransferPlan::make(m_groups, source, path, false).clash;
+    });
     if (free.empty())
         refuseTaken(to);
     return free;
@@ -276,7 +107,7 @@ fs::path FileTransfer::freePath(const Path &to, const FileGroup &source)
 // ---- Copying and moving
 
 // Clears the way and takes the steps. When they fail, what was in the way is back.
-FileTransfer::Replaced FileTransfer::arrive(const Plan &plan, Steps steps, Existing existing)
+FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, Steps steps, Existing existing)
 {
     Replaced replaced;
     Steps aside;
@@ -316,7 +147,7 @@ FileTransfer::Replaced FileTransfer::arrive(const Plan &plan, Steps steps, Exist
 FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, const Options &options)
 {
     const Path original = fs::is_symlink(from) ? fs::canonical(from) : from;
-    const Plan plan = checkedPlan(groupToCopy(from), to, false, options.existing);
+    const TransferPlan plan = checkedPlan(groupToCopy(from), to, false, options.existing);
     SaveHold::saveWhatWaits(from);
     if (original != from) {
         checkApart(original, to);
@@ -352,7 +183,7 @@ FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, cons
 
 FileTransfer::Replaced FileTransfer::place(const UnfinishedItem &made, const Path &to, Existing existing)
 {
-    const Plan plan = checkedPlan({made.path()}, to, false, existing);
+    const TransferPlan plan = checkedPlan({made.path()}, to, false, existing);
     if (plan.clash)
         flushToDevice(FileGroup{made.path()}.files());
     Steps steps;
@@ -382,7 +213,7 @@ FileTransfer::Replaced FileTransfer::moveGroup(
         respell(source, to);
         return {};
     }
-    const Plan plan = checkedPlan(source, to, true, options.existing);
+    const TransferPlan plan = checkedPlan(source, to, true, options.existing);
     if (!areOnOneMount(source.item.parent_path(), to.parent_path()))
         return moveAcross(plan, options);
 
@@ -402,7 +233,7 @@ FileTransfer::Replaced FileTransfer::moveGroup(
     return replaced;
 }
 
-FileTransfer::Replaced FileTransfer::moveAcross(const Plan &plan, const Options &options)
+FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const Options &options)
 {
     const Path &from = plan.source.item;
     checkRemovable(from);
@@ -504,7 +335,7 @@ FileTransfer::Trashed FileTransfer::trashGroup(const FileGroup &group)
     const FileGroup trashed = group.at(trashOf(item.parent_path()).reservePlace(group));
     auto unlessMoved = qScopeGuard([&] { Trash::forget(trashed); });
     checkApart(item, trashed.item);
-    const Plan plan{.source = group, .to = trashed.item, .carried = group};
+    const TransferPlan plan{.source = group, .to = trashed.item, .carried = group};
     if (areOnOneMount(item.parent_path(), trashed.item.parent_path())) {
         Steps steps;
         for (const FileGroup::Sidecar &sidecar : group.sidecars)

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "FileGroup.h"
 #include "ItemCopy.h"
 #include "KXFSRef.h"
 #include "RenameJournal.h"
+#include "TransferPlan.h"
 #include "Trash.h"
 #include "UnfinishedItem.h"
 
@@ -22,12 +22,7 @@ class FileTransfer {
 public:
     using Path = std::filesystem::path;
 
-    // What is in the way at a new path.
-    struct Clash {
-        Path path; // of the namesake, else of a sidecar that isn't the same as the newcomer's
-        bool isFolder = false;
-        bool isReplaceable = true; // not a sidecar of another picture
-    };
+    using Clash = TransferPlan::Clash;
     enum class Existing { Keep, Trash, Delete };
     struct Options {
         Existing existing = Existing::Keep; // what becomes of what is in the way
@@ -69,16 +64,13 @@ public:
     std::set<Path> companionsAmong(const std::vector<Path> &items) { return m_groups.companionsAmong(items); }
 
 private:
-    struct Plan;
-
     FileGroup groupToCopy(const Path &from);
-    Plan planFor(const FileGroup &source, const Path &to, bool isMove);
-    Plan checkedPlan(const FileGroup &source, const Path &to, bool isMove, Existing existing);
+    TransferPlan checkedPlan(const FileGroup &source, const Path &to, bool isMove, Existing existing);
     Path freePath(const Path &to, const FileGroup &source);
     Replaced moveGroup(const FileGroup &source, const Path &to, const Options &options);
-    Replaced moveAcross(const Plan &plan, const Options &options);
+    Replaced moveAcross(const TransferPlan &plan, const Options &options);
     void respell(const FileGroup &source, const Path &to);
-    Replaced arrive(const Plan &plan, RenameJournal::Steps steps, Existing existing);
+    Replaced arrive(const TransferPlan &plan, RenameJournal::Steps steps, Existing existing);
     Trashed trashGroup(const FileGroup &group);
     const Trash &trashOf(const Path &folder);
 

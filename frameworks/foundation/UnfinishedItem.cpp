@@ -24,9 +24,9 @@ fs::path notesFolder()
 // The copy of a folder from a disc is write-protected like its original.
 void unprotect(const fs::path &folder)
 {
-    std::error_code error;
-    if (!fs::is_directory(fs::symlink_status(folder, error)))
+    if (!isRealFolder(folder))
         return;
+    std::error_code error;
     fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, error);
     for (fs::directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
         unprotect(*entry);

@@ -40,6 +40,12 @@ bool isRegularFile(const std::filesystem::path &path)
     return !lstat(path.c_str(), &status) && S_ISREG(status.st_mode);
 }
 
+bool isRealFolder(const std::filesystem::path &path)
+{
+    struct stat status;
+    return !lstat(path.c_str(), &status) && S_ISDIR(status.st_mode);
+}
+
 std::optional<QByteArray> regularFileContents(const std::filesystem::path &file, size_t largest)
 {
     const FileDescriptor descriptor(open(file.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));

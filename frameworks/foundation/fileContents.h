@@ -10,6 +10,7 @@ std::optional<QByteArray> fileContents(const std::filesystem::path &file);
 
 // For what comes from outside, where a link may lead anywhere and a pipe never end.
 bool isRegularFile(const std::filesystem::path &path); // and no link to one
+bool isRealFolder(const std::filesystem::path &path); // the same
 // None when it is no such file, or larger.
 std::optional<QByteArray> regularFileContents(const std::filesystem::path &file, size_t largest);
 

@@ -6,6 +6,7 @@
 #include <sys/vfs.h>
 
 #include "FileDescriptor.h"
+#include "fileContents.h"
 #include "fileError.h"
 
 namespace fs = std::filesystem;
@@ -38,8 +39,7 @@ std::vector<fs::path> withContents(const std::vector<fs::path> &items)
 {
     std::vector<fs::path> all = items;
     for (const fs::path &item : items) {
-        std::error_code gone;
-        if (fs::is_directory(fs::symlink_status(item, gone)))
+        if (isRealFolder(item))
             all.insert(all.end(), fs::recursive_directory_iterator(item), {});
     }
     return all;
