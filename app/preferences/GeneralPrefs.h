@@ -35,8 +35,7 @@ struct GeneralPrefs : SharedPrefs<GeneralPrefs> {
     PositiveSetting mapZoom{"MapZoom", 2};
     Setting<QVariantMap> mapStartingLocation{"MapStartingLocation"}; // "lat" and "lng" of the centre
 
-    // From 0 to 1.
-    Setting<float> movieVolume{"MovieVolume", 1};
+    ClampedSetting<float> movieVolume{"MovieVolume", 1, 0, 1};
     ChoiceSetting<int> histogramType{"HistogramType", 0, 0, 4};
     PositiveSetting cropRatio{"CropRatio", 1};
 

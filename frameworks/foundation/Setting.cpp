@@ -18,8 +18,10 @@ std::optional<double> SettingBase::real(const QVariant &value)
     case QMetaType::Bool:
     case QMetaType::LongLong:
     case QMetaType::ULongLong:
-    case QMetaType::Double:
         return value.toDouble();
+    case QMetaType::Double:
+        if (std::isfinite(value.toDouble()))
+            return value.toDouble();
     }
     return std::nullopt;
 }

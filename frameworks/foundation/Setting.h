@@ -25,7 +25,7 @@ Q_SIGNALS:
 protected:
     SettingBase(const QString &key, Settings &settings);
 
-    // Numbers of any kind, booleans included, answer for each other.
+    // Numbers of any kind, booleans included, answer for each other. None for infinity and what is no number.
     static std::optional<double> real(const QVariant &value);
     static std::optional<qint64> integer(const QVariant &value);
     static std::optional<QColor> color(const QVariant &value);

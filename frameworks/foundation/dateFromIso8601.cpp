@@ -91,7 +91,9 @@ private:
         const int hour = std::min(digits(), 23);
         require(':');
         const int minute = std::min(digits(), 59);
-        const int second = skip(':') ? std::min(digits(), 59) : 0;
+        if (!skip(':'))
+            return QTime(hour, minute);
+        const int second = std::min(digits(), 59);
         return QTime(hour, minute, second, skip('.') ? milliseconds() : 0);
     }
 

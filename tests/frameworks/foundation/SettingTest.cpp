@@ -36,6 +36,8 @@ TEST(Setting, HoldsItsDefaultUntilSetAndTellsOfChanges)
     EXPECT_FALSE(loop()); // numbers answer for each other
     EXPECT_EQ(zoom(), 2); // other kinds don't
     EXPECT_EQ(color(), QColor(Qt::red));
+    settings.set("Zoom", std::numeric_limits<double>::quiet_NaN());
+    EXPECT_EQ(zoom(), 2);
 }
 
 TEST(Setting, ReachesTheFileByItselfAndNothingElseDoes)

@@ -60,7 +60,7 @@ TEST(DateFromIso8601, ReadsWhatCamerasWrite)
         EXPECT_EQ(dateFromIso8601(text), date) << text;
     for (const char *text :
         {"", "2019", "2019-03-07", "2019-03-07T", "2019-03-07T10", "2019-03-07T10:20:30+0100",
-            "2019-03-07T10:20:30+24:00", "2019-03-07T10:20:30Z ", "99999999999-01-01T00:00", "yesterday"})
+            "2019-03-07T10:20:30+24:00", "2019-03-07T10:20.5", "2019-03-07T10:20:30Z ", "99999999999-01-01T00:00", "yesterday"})
         EXPECT_FALSE(dateFromIso8601(text)) << text;
 }
 
