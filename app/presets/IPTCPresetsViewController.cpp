@@ -47,8 +47,14 @@ void IPTCPresetsViewController::setValues(const QVariant &values)
     auto *page = new QWidget;
     auto *grid = new QGridLayout(page);
     grid->setColumnStretch(1, 1);
-    for (const IPTCField &field : visibleFields())
-        addRow(grid, field);
+    QWidget *last = nullptr;
+    for (const IPTCField &field : visibleFields()) {
+        QWidget *editor = addRow(grid, field);
+        // Tab leads from value to value, and only then to the check boxes.
+        if (last)
+            setTabOrder(last, editor);
+        last = editor;
+    }
     grid->setRowStretch(grid->rowCount(), 1);
     m_scroller->setWidget(page);
     m_scroller->setMinimumWidth(page->minimumSizeHint().width() + 2 * look::margin);
@@ -73,14 +79,14 @@ std::vector<IPTCField> IPTCPresetsViewController::visibleFields() const
     return fields;
 }
 
-void IPTCPresetsViewController::addRow(QGridLayout *grid, const IPTCField &field)
+QWidget *IPTCPresetsViewController::addRow(QGridLayout *grid, const IPTCField &field)
 {
     const int row = grid->rowCount();
     const Editor editor = field.kind == IPTCField::Text ? textEditor(field) : dateEditor(field);
     grid->addWidget(editor.widget, row, 1);
     if (m_rows == SuppliedFields) {
         grid->addWidget(new QLabel(text(field.title) + ':'), row, 0, Qt::AlignTrailing | Qt::AlignVCenter);
-        return;
+        return editor.widget;
     }
 
     auto *box = new QCheckBox(text(field.title));
@@ -102,6 +108,7 @@ void IPTCPresetsViewController::addRow(QGridLayout *grid, const IPTCField &field
         m_values.remove(IVMakeIPTCTag(field.timeKey));
         Q_EMIT valuesChanged(m_values);
     });
+    return editor.widget;
 }
 
 IPTCPresetsViewController::Editor IPTCPresetsViewController::textEditor(const IPTCField &field)

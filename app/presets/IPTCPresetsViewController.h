@@ -30,7 +30,8 @@ private:
     };
 
     std::vector<IPTCField> visibleFields() const;
-    void addRow(QGridLayout *grid, const IPTCField &field);
+    // Answers what edits the value.
+    QWidget *addRow(QGridLayout *grid, const IPTCField &field);
     Editor textEditor(const IPTCField &field);
     Editor dateEditor(const IPTCField &field);
 

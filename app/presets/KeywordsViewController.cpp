@@ -1,6 +1,7 @@
 #include "KeywordsViewController.h"
 
 #include <QListWidget>
+#include <QShortcut>
 #include <QSignalBlocker>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -12,7 +13,6 @@ namespace {
 
 const QString nameKey = "Name";
 
-// The item's text is the keyword's name.
 constexpr int keywordRole = Qt::UserRole;
 
 } // namespace
@@ -22,7 +22,7 @@ KeywordsViewController::KeywordsViewController()
 {
     m_list->setSelectionMode(QListWidget::ExtendedSelection);
     m_list->setDragDropMode(QListWidget::InternalMove);
-    connect(m_list, &QListWidget::itemChanged, this, &KeywordsViewController::tellValues);
+    connect(m_list, &QListWidget::itemChanged, this, &KeywordsViewController::keepName);
     for (const auto signal : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
         connect(m_list->model(), signal, this, &KeywordsViewController::tellValues);
     connect(m_list->model(), &QAbstractItemModel::rowsMoved, this, &KeywordsViewController::tellValues);
@@ -43,6 +43,8 @@ KeywordsViewController::KeywordsViewController()
     addButton("minus", text("Delete Keywords"), &KeywordsViewController::removeKeywords);
     buttons->addStretch();
     column->addLayout(buttons);
+    new QShortcut(
+        QKeySequence::Delete, m_list, this, &KeywordsViewController::removeKeywords, Qt::WidgetShortcut);
 }
 
 void KeywordsViewController::setValues(const QVariant &values)
@@ -71,7 +73,7 @@ void KeywordsViewController::addKeyword()
     for (int row = 0; row < m_list->count(); ++row)
         names.append(m_list->item(row)->text());
     QListWidgetItem *item = add({{nameKey, PresetsController::newName(names)}});
-    m_list->setCurrentItem(item);
+    m_list->setCurrentItem(item, QItemSelectionModel::ClearAndSelect);
     m_list->editItem(item);
 }
 
@@ -80,13 +82,21 @@ void KeywordsViewController::removeKeywords()
     qDeleteAll(m_list->selectedItems());
 }
 
+// No menu offers a keyword without a name, so an empty one brings the old one back.
+void KeywordsViewController::keepName(QListWidgetItem *item)
+{
+    QVariantMap keyword = item->data(keywordRole).toMap();
+    if (item->text().trimmed().isEmpty())
+        return item->setText(keyword.value(nameKey).toString());
+    keyword.insert(nameKey, item->text());
+    item->setData(keywordRole, keyword);
+    tellValues();
+}
+
 void KeywordsViewController::tellValues()
 {
     QVariantList keywords;
-    for (int row = 0; row < m_list->count(); ++row) {
-        QVariantMap keyword = m_list->item(row)->data(keywordRole).toMap();
-        keyword.insert(nameKey, m_list->item(row)->text());
-        keywords.append(keyword);
-    }
+    for (int row = 0; row < m_list->count(); ++row)
+        keywords.append(m_list->item(row)->data(keywordRole));
     Q_EMIT valuesChanged(keywords);
 }

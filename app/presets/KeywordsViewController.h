@@ -18,6 +18,7 @@ private:
     QListWidgetItem *add(const QVariantMap &keyword);
     void addKeyword();
     void removeKeywords();
+    void keepName(QListWidgetItem *item);
     void tellValues();
 
     QListWidget *m_list;

@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QListWidget>
 #include <QMenu>
+#include <QShortcut>
 #include <QSplitter>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -15,7 +16,6 @@
 
 namespace {
 
-// The item's text is the name that the preset will have.
 constexpr int presetRole = Qt::UserRole;
 
 QVariantMap presetOf(const QListWidgetItem *item)
@@ -86,6 +86,8 @@ QWidget *PresetsWindowController::listPane()
     connect(add, &QToolButton::clicked, this, &PresetsWindowController::addPreset);
     auto *remove = button("minus", text("Delete Preset"));
     connect(remove, &QToolButton::clicked, this, &PresetsWindowController::removePreset);
+    new QShortcut(
+        QKeySequence::Delete, m_list, this, &PresetsWindowController::removePreset, Qt::WidgetShortcut);
 
     auto *more = button("gear", text("More"));
     more->setPopupMode(QToolButton::InstantPopup);
@@ -131,7 +133,6 @@ void PresetsWindowController::takePresets()
     QList<QVariantMap> presets;
     for (int row = 0; row < m_list->count(); ++row) {
         QVariantMap preset = presetOf(m_list->item(row));
-        preset.insert(m_presets->nameKey(), m_list->item(row)->text());
         if (!m_presets->enabledKey().isEmpty())
             preset.insert(m_presets->enabledKey(), m_list->item(row)->checkState() == Qt::Checked);
         presets.append(preset);
@@ -191,11 +192,14 @@ void PresetsWindowController::showSelected()
     m_detail->setValues(selected ? presetOf(selected).value(m_presets->valuesKey()) : QVariant());
 }
 
-// A preset without a name could not be chosen anywhere.
+// A preset without a name could not be chosen anywhere, so an empty one brings the old one back.
 void PresetsWindowController::keepName(QListWidgetItem *item)
 {
+    QVariantMap preset = presetOf(item);
     if (item->text().trimmed().isEmpty())
-        item->setText(m_presets->nameOf(presetOf(item)));
+        return item->setText(m_presets->nameOf(preset));
+    preset.insert(m_presets->nameKey(), item->text());
+    item->setData(presetRole, preset);
 }
 
 void PresetsWindowController::importPresets()
