@@ -14,7 +14,7 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
     PathSetting initialPath{"InitialPath"};
     PathListSetting lastFolders{"LastFolders"};
     Setting<bool> startWithLastFolders{"StartWithLastFolders", true};
-    // Opening a file from outside opens its folder as well.
+    // Opening a file from outside opens its folder instead.
     Setting<bool> startWithFolderOfDroppedImage{"StartWithFolderOfDroppedImage"};
     // As the user typed it.
     Setting<QString> goToFolderPath{"GoToFolder"};
@@ -46,7 +46,7 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
     // Places of sliders, from 0 to 100.
     Setting<double> thumbnailSize{"ThumbnailSize", 50};
     Setting<double> thumbnailListViewSize{"ThumbnailListViewSize", 50};
-    Setting<double> browserImageScaling{"BrowserImageScaling"};
+    Setting<double> browserImageScaling{"BrowserImageScaling"}; // only stored
 
     Setting<bool> showFileExtension{"ShowFileExtension", true};
     ChoiceSetting<int> gridType{"BrowserGrid", 0, 0, 5};

@@ -85,14 +85,6 @@ void DisplayPreferencePane::addViewerRows(Form &form)
     form.addGroup(text("Fullscreen:"),
         {checkBox(text("Open images in fullscreen"), m_display.defaultFullscreenPreview),
             checkBox(text("Keep the toolbar and the inspector"), m_display.lionFullscreen)});
-    QWidget *screen = screenChoice();
-    QWidget *allScreens =
-        checkBox(text("Fullscreen covers all screens"), m_display.fullscreenToMultipleScreens);
-    form.addGroup(text("Screen:"), {screen, allScreens});
-    followScreens(screen, [&form, screen, allScreens] {
-        for (QWidget *row : {screen, allScreens})
-            form.setRowVisible(row, QGuiApplication::screens().size() > 1);
-    });
     form.addGroup(text("Images:"),
         {checkBox(text("Go from the last to the first"), m_display.loopImages),
             checkBox(text("Scroll with the arrow keys"), m_display.scrollWithArrowKeys),
@@ -101,6 +93,16 @@ void DisplayPreferencePane::addViewerRows(Form &form)
             checkBox(text("Use the full resolution of the screen"), m_display.usingDisplayResolution),
             checkBox(text("Draw with the graphics card"), m_display.enableOpenGL),
             checkBox(text("Play movies at once"), m_display.autoplayVideos)});
+
+    // Last, since a group that is hidden leaves its distance.
+    QWidget *screen = screenChoice();
+    QWidget *allScreens =
+        checkBox(text("Fullscreen covers all screens"), m_display.fullscreenToMultipleScreens);
+    form.addGroup(text("Screen:"), {screen, allScreens});
+    followScreens(screen, [&form, screen, allScreens] {
+        for (QWidget *row : {screen, allScreens})
+            form.setRowVisible(row, QGuiApplication::screens().size() > 1);
+    });
 }
 
 QWidget *DisplayPreferencePane::animation()

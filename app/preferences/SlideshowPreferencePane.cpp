@@ -43,6 +43,7 @@ QWidget *SlideshowPreferencePane::delay()
     auto *seconds = new QSpinBox;
     seconds->setRange(1, 3600);
     seconds->setSuffix(text(" s"));
+    seconds->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     follow(seconds, m_prefs.delay, [this, seconds] { seconds->setValue(m_prefs.delay()); });
     connect(seconds, &QSpinBox::valueChanged, this, [this](int value) { m_prefs.delay.set(value); });
     return seconds;

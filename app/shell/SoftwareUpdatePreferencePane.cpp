@@ -27,6 +27,7 @@ SoftwareUpdatePreferencePane::SoftwareUpdatePreferencePane(Updater &updater)
         lastCheck->setText(date.isValid() ? naturalDateFormat(date) : text("No checks performed."));
     });
     auto *checkNow = new QPushButton(text("Check Now"));
+    checkNow->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     connect(checkNow, &QPushButton::clicked, &updater, &Updater::checkForUpdates);
 
     auto *form = new Form;
