@@ -2,6 +2,7 @@
 
 #include <QFormLayout>
 #include <QLabel>
+#include <QVBoxLayout>
 
 #include "NamePatternField.h"
 #include "NamingOptions.h"
@@ -34,8 +35,11 @@ FilenamePresetsViewController::FilenamePresetsViewController(Names names)
     : m_pattern(new NamePatternField(NamePatternField::Pattern))
     , m_example(new QLabel)
 {
-    auto *form = new QFormLayout(this);
-    form->setContentsMargins({});
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    auto *form = new QFormLayout;
+    column->addLayout(form);
+    column->addStretch();
     form->setLabelAlignment(Qt::AlignTrailing);
     m_pattern->setMinimumWidth(440);
     m_pattern->setFixedHeight(2 * look::rowHeight + 12);

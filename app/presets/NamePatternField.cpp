@@ -73,6 +73,7 @@ NamePatternField::NamePatternField(Role role)
         setFrameShape(NoFrame);
         setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         viewport()->setAutoFillBackground(false);
+        setFixedHeight(look::rowHeight); // until its width is known
         return;
     }
     setDragDropMode(DragDrop);
