@@ -7,7 +7,6 @@
 #include "theme.h"
 
 #include <QAbstractItemView>
-#include <QAbstractSpinBox>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeyEvent>
@@ -18,21 +17,6 @@ namespace {
 
 constexpr int startSpacing = 2;
 constexpr int endSpacing = 8;
-
-// Passes the wheel on to the scrolling pane, so that no value changes because it came under the pointer.
-class WheelGuard : public QObject {
-public:
-    using QObject::QObject;
-
-private:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::Wheel)
-            return false;
-        event->ignore();
-        return true;
-    }
-};
 
 // Qt closes the list of a pop-up before Return or Escape is a key press, and the key then reaches the window,
 // where it ends a crop. Here the press itself closes the list.
@@ -89,15 +73,10 @@ void IVFilterBlockView::addControls(const QList<IVSLControl *> &controls)
 {
     m_controls = new IVSLGroup(controls, startSpacing, endSpacing);
     setContent(new IVSimpleLayout(m_controls));
-    auto *wheelGuard = new WheelGuard(this);
     // After a click the arrow keys still step through the pictures.
     for (QWidget *control : m_controls->findChildren<QWidget *>()) {
-        if (qobject_cast<QSlider *>(control) || qobject_cast<QComboBox *>(control)) {
+        if (qobject_cast<QSlider *>(control) || qobject_cast<QComboBox *>(control))
             control->setFocusPolicy(Qt::TabFocus);
-            control->installEventFilter(wheelGuard);
-        } else if (qobject_cast<QAbstractSpinBox *>(control)) {
-            control->setFocusPolicy(Qt::StrongFocus);
-        }
     }
     for (QComboBox *popUp : m_controls->findChildren<QComboBox *>())
         new ListKeyGuard(*popUp);

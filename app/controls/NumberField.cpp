@@ -1,7 +1,5 @@
 #include "NumberField.h"
 
-#include <QWheelEvent>
-
 NumberField::NumberField(double min, double max, int digits)
 {
     setDecimals(digits);
@@ -27,10 +25,4 @@ QString NumberField::textFromValue(double value) const
     while (text.endsWith(locale().zeroDigit()))
         text.chop(1);
     return text.endsWith(point) ? text.chopped(point.size()) : text;
-}
-
-// Panels scroll under the pointer, and a number must not change by that.
-void NumberField::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
 }

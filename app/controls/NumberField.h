@@ -15,5 +15,4 @@ public:
 
 private:
     QString textFromValue(double value) const override;
-    void wheelEvent(QWheelEvent *event) override;
 };

@@ -63,9 +63,3 @@ void ExifDatePicker::keyPressEvent(QKeyEvent *event)
         m_proposal = {};
     QDateTimeEdit::keyPressEvent(event);
 }
-
-// Panels scroll under the pointer, and a date must not change by that.
-void ExifDatePicker::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
-}

@@ -18,7 +18,6 @@ private:
     void focusOutEvent(QFocusEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
 
     QDateTime m_proposal; // shown in place of a missing date
 };

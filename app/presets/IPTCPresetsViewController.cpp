@@ -7,7 +7,6 @@
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QVBoxLayout>
-#include <QWheelEvent>
 
 #include "text.h"
 #include "theme.h"
@@ -17,15 +16,6 @@ namespace {
 // As they are stored.
 const QString dateFormat = "yyyyMMdd";
 const QString timeFormat = "HHmmss";
-
-// The rows scroll under the pointer, and a date must not change by that.
-class DatePicker : public QDateTimeEdit {
-public:
-    using QDateTimeEdit::QDateTimeEdit;
-
-private:
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
-};
 
 } // namespace
 
@@ -132,7 +122,7 @@ IPTCPresetsViewController::Editor IPTCPresetsViewController::dateEditor(const IP
     QDateTime moment = QDateTime::currentDateTime();
     if (const QDate date = QDate::fromString(m_values.value(key).toString(), dateFormat); date.isValid())
         moment = QDateTime(date, QTime::fromString(m_values.value(timeKey).toString(), timeFormat));
-    auto *picker = new DatePicker(moment);
+    auto *picker = new QDateTimeEdit(moment);
     picker->setCalendarPopup(true);
     picker->setDisplayFormat(hasTime ? "yyyy-MM-dd HH:mm:ss" : "yyyy-MM-dd");
 

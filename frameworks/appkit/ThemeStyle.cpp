@@ -1,9 +1,13 @@
 #include "ThemeStyle.h"
 
-#include <QAbstractScrollArea>
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QEvent>
 #include <QHash>
 #include <QMenu>
 #include <QPainter>
+#include <QScrollArea>
+#include <QSlider>
 #include <QStyleOption>
 
 #include "icon.h"
@@ -130,11 +134,45 @@ void drawMenuTick(const QStyleOption &option, QPainter &painter)
         icon("check").paint(&painter, option.rect);
 }
 
+// On a page that scrolls, the wheel is the page's: no value changes because it came under the pointer.
+class WheelGuard : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() != QEvent::Wheel || !isOnPage(static_cast<QWidget *>(watched)))
+            return false;
+        event->ignore();
+        return true;
+    }
+
+    static bool isOnPage(const QWidget *widget)
+    {
+        while (widget && !widget->isWindow() && !qobject_cast<const QScrollArea *>(widget))
+            widget = widget->parentWidget();
+        return qobject_cast<const QScrollArea *>(widget);
+    }
+};
+
 } // namespace
 
 ThemeStyle::ThemeStyle()
     : QProxyStyle(QStringLiteral("Fusion"))
+    , m_wheelGuard(new WheelGuard(this))
 {
+}
+
+void ThemeStyle::polish(QWidget *widget)
+{
+    QProxyStyle::polish(widget);
+    if (!qobject_cast<QSlider *>(widget) && !qobject_cast<QComboBox *>(widget)
+        && !qobject_cast<QAbstractSpinBox *>(widget))
+        return;
+    widget->installEventFilter(m_wheelGuard);
+    if (widget->focusPolicy() == Qt::WheelFocus)
+        widget->setFocusPolicy(Qt::StrongFocus);
 }
 
 int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const

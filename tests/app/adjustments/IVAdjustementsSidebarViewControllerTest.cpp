@@ -16,6 +16,7 @@
 #include "ImageManager.h"
 #include "ImageViewCanvas.h"
 #include "NumberField.h"
+#include "ThemeStyle.h"
 #include "VolumeTable.h"
 #include "ZoomController.h"
 #include "support.h"
@@ -117,6 +118,7 @@ protected:
         return largest;
     }
 
+    ThemeStyle style;
     TempFolder folder;
     Settings settings{""};
     GeneralPrefs generalPrefs;
@@ -145,6 +147,7 @@ TEST_F(AdjustmentsTest, ADragIsOneStepAndReachesTheFile)
     EXPECT_TRUE(block("Basic").enableButton()->isChecked());
     EXPECT_TRUE(waitFor([&] { return !image->editingObject().hasChanges(); }));
 
+    exposure->setStyle(&style);
     QWheelEvent wheel(middle, middle, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
     QApplication::sendEvent(exposure, &wheel);
     EXPECT_EQ(steps(), 1);

@@ -5,9 +5,12 @@
 
 #include <QDBusConnection>
 #include <QDBusVariant>
+#include <QScrollArea>
 #include <QScrollBar>
+#include <QSpinBox>
 #include <QTest>
 #include <QToolButton>
+#include <QWheelEvent>
 
 namespace {
 
@@ -80,3 +83,19 @@ TEST(Theme, ScrollBarsReachBothEnds)
 }
 
 #include "ThemeTest.moc"
+
+TEST(ThemeStyle, LeavesTheWheelToAPageThatScrolls)
+{
+    ThemeStyle style;
+    QScrollArea area;
+    auto *onPage = new QSpinBox;
+    area.setWidget(onPage);
+    QSpinBox elsewhere;
+    for (QSpinBox *field : {onPage, &elsewhere}) {
+        field->setStyle(&style);
+        QWheelEvent up({5, 5}, {5, 5}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(field, &up);
+    }
+    EXPECT_EQ(onPage->value(), 0);
+    EXPECT_EQ(elsewhere.value(), 1);
+}
