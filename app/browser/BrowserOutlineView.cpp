@@ -83,6 +83,9 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
     m_rowsChange.setSingleShot(true);
     connect(&m_rowsChange, &QTimer::timeout, this, &BrowserOutlineView::rowsChanged);
     connect(m_model, &SidebarModel::rowsInserted, &m_rowsChange, qOverload<>(&QTimer::start));
+    connect(m_model, &SidebarModel::rowsInserted, this, &BrowserOutlineView::showHeadings);
+    connect(m_model, &SidebarModel::rowsRemoved, this, &BrowserOutlineView::showHeadings);
+    showHeadings();
     connect(m_model, &SidebarModel::dataChanged, &m_rowsChange, qOverload<>(&QTimer::start));
     // The tree would draw only the cell again, and not the arrow before it.
     connect(m_model, &SidebarModel::dataChanged, viewport(), qOverload<>(&QWidget::update));
@@ -252,6 +255,20 @@ void BrowserOutlineView::rowsChanged()
         scrollTo(selectedRow(), PositionAtCenter);
 }
 
+// One without rows says nothing. A camera that is plugged in comes into sight.
+void BrowserOutlineView::showHeadings()
+{
+    for (int row = 0; row < m_model->rowCount(); ++row) {
+        const QModelIndex heading = m_model->index(row, 0);
+        const bool isEmpty = m_model->rowCount(heading) == 0;
+        if (isEmpty == isRowHidden(row, {}))
+            continue;
+        setRowHidden(row, {}, isEmpty);
+        if (!isEmpty && !m_expandedRows->isRestoring())
+            expand(heading);
+    }
+}
+
 // Neither a heading nor the space below the rows nor a click for the menu takes the selection away.
 QItemSelectionModel::SelectionFlags BrowserOutlineView::selectionCommand(
     const QModelIndex &row, const QEvent *event) const
@@ -362,7 +379,7 @@ void BrowserOutlineView::step(QModelIndex (QTreeView::*neighbour)(const QModelIn
     QModelIndex row = selectedRow();
     while (row.isValid() && visualRect(row).isEmpty())
         row = row.parent();
-    row = row.isValid() ? (this->*neighbour)(row) : m_model->index(0, 0);
+    row = row.isValid() ? (this->*neighbour)(row) : m_model->placesHeading();
     while (SidebarModel::isHeading(row))
         row = (this->*neighbour)(row);
     if (row.isValid())

@@ -65,6 +65,7 @@ private:
     void grantWish();
     bool reveal(const IVDirectory &directory);
     void rowsChanged();
+    void showHeadings();
     void showInfo(const QModelIndex &row);
     void step(QModelIndex (QTreeView::*neighbour)(const QModelIndex &) const);
     void forward(int key, Qt::KeyboardModifiers modifiers, const QString &text);

@@ -304,6 +304,30 @@ TEST_F(BrowserOutlineViewTest, TakesRowsAmongThePlaces)
         ElementsAre(folder / "trips", home, home / "Pictures", folder / "work", folder.path()));
 }
 
+TEST_F(BrowserOutlineViewTest, ShowsAHeadingWhileItHasRows)
+{
+    struct Devices : IVSpecialDirectory {
+        explicit Devices(IVDirectoryRoot &root)
+            : IVSpecialDirectory(root, "/Devices", "Devices")
+        {
+        }
+        void plugIn(const DirectoryList &rows) { setDirectories(rows); }
+    };
+    const auto devices = std::make_shared<Devices>(root);
+    root.addHeading(devices);
+    show();
+    const QModelIndex heading = view->sidebarModel().index(0, 0);
+    ASSERT_EQ(view->sidebarModel().directory(heading), devices);
+    EXPECT_TRUE(view->isRowHidden(0, {}));
+    select(folder / "work");
+    select(folder / "trips"); // the start is over
+    devices->plugIn({std::make_shared<IVSpecialDirectory>(root, "/Devices/Camera", "Camera")});
+    EXPECT_FALSE(view->isRowHidden(0, {}));
+    EXPECT_TRUE(view->isExpanded(heading));
+    devices->plugIn({});
+    EXPECT_TRUE(view->isRowHidden(0, {}));
+}
+
 TEST_F(BrowserOutlineViewTest, OffersInItsMenuWhatFitsTheRow)
 {
     select(folder / "trips/far");
