@@ -26,6 +26,12 @@ void giveNumbers(const ImageList &images, Rules &rules)
     }
 }
 
+bool passesFilter(const IVImage &image, const Rules &rules, bool isEstimate)
+{
+    return rules.filter.mode == SearchEngine::Selected ? rules.chosen.contains(image.fsRef())
+                                                       : !rules.filter.isImageFiltered(image, isEstimate);
+}
+
 PlacedImages place(const ImageList &images, const Rules &rules, bool isEstimate, const std::stop_token &stop)
 {
     PlacedImages all;
@@ -34,9 +40,7 @@ PlacedImages place(const ImageList &images, const Rules &rules, bool isEstimate,
         if (stop.stop_requested())
             return {};
         const auto placed = std::make_shared<PlacedImage>(image, rules.order, isEstimate);
-        placed->isMatch = rules.filter.mode == SearchEngine::Selected
-            ? rules.chosen.contains(image->fsRef())
-            : !rules.filter.isImageFiltered(*image, isEstimate);
+        placed->isMatch = passesFilter(*image, rules, isEstimate);
         if (!rules.numbers.isEmpty())
             placed->number = rules.numbers.value(image->fsRef());
         all.append(placed);
@@ -62,6 +66,7 @@ ArrangedImages::Step ArrangedImages::changed(
     ImageSet leaving; // their places
     ImageSet coming; // to a place
     ImageSet updated;
+    QSet<KXFSRef> edited;
     if (isNewOrder) {
         const ImageList images = all();
         leaving = coming = ImageSet(images.begin(), images.end());
@@ -79,10 +84,12 @@ ArrangedImages::Step ArrangedImages::changed(
             coming.remove(image);
             updated.remove(image);
         }
+        edited += change.edited;
     }
     const ImageList images = coming.values();
     giveNumbers(images, rules);
-    Step step = merged(place(images, rules, rules.cost() == FileCost::Metadata, stop), leaving, rules);
+    Step step =
+        merged(place(images, rules, rules.cost() == FileCost::Metadata, stop), leaving, rules, edited);
     step.shown.updated = updated.values();
     return step;
 }
@@ -97,12 +104,19 @@ ArrangedImages::Step ArrangedImages::refined(const Rules &rules, const std::stop
     return merged(place(images, rules, false, stop), {images.begin(), images.end()}, rules);
 }
 
-ArrangedImages::Step ArrangedImages::merged(
-    const PlacedImages &coming, const ImageSet &leaving, const Rules &rules) const
+ArrangedImages::Step ArrangedImages::merged(const PlacedImages &coming, const ImageSet &leaving,
+    const Rules &rules, const QSet<KXFSRef> &edited) const
 {
     PlacedImages staying = m_placed;
     if (!leaving.isEmpty())
         staying.removeIf([&](const auto &placed) { return leaving.contains(placed->image); });
+    for (auto &placed : staying) {
+        if (edited.isEmpty() || !edited.contains(placed->image->fsRef()))
+            continue;
+        const auto again = std::make_shared<PlacedImage>(*placed);
+        again->isMatch = passesFilter(*placed->image, rules, false);
+        placed = again;
+    }
     ArrangedImages next;
     next.m_placed.reserve(staying.size() + coming.size());
     std::ranges::merge(std::as_const(staying), coming, std::back_inserter(next.m_placed),

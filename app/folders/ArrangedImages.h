@@ -25,6 +25,7 @@ public:
         ImageList added = {};
         ImageList updated = {};
         ImageList removed = {};
+        QSet<KXFSRef> edited = {}; // only the filter looks at these again: they keep their places
     };
     struct Step;
 
@@ -44,7 +45,8 @@ public:
 private:
     using ImageSet = QSet<std::shared_ptr<IVImage>>;
 
-    Step merged(const PlacedImages &coming, const ImageSet &leaving, const Rules &rules) const;
+    Step merged(const PlacedImages &coming, const ImageSet &leaving, const Rules &rules,
+        const QSet<KXFSRef> &edited = {}) const;
     void show(const QSet<KXFSRef> &hidden);
     ImageList missingIn(const ArrangedImages &other) const;
 

@@ -2,6 +2,7 @@
 
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
+#include "ImageNews.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -26,6 +27,12 @@ IVObjectsController::IVObjectsController(QObject *parent)
     : QObject(parent)
 {
     follow(std::make_shared<ImageArrangement>());
+    const auto noteEdits = [this](const QSet<KXFSRef> &files) {
+        m_edited += files;
+        filterEdited();
+    };
+    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, noteEdits);
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, noteEdits);
 }
 
 void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
@@ -231,6 +238,22 @@ void IVObjectsController::setSelection(const ImageList &images)
         m_selectedFiles.insert(image->fsRef());
     Q_EMIT selectionDidChange();
     tellRelatives();
+    filterEdited();
+}
+
+void IVObjectsController::filterEdited()
+{
+    if (m_list->filter().cost() == FileCost::Nothing)
+        return m_edited.clear();
+    QSet<KXFSRef> inUse = m_selectedFiles;
+    for (const auto &child : std::as_const(m_children)) {
+        if (child && child->m_current)
+            inUse.insert(child->m_current->fsRef());
+    }
+    const QSet<KXFSRef> left = m_edited - inUse;
+    m_edited &= inUse;
+    if (!left.isEmpty() && !m_parentList)
+        m_list->filterAgain(left);
 }
 
 void IVObjectsController::selectImages(const ImageList &images, bool clearSelection)

@@ -48,7 +48,8 @@ public:
     void moveImages(const ImageList &images, int index); // makes the order manual
     void setSearchEngine(const SearchEngine &engine);
     const SearchEngine &searchEngine() const { return m_list->filter(); }
-    // Sorts and filters again after edits, which never move an image by themselves.
+    // Sorts and filters again. By itself an edit never moves an image, and what it takes out of the filter
+    // stays until the user turns to others: the next key must not meet a neighbour.
     void rearrangeObjects() { m_list->rearrange(); }
 
     // Selection. The selected image is the one chosen last.
@@ -97,6 +98,7 @@ private:
     void setSelection(const ImageList &images);
     void followSelection(const std::shared_ptr<IVImage> &image);
     void tellRelatives();
+    void filterEdited();
     void notePace(const std::shared_ptr<IVImage> &next);
     void loadNeighbours();
 
@@ -106,6 +108,7 @@ private:
 
     ImageList m_selected;
     QSet<KXFSRef> m_selectedFiles; // the same
+    QSet<KXFSRef> m_edited; // since the filter has looked at them
     bool m_isFollowing = false; // the selection of a relative, or a relative follows this one's
 
     std::shared_ptr<IVImage> m_current;

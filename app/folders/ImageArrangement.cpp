@@ -152,6 +152,14 @@ void ImageArrangement::setFilter(const SearchEngine &filter, const ImageList &ch
     startOver();
 }
 
+void ImageArrangement::filterAgain(const QSet<KXFSRef> &files)
+{
+    if (m_rules.filter.cost() == FileCost::Nothing)
+        return;
+    m_waiting.changes.append({.edited = files});
+    arrangeNext();
+}
+
 void ImageArrangement::rearrange()
 {
     if (m_rules.order.key == SortKey::Shuffle)
@@ -200,7 +208,7 @@ bool ImageArrangement::isQuick() const
 {
     qsizetype toPlace = m_waiting.isNewOrder || m_waiting.isEmpty() ? m_arranged.size() : 0;
     for (const ArrangedImages::Change &change : m_waiting.changes)
-        toPlace += change.added.size() + change.updated.size();
+        toPlace += change.added.size() + change.updated.size() + change.edited.size();
     return std::max(m_arranged.size(), toPlace) <= immediateCount
         && (toPlace == 0 || m_rules.cost() == FileCost::Nothing);
 }
@@ -241,9 +249,9 @@ void ImageArrangement::take(ArrangedImages::Step step, bool isNewOrder)
 {
     m_rules.numbers.swap(step.numbers);
     std::swap(m_arranged, step.images);
-    const auto &[added, updated, removed] = step.shown;
-    if (!added.isEmpty() || !updated.isEmpty() || !removed.isEmpty())
-        Q_EMIT imagesChanged(added, updated, removed, step.images.visible(), isNewOrder);
+    const ArrangedImages::Change &shown = step.shown;
+    if (!shown.added.isEmpty() || !shown.updated.isEmpty() || !shown.removed.isEmpty())
+        Q_EMIT imagesChanged(shown.added, shown.updated, shown.removed, step.images.visible(), isNewOrder);
     if (isNewOrder || step.isShuffled)
         Q_EMIT orderChanged();
     // One by one, many would hold up the main thread.

@@ -32,6 +32,8 @@ public:
     // The chosen ones are shown when the filter asks for the selected images.
     void setFilter(const SearchEngine &filter, const ImageList &chosen);
     const SearchEngine &filter() const { return m_rules.filter; }
+    // After edits. The images keep their places.
+    void filterAgain(const QSet<KXFSRef> &files);
     void rearrange(); // after ratings and the like have changed
     // More images are to come: a folder is still being read, or what was read has no place yet.
     bool isFilling() const;

@@ -345,6 +345,32 @@ TEST_F(IVObjectsControllerTest, hidesFilesThatAreNoPicturesUntilTheyChange)
     EXPECT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 3; }));
 }
 
+// Whoever takes stars away one by one must not go on with the next image.
+TEST_F(IVObjectsControllerTest, filtersWhatWasEditedOnceTheUserTurnsToOthers)
+{
+    const ImageList images = makeImages(4);
+    const auto rate = [&](int index, int stars) {
+        images[index]->editingObject().change([=](Edits &edits) { edits.rating = stars; });
+    };
+    const auto lists = [&](const std::vector<std::string> &expected) {
+        return waitFor([&] { return names(list.allImages()) == expected && !list.isBusy(); });
+    };
+    for (const int index : {0, 1, 2})
+        rate(index, 3);
+    list.setImages(images);
+    list.setSearchEngine({SearchEngine::RatedThreeOrMore});
+    ASSERT_TRUE(lists({"0.jpg", "1.jpg", "2.jpg"}));
+
+    list.selectImages({images[1]});
+    rate(1, 2);
+    rate(3, 5); // elsewhere, as by another window
+    ASSERT_TRUE(lists({"0.jpg", "1.jpg", "2.jpg", "3.jpg"}));
+    list.selectImages({images[2]});
+    EXPECT_TRUE(lists({"0.jpg", "2.jpg", "3.jpg"}));
+    rate(1, 3); // as by undo
+    EXPECT_TRUE(lists({"0.jpg", "1.jpg", "2.jpg", "3.jpg"}));
+}
+
 TEST_F(IVObjectsControllerTest, sharesItsImagesWithAViewerThatKeepsThem)
 {
     const ImageList images = makeImages({"1/a.jpg", "1/b.jpg", "2/c.jpg"});
