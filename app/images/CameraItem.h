@@ -17,8 +17,14 @@ public:
     virtual qint64 size() const = 0;
     virtual QDateTime date() const = 0;
 
-    // These wait for the device. The small picture that it has of the file; empty when there is none.
-    virtual QByteArray preview(const std::stop_token &stop) const = 0;
+    // The small picture that the device has of a file, as the sensor saw it. Empty when there is none.
+    struct Preview {
+        QByteArray picture;
+        QByteArray exif = {}; // the file's, as far as the device sends it alone
+    };
+
+    // These wait for the device.
+    virtual Preview preview(const std::stop_token &stop) const = 0;
     // Makes a file and returns when all is in it. Throws what failed, also after a stop.
     virtual void download(
         const std::filesystem::path &file, const std::stop_token &stop, const Progress &progress) const = 0;

@@ -23,7 +23,7 @@ constexpr std::chrono::milliseconds waitingStep{50};
 constexpr std::chrono::seconds closingPatience{1};
 constexpr int deepestCameraFolder = 16;
 constexpr int mostEmptyPieces = 100;
-constexpr qsizetype largestPreview = 16 << 20;
+constexpr qsizetype largestPart = 16 << 20; // a preview, or the metadata
 
 template <auto release> struct Releasing {
     void operator()(auto *object) const { release(object); }
@@ -322,17 +322,28 @@ std::vector<CameraDevice::File> CameraDevice::files(const std::stop_token &stop)
     return *files;
 }
 
-QByteArray CameraDevice::preview(const File &file, const std::stop_token &stop)
+CameraItem::Preview CameraDevice::preview(const File &file, const std::stop_token &stop)
 {
-    const auto preview = std::make_shared<QByteArray>();
-    const auto take = [preview](const char *bytes, size_t size) {
-        if (size > size_t(largestPreview - preview->size()))
+    CameraItem::Preview preview{partOf(file, GP_FILE_TYPE_PREVIEW, stop)};
+    if (!preview.picture.isEmpty()) {
+        // Some drivers send it with its marker.
+        preview.exif = partOf(file, GP_FILE_TYPE_EXIF, stop);
+        preview.exif.remove(0, std::max<qsizetype>(0, preview.exif.indexOf("Exif")));
+    }
+    return preview;
+}
+
+QByteArray CameraDevice::partOf(const File &file, int type, const std::stop_token &stop)
+{
+    const auto part = std::make_shared<QByteArray>();
+    const auto take = [part](const char *bytes, size_t size) {
+        if (size > size_t(largestPart - part->size()))
             checked(GP_ERROR_CORRUPTED_DATA);
-        preview->append(bytes, qsizetype(size));
+        part->append(bytes, qsizetype(size));
     };
     try {
-        run([=](Session &session) { session.get(file, GP_FILE_TYPE_PREVIEW, take); }, stop);
-        return *preview;
+        run([=](Session &session) { session.get(file, CameraFileType(type), take); }, stop);
+        return *part;
     } catch (const std::runtime_error &) {
         return {}; // drivers have many ways to say that there is none
     }

@@ -34,7 +34,7 @@ public:
     ~CameraDevice();
 
     std::vector<File> files(const std::stop_token &stop);
-    QByteArray preview(const File &file, const std::stop_token &stop); // empty when there is none
+    CameraItem::Preview preview(const File &file, const std::stop_token &stop);
     void download(const File &file, const std::filesystem::path &to, const std::stop_token &stop,
         const CameraItem::Progress &progress);
     void remove(const File &file, const std::stop_token &stop);
@@ -42,6 +42,8 @@ public:
     class Session;
 
 private:
+    // The preview or the metadata alone. Empty when the device has none.
+    QByteArray partOf(const File &file, int type, const std::stop_token &stop);
     // The work may outlive the call, so it owns all that it uses.
     void run(const std::function<void(Session &)> &work, const std::stop_token &stop,
         const std::function<void()> &meanwhile = {});

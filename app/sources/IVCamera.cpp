@@ -26,7 +26,7 @@ struct DeviceItem : CameraItem {
     {
         return file.time ? QDateTime::fromSecsSinceEpoch(file.time) : QDateTime();
     }
-    QByteArray preview(const std::stop_token &stop) const override { return device->preview(file, stop); }
+    Preview preview(const std::stop_token &stop) const override { return device->preview(file, stop); }
     void download(const fs::path &to, const std::stop_token &stop, const Progress &progress) const override
     {
         device->download(file, to, stop, progress);

@@ -705,7 +705,7 @@ TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
     struct Shot : CameraItem {
         qint64 size() const override { return 4; }
         QDateTime date() const override { return {{2020, 1, 2}, {3, 4}}; }
-        QByteArray preview(const std::stop_token &) const override { return {}; }
+        Preview preview(const std::stop_token &) const override { return {}; }
         void download(const fs::path &file, const std::stop_token &, const Progress &) const override
         {
             writeFile(file, "shot");

@@ -3,6 +3,7 @@
 #include "../folders/FoldersTest.h"
 #include "IVCameras.h"
 #include "KXFileOperation.h"
+#include "cameraPreview.h"
 
 #include <QImage>
 
@@ -121,6 +122,20 @@ TEST_F(CamerasTest, AMovieWithoutPreviewIsNotDamaged)
         image->load();
         EXPECT_EQ(image->state() == IVImage::State::Failed, image->name() == "b.jpg");
     }
+}
+
+TEST_F(CamerasTest, APreviewIsTurnedAsItsFileSays)
+{
+    makePicture("card/a.jpg", 10);
+    run("cp card/a.jpg small.jpg && exiftool -q -overwrite_original -n -Orientation=6 "
+        "'-ThumbnailImage<=small.jpg' card/a.jpg");
+    const auto camera = plugIn({"card"}).first();
+    const auto scan = read(*camera);
+    ASSERT_EQ(camera->images().size(), 1);
+    const auto preview = cameraPreview(*camera->images().first()->cameraFile(), {80, 100}, {});
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(preview->frameSize(0), QSize(100, 80));
+    EXPECT_EQ(preview->frameOrientation(0), 6);
 }
 
 TEST_F(CamerasTest, RefreshTriesAgainWhatCouldNotBeFetched)

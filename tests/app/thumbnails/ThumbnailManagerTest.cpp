@@ -73,7 +73,7 @@ TEST_F(ThumbnailManagerTest, AsksACameraOnceForAPreview)
     struct Item : CameraItem {
         qint64 size() const override { return 1; }
         QDateTime date() const override { return {}; }
-        QByteArray preview(const std::stop_token &) const override { return "P1 1 1 1\n"; }
+        Preview preview(const std::stop_token &) const override { return {"P1 1 1 1\n"}; }
         void download(const fs::path &, const std::stop_token &, const Progress &) const override { }
     };
     const auto image = std::make_shared<IVImage>(
