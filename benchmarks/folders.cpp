@@ -2,19 +2,14 @@
 // up by it.
 
 #include "BrowserWindowController.h"
-#include "ImageIOInitialize.h"
-#include "Program.h"
+#include "wholeProgram.h"
 
 #include <algorithm>
 #include <chrono>
 #include <fstream>
 
-#include <benchmark/benchmark.h>
-
 #include <QApplication>
-#include <QBuffer>
 #include <QMenuBar>
-#include <QTemporaryDir>
 
 namespace {
 
@@ -26,22 +21,13 @@ double milliseconds(Clock::duration duration)
     return std::chrono::duration<double, std::milli>(duration).count();
 }
 
-std::filesystem::path home()
+void makeFolders(int, char **)
 {
-    return getenv("HOME");
-}
-
-void makeFolders()
-{
-    QImage picture(48, 32, QImage::Format_RGB32);
-    picture.fill(Qt::darkGreen);
-    QBuffer jpeg;
-    picture.save(&jpeg, "JPEG");
+    const std::string picture = smallPicture();
     std::filesystem::create_directory(home() / "empty");
     std::filesystem::create_directory(home() / "full");
     for (int i = 0; i < count; ++i)
-        std::ofstream(home() / "full" / ("IMG_" + std::to_string(i * 7919 % count) + ".jpg"))
-            << jpeg.data().toStdString();
+        std::ofstream(home() / "full" / ("IMG_" + std::to_string(i * 7919 % count) + ".jpg")) << picture;
 }
 
 // Knows how long the main thread was busy at a time.
@@ -164,14 +150,5 @@ TIME(selecting, list, "selectListView");
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(name, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const TimedApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    KXImageIO::ImageIOInitialize();
-    makeFolders();
-    const Program program;
-    benchmark::RunSpecifiedBenchmarks();
+    timeProgram<TimedApplication>(argc, argv, makeFolders);
 }

@@ -3,19 +3,14 @@
 
 #include "ExtendedAttributes.h"
 #include "IVSpotlightDirectory.h"
-#include "ImageIOInitialize.h"
-#include "Program.h"
 #include "smartFolderOptions.h"
+#include "wholeProgram.h"
 
 #include <chrono>
 #include <fstream>
 
-#include <benchmark/benchmark.h>
-
 #include <QApplication>
-#include <QBuffer>
 #include <QProcess>
-#include <QTemporaryDir>
 
 namespace fs = std::filesystem;
 
@@ -27,21 +22,20 @@ int folderCount = 5000;
 
 fs::path top()
 {
-    return fs::path(getenv("HOME")) / "files";
+    return home() / "files";
 }
 
 // One picture in each folder has five stars.
-void makeFiles()
+void makeFiles(int argc, char **argv)
 {
-    QImage picture(48, 32, QImage::Format_RGB32);
-    picture.fill(Qt::darkGreen);
-    QBuffer jpeg;
-    picture.save(&jpeg, "JPEG");
+    if (argc > 1)
+        folderCount = atoi(argv[1]);
+    const std::string picture = smallPicture();
     for (int number = 0; number < folderCount; ++number) {
         const fs::path folder = top() / std::to_string(number / 70) / std::to_string(number);
         fs::create_directories(folder);
         for (int i = 0; i < picturesInFolder; ++i)
-            std::ofstream(folder / (std::to_string(i) + ".jpg")) << jpeg.data().toStdString();
+            std::ofstream(folder / (std::to_string(i) + ".jpg")) << picture;
         for (int i = 0; i < othersInFolder; ++i)
             std::ofstream(folder / (std::to_string(i) + ".txt"));
         ExtendedAttributes(folder / "0.jpg").setValue(AttributeNames::rating, 5.0);
@@ -80,16 +74,5 @@ BENCHMARK(find)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(name, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    if (argc > 1)
-        folderCount = atoi(argv[1]);
-    KXImageIO::ImageIOInitialize();
-    makeFiles();
-    const Program program;
-    benchmark::RunSpecifiedBenchmarks();
+    timeProgram<QApplication>(argc, argv, makeFiles);
 }
