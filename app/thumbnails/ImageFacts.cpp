@@ -66,7 +66,10 @@ void ImageFacts::take(const std::shared_ptr<IVImage> &image, const QStringList &
 
 void ImageFacts::readAgain(const QSet<KXFSRef> &files)
 {
-    m_outdated += files;
+    for (const KXFSRef &file : files) {
+        if (m_facts.contains(file))
+            m_outdated.insert(file);
+    }
     m_missing.clear();
     readMissing();
 }
