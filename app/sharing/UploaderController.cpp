@@ -37,6 +37,7 @@ public:
         : IconThumbnailView(IconLayout::HorizontalStrip)
     {
         setMaxCellSize({160, 160});
+        setAllowsMultipleSelection(false);
         setMinimumHeight(130);
         setAcceptDrops(false);
         setContextMenuPolicy(Qt::NoContextMenu);

@@ -6,7 +6,6 @@
 #include "IVSelectionTaggingController.h"
 #include "NameEditor.h"
 #include "fileCommands.h"
-#include "icon.h"
 #include "imageDetails.h"
 #include "theme.h"
 
@@ -53,10 +52,12 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     : QAbstractScrollArea(parent)
     , ThumbnailView(this)
     , m_style(style)
+    , m_playButton(*viewport(), [this](int cell) { return frameOfImage(cell); })
     , m_facts([this](const IVImage &image) {
         return m_drawsGeoTag && image.geoLocation() ? dateOf(image) << QString() : dateOf(image);
     })
     , m_details(imageDetails)
+    , m_scrolling(*scrollBar())
 {
     const bool isHorizontal = style == IconLayout::HorizontalStrip;
     setHorizontalScrollBarPolicy(isHorizontal ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
@@ -70,15 +71,6 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     m_draft.setSingleShot(true);
     m_draft.setInterval(150ms);
     connect(&m_draft, &QTimer::timeout, viewport(), qOverload<>(&QWidget::update));
-    m_scrolling.setEasingCurve(QEasingCurve::OutCubic);
-    connect(&m_scrolling, &QVariantAnimation::valueChanged, this,
-        [this](const QVariant &value) { scrollBar()->setValue(value.toInt()); });
-    m_buttonOpacity.setStartValue(0.0);
-    m_buttonOpacity.setEndValue(1.0);
-    connect(&m_buttonOpacity, &QVariantAnimation::valueChanged, this, [this] {
-        if (m_withButton >= 0)
-            viewport()->update(playButton(m_withButton));
-    });
     m_edgeScrolling.setInterval(16ms);
     connect(&m_edgeScrolling, &QTimer::timeout, this, &IconThumbnailView::scrollAtEdge);
 
@@ -209,7 +201,7 @@ void IconThumbnailView::updateVisibleImages()
 
 void IconThumbnailView::resizeEvent(QResizeEvent *)
 {
-    finishScrolling(); // its goal will be elsewhere
+    m_scrolling.finish(); // its goal will be elsewhere
     layOut();
 }
 
@@ -229,28 +221,6 @@ QScrollBar *IconThumbnailView::scrollBar() const
     return m_style == IconLayout::HorizontalStrip ? horizontalScrollBar() : verticalScrollBar();
 }
 
-void IconThumbnailView::scrollTo(int value, std::chrono::milliseconds duration)
-{
-    m_scrolling.stop();
-    m_scrolling.setStartValue(scrollBar()->value());
-    m_scrolling.setEndValue(std::clamp(value, scrollBar()->minimum(), scrollBar()->maximum()));
-    m_scrolling.setDuration(int(duration.count()));
-    m_scrolling.start();
-}
-
-void IconThumbnailView::finishScrolling()
-{
-    if (m_scrolling.state() == QAbstractAnimation::Running)
-        m_scrolling.setCurrentTime(m_scrolling.duration());
-}
-
-// Further from where a running animation leads.
-void IconThumbnailView::scrollBy(int distance)
-{
-    const bool isMoving = m_scrolling.state() == QAbstractAnimation::Running;
-    scrollTo((isMoving ? m_scrolling.endValue().toInt() : scrollBar()->value()) + distance, 120ms);
-}
-
 void IconThumbnailView::scrollImageToVisible(const ImagePtr &image)
 {
     const int index = indexOf(image);
@@ -260,31 +230,15 @@ void IconThumbnailView::scrollImageToVisible(const ImagePtr &image)
     if (viewport()->rect().contains(frame))
         return;
     const QPoint distance = frame.center() - viewport()->rect().center();
-    scrollTo(
+    m_scrolling.scrollTo(
         scrollBar()->value() + (m_style == IconLayout::HorizontalStrip ? distance.x() : distance.y()), 200ms);
 }
 
-// A touch pad tells pixels, which are followed exactly. A wheel turns in notches, which are made smooth.
 void IconThumbnailView::wheelEvent(QWheelEvent *event)
 {
-    if (event->modifiers().testFlag(Qt::ControlModifier)) {
-        event->ignore();
-        return;
-    }
-    const auto along = [this](const QPoint &delta) {
-        const bool isSideways = std::abs(delta.x()) > std::abs(delta.y());
-        return m_style == IconLayout::HorizontalStrip && isSideways ? delta.x() : delta.y();
-    };
-    constexpr int notch = 120;
-    const int angle = along(event->angleDelta());
-    const int distance = angle * QApplication::wheelScrollLines() * scrollBar()->singleStep() / notch;
-    if (!event->pixelDelta().isNull())
-        scrollBar()->setValue(scrollBar()->value() - along(event->pixelDelta()));
-    else if (std::abs(angle) < notch)
-        scrollBar()->setValue(scrollBar()->value() - distance);
-    else
-        scrollBy(-distance);
-    event->accept();
+    event->setAccepted(!event->modifiers().testFlag(Qt::ControlModifier));
+    if (event->isAccepted())
+        m_scrolling.turn(*event);
 }
 
 // Places and images
@@ -335,7 +289,7 @@ void IconThumbnailView::imagesChanged()
         m_pressed.reset();
     if (!objectsController())
         m_band.reset();
-    m_hovered = m_withButton = -1;
+    m_playButton.forgetCells();
     layOut(false);
 }
 
@@ -359,7 +313,8 @@ void IconThumbnailView::paintEvent(QPaintEvent *event)
         const QRect cell = frameOfCell(index);
         m_cell.draw(painter, cell, contentOf(index, cell, devicePixelRatioF()));
     }
-    drawPlayButton(painter);
+    if (const int cell = m_playButton.cell(); cell >= 0)
+        m_playButton.draw(painter, m_animations.isAnimating(imageAt(cell)));
     drawBand(painter);
     drawInsertionMark(painter);
 }
@@ -394,22 +349,6 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
         content.hasPin = facts->size() > 1;
     }
     return content;
-}
-
-void IconThumbnailView::drawPlayButton(QPainter &painter)
-{
-    if (m_withButton < 0)
-        return;
-    const QRect button = playButton(m_withButton);
-    const bool isPlaying = m_animations.isAnimating(imageAt(m_withButton));
-    painter.setOpacity(m_buttonOpacity.currentValue().toDouble());
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(0, 0, 0, 140));
-    painter.drawEllipse(button);
-    icon(isPlaying ? QStringLiteral("pause") : QStringLiteral("play"), Qt::white)
-        .paint(&painter, button.adjusted(9, 9, -9, -9));
-    painter.setOpacity(1);
 }
 
 void IconThumbnailView::drawBand(QPainter &painter) const
@@ -451,7 +390,7 @@ void IconThumbnailView::move(IconLayout::Move move, bool isExtending)
     const auto target = m_layout.target(move, from, controller->isLoop());
     if (!target)
         return;
-    if (isExtending)
+    if (isExtending && m_allowsMultipleSelection)
         controller->extendSelectionToImage(imageAt(*target));
     else
         selectAt(*target);
@@ -485,9 +424,9 @@ void IconThumbnailView::keyPressEvent(QKeyEvent *event)
     case Qt::Key_End:
         return selectAt(last);
     case Qt::Key_PageUp:
-        return scrollBy(-scrollBar()->pageStep());
+        return m_scrolling.scrollBy(-scrollBar()->pageStep());
     case Qt::Key_PageDown:
-        return scrollBy(scrollBar()->pageStep());
+        return m_scrolling.scrollBy(scrollBar()->pageStep());
     case Qt::Key_Return:
     case Qt::Key_Enter:
         return open();
@@ -509,7 +448,7 @@ void IconThumbnailView::editName()
         return;
     const ImagePtr image = imageAt(index);
     scrollImageToVisible(image);
-    finishScrolling(); // the field needs its place now
+    m_scrolling.finish(); // the field needs its place now
     delete m_editor;
     m_edited = image;
     m_editor = new NameEditor(image->name(), viewport());

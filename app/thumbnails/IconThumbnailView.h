@@ -1,8 +1,9 @@
 #pragma once
 
-#include "AnimatedThumbnails.h"
 #include "IconLayout.h"
 #include "ImageFacts.h"
+#include "PlayButton.h"
+#include "SmoothScrolling.h"
 #include "ThumbnailCell.h"
 #include "ThumbnailView.h"
 
@@ -10,7 +11,6 @@
 
 #include <QAbstractScrollArea>
 #include <QBrush>
-#include <QVariantAnimation>
 
 class IVSelectionTaggingController;
 class NameEditor;
@@ -25,6 +25,8 @@ public:
     void setMaxCellSize(QSize size);
     // Its images are framed. Several views may share one, which outlives them.
     void setTaggingController(const IVSelectionTaggingController *tagging) { m_tagging = tagging; }
+    // Without that there is no rubber band, and keys held at a click mean nothing.
+    void setAllowsMultipleSelection(bool allows) { m_allowsMultipleSelection = allows; }
     // For a panel above a picture: light text on a dark ground, whatever the theme.
     void makeDark();
 
@@ -32,8 +34,6 @@ public:
     void scrollImageToVisible(const std::shared_ptr<IVImage> &image) override;
     void editName() override;
     bool isSelectingByPointer() const override { return m_band.has_value(); }
-    void setAnimating(bool isAnimating) override;
-    bool canSetAnimating(bool isAnimating) const override;
     void setDrawsGeoTag(bool draws) override;
 
     const IconLayout &iconLayout() const { return m_layout; }
@@ -44,7 +44,6 @@ public:
 protected:
     void imagesChanged() override;
     void selectionChanged() override;
-    void addToMenu(QMenu &menu) override;
 
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -80,12 +79,8 @@ private:
     void updateImage(const ImagePtr &image);
 
     QScrollBar *scrollBar() const; // the one that scrolls
-    void scrollTo(int value, std::chrono::milliseconds duration);
-    void finishScrolling();
-    void scrollBy(int distance);
 
     ThumbnailCell::Content contentOf(int index, const QRect &cell, double scale);
-    void drawPlayButton(QPainter &painter);
     void drawBand(QPainter &painter) const;
     void drawInsertionMark(QPainter &painter) const;
 
@@ -100,7 +95,6 @@ private:
     void scrollAtEdge();
     bool isReordering(const QDropEvent &event) const;
     void hover(const QPoint &position);
-    QRect playButton(int index);
     void showDetails(const QPoint &position);
 
     const IconLayout::Style m_style;
@@ -111,11 +105,9 @@ private:
     QBrush m_background;
     const IVSelectionTaggingController *m_tagging = nullptr;
     bool m_isDark = false;
+    bool m_allowsMultipleSelection = true;
 
-    AnimatedThumbnails m_animations;
-    int m_hovered = -1; // the animated picture under the pointer
-    int m_withButton = -1; // the same, or the last one while its button fades
-    QVariantAnimation m_buttonOpacity;
+    PlayButton m_playButton;
     std::atomic<bool> m_drawsGeoTag = false;
     ImageFacts m_facts; // the date, if it is shown; one more for an image that gets a pin
     ImageFacts m_details; // for the tool tip
@@ -128,7 +120,7 @@ private:
     };
     Place m_place;
 
-    QVariantAnimation m_scrolling;
+    SmoothScrolling m_scrolling;
 
     struct Band {
         QPoint start; // content

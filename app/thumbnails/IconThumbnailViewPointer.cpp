@@ -3,11 +3,9 @@
 #include "IconThumbnailView.h"
 
 #include "BrowserPrefs.h"
-#include "text.h"
 
 #include <QApplication>
 #include <QHelpEvent>
-#include <QMenu>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QToolTip>
@@ -38,11 +36,13 @@ void IconThumbnailView::mousePressEvent(QMouseEvent *event)
         return startBand(*event);
 
     const ImagePtr image = imageAt(index);
-    if (index == m_hovered && playButton(m_hovered).contains(m_pointer))
+    if (m_playButton.isAt(index, m_pointer))
         return m_animations.setAnimating(image, !m_animations.isAnimating(image));
-    const bool isKeyHeld = event->modifiers().testAnyFlags(Qt::ShiftModifier | Qt::ControlModifier);
-    if (isKeyHeld || !objectsController()->isImageSelected(image))
-        chooseByPointer(image, event->modifiers());
+    const Qt::KeyboardModifiers held = m_allowsMultipleSelection
+        ? event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)
+        : Qt::NoModifier;
+    if (held || !objectsController()->isImageSelected(image))
+        chooseByPointer(image, held);
     if (objectsController()->isImageSelected(image))
         m_pressed = image;
 }
@@ -118,7 +118,7 @@ void IconThumbnailView::contextMenuEvent(QContextMenuEvent *event)
 
 void IconThumbnailView::startBand(const QMouseEvent &event)
 {
-    if (event.modifiers().testFlag(Qt::ControlModifier))
+    if (event.modifiers().testFlag(Qt::ControlModifier) || !m_allowsMultipleSelection)
         return;
     const bool isAdding = event.modifiers().testFlag(Qt::ShiftModifier);
     const QPoint start = m_pointer + offset();
@@ -214,52 +214,10 @@ void IconThumbnailView::dropEvent(QDropEvent *event)
     }
 }
 
-// Animated pictures
-
 void IconThumbnailView::hover(const QPoint &position)
 {
-    int hovered = indexOfPictureAt(position);
-    if (hovered >= 0 && !m_animations.animates(imageAt(hovered)))
-        hovered = -1;
-    if (std::exchange(m_hovered, hovered) == hovered)
-        return;
-    if (hovered >= 0 && std::exchange(m_withButton, hovered) != hovered)
-        m_buttonOpacity.stop(); // another picture's begins anew
-    m_buttonOpacity.setDirection(hovered >= 0 ? QVariantAnimation::Forward : QVariantAnimation::Backward);
-    m_buttonOpacity.start();
-    viewport()->update();
-}
-
-QRect IconThumbnailView::playButton(int index)
-{
-    QRect button(0, 0, 40, 40);
-    button.moveCenter(frameOfImage(index).center());
-    return button;
-}
-
-void IconThumbnailView::setAnimating(bool isAnimating)
-{
-    for (const ImagePtr &image : selectedImages()) {
-        if (m_animations.animates(image))
-            m_animations.setAnimating(image, isAnimating);
-    }
-}
-
-bool IconThumbnailView::canSetAnimating(bool isAnimating) const
-{
-    return std::ranges::any_of(selectedImages(), [=, this](const ImagePtr &image) {
-        return m_animations.animates(image) && m_animations.isAnimating(image) != isAnimating;
-    });
-}
-
-void IconThumbnailView::addToMenu(QMenu &menu)
-{
-    const auto animates = [this](const ImagePtr &image) { return m_animations.animates(image); };
-    if (std::ranges::none_of(selectedImages(), animates))
-        return;
-    menu.addSeparator();
-    menu.addAction(text("Start animation"), this, [this] { setAnimating(true); });
-    menu.addAction(text("Stop animation"), this, [this] { setAnimating(false); });
+    const int index = indexOfPictureAt(position);
+    m_playButton.setHovered(index >= 0 && m_animations.animates(imageAt(index)) ? index : -1);
 }
 
 // Tool tips

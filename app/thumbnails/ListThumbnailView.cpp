@@ -90,6 +90,7 @@ ListThumbnailView::ListThumbnailView(QWidget *parent)
         fileCommands::rename(image->path(), name, this);
     };
     connect(&m_thumbnails, &ShownThumbnails::changed, m_model, &ImageTableModel::updateImage);
+    connect(&m_animations, &AnimatedThumbnails::changed, this, &ListThumbnailView::updatePicture);
     setModel(m_model);
     setItemDelegateForColumn(ListColumn::Thumbnail, new NameDelegate(this));
     setItemDelegateForColumn(ListColumn::Name, new NameDelegate(this));
@@ -282,7 +283,15 @@ void ListThumbnailView::updateVisibleImages()
     }
     const int side = int(std::lround((verticalHeader()->defaultSectionSize() - 2) * devicePixelRatioF()));
     m_thumbnails.setWanted(visible, next, {side, side});
+    m_animations.setVisibleImages(isColumnHidden(ListColumn::Thumbnail) ? ImageList() : visible);
     m_model->setVisibleImages(visible);
+}
+
+// A frame of an animation changes nothing else in its row.
+void ListThumbnailView::updatePicture(const std::shared_ptr<IVImage> &image)
+{
+    if (objectsController())
+        update(m_model->index(objectsController()->indexOfImage(image), ListColumn::Thumbnail));
 }
 
 QIcon ListThumbnailView::pictureOf(const std::shared_ptr<IVImage> &image)
@@ -297,7 +306,11 @@ QIcon ListThumbnailView::pictureOf(const std::shared_ptr<IVImage> &image)
         return spinnerIcon(*step, palette().color(QPalette::Text), scale);
     if (shown.isEmpty())
         return m_thumbnails.hasFailed(image) ? smallIcon(QStringLiteral("warning"), scale) : QIcon();
-    QPixmap pixmap = onBackdrop(m_thumbnails.pixmap(image, (QSizeF(shown) * scale).toSize()), scale);
+    const QSize pixels = (QSizeF(shown) * scale).toSize();
+    QPixmap pixmap = m_animations.pixmap(image, pixels);
+    if (pixmap.isNull())
+        pixmap = m_thumbnails.pixmap(image, pixels);
+    pixmap = onBackdrop(pixmap, scale);
     pixmap.setDevicePixelRatio(scale);
     QIcon picture(pixmap);
     picture.addPixmap(pixmap, QIcon::Selected); // else it would be tinted

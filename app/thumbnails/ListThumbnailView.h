@@ -46,6 +46,7 @@ private:
     void sortBy(int column, Qt::SortOrder order);
     void showOrder();
     void updateVisibleImages();
+    void updatePicture(const std::shared_ptr<IVImage> &image);
     QIcon pictureOf(const std::shared_ptr<IVImage> &image);
     int nameColumn() const; // -1 when none is shown
     int rowForInsertionAt(const QPoint &position) const;

@@ -61,9 +61,32 @@ void ThumbnailView::showMenu(const QPoint &globalPosition)
     if (const ImageList images = selectedImages(); !images.isEmpty()) {
         menu.addSeparator();
         menu.addAction(text("Refresh"), m_widget, [images] { ThumbnailManager::shared().refresh(images); });
-        addToMenu(menu);
+        addAnimations(menu);
     }
     menu.exec(globalPosition);
+}
+
+void ThumbnailView::addAnimations(QMenu &menu)
+{
+    const auto animates = [this](const auto &image) { return m_animations.animates(image); };
+    if (std::ranges::none_of(selectedImages(), animates))
+        return;
+    menu.addSeparator();
+    menu.addAction(text("Start animation"), m_widget, [this] { setAnimating(true); });
+    menu.addAction(text("Stop animation"), m_widget, [this] { setAnimating(false); });
+}
+
+void ThumbnailView::setAnimating(bool isAnimating)
+{
+    for (const auto &image : selectedImages())
+        m_animations.setAnimating(image, isAnimating);
+}
+
+bool ThumbnailView::canSetAnimating(bool isAnimating) const
+{
+    return std::ranges::any_of(selectedImages(), [=, this](const auto &image) {
+        return m_animations.animates(image) && m_animations.isAnimating(image) != isAnimating;
+    });
 }
 
 // By when the keys were pressed: a busy moment of the program is no pause of the user.

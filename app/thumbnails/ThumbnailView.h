@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AnimatedThumbnails.h"
 #include "IVObjectsController.h"
 #include "ShownThumbnails.h"
 
@@ -34,8 +35,8 @@ public:
     void scrollSelectedImagesToVisible();
     virtual void editName() = 0; // of the selected image
     virtual bool isSelectingByPointer() const = 0; // with a rubber band, or across rows
-    virtual void setAnimating(bool) { } // the selected images, where a view plays them
-    virtual bool canSetAnimating(bool) const { return false; } // it would change one of them
+    void setAnimating(bool isAnimating); // the selected images
+    bool canSetAnimating(bool isAnimating) const; // it would change one of them
     virtual void setDrawsGeoTag(bool) { } // a pin on images that have a place, where a view has badges
 
     // The window's part.
@@ -52,7 +53,6 @@ protected:
 
     virtual void imagesChanged() = 0; // which there are, or their order
     virtual void selectionChanged() = 0;
-    virtual void addToMenu(QMenu &) { } // what only this view can do with the selected images
 
     ImageList selectedImages() const;
     void showMenu(const QPoint &globalPosition);
@@ -71,10 +71,12 @@ protected:
     bool dropsFiles(QDropEvent &event) const; // false when they can't be taken
 
     ShownThumbnails m_thumbnails;
+    AnimatedThumbnails m_animations; // of what the view names as visible
 
 private:
     QPixmap dragPicture(const std::shared_ptr<IVImage> &pressed);
     bool isTypingName(const QKeyEvent &key) const;
+    void addAnimations(QMenu &menu);
 
     bool m_isDragFromOtherVolume = false;
     QString m_typed;

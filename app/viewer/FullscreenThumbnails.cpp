@@ -18,6 +18,7 @@ FullscreenThumbnails::FullscreenThumbnails(
     // The loader follows the selection of its list.
     auto *strip = new IconThumbnailView(IconLayout::HorizontalStrip);
     strip->makeDark();
+    strip->setAllowsMultipleSelection(false);
     strip->setFixedHeight(150);
     strip->setFocusPolicy(Qt::NoFocus);
     strip->viewport()->setAcceptDrops(false);

@@ -117,6 +117,20 @@ TEST_F(IconThumbnailViewTest, SelectsWithThePointer)
     EXPECT_EQ(opened, 1);
 }
 
+TEST_F(IconThumbnailViewTest, SelectsOneAtATimeWhereTheOwnerWantsThat)
+{
+    view.setAllowsMultipleSelection(false);
+    for (const auto keys : {Qt::NoModifier, Qt::ControlModifier, Qt::ShiftModifier}) {
+        click(1);
+        click(3, keys);
+        EXPECT_THAT(selected(), ElementsAre("lime")) << keys;
+    }
+    dragBand({2, 2}, middleOf(5));
+    EXPECT_THAT(selected(), ElementsAre("lime"));
+    QTest::keyClick(&view, Qt::Key_Left, Qt::ShiftModifier);
+    EXPECT_THAT(selected(), ElementsAre("cyan"));
+}
+
 TEST_F(IconThumbnailViewTest, SelectsWithKeys)
 {
     struct Case {

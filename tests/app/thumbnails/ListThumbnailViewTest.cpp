@@ -3,6 +3,7 @@
 #include "ListColumns.h"
 #include "ThumbnailViewsTest.h"
 #include "imageDetails.h"
+#include "systemImages.h"
 
 #include <QHeaderView>
 #include <QScrollBar>
@@ -77,6 +78,26 @@ TEST_F(ListThumbnailViewTest, ShowsBehindTransparencyWhatTheSettingsSay)
     theme.thumbnailTransparentColor.set(Qt::green);
     display.renderAlphaChannel.set(false);
     EXPECT_TRUE(shows(Qt::green));
+}
+
+TEST_F(ListThumbnailViewTest, PlaysAnimatedPicturesUntilToldToStop)
+{
+    installSystemImages();
+    output("convert -size 80x60 -delay 5 xc:red xc:blue -loop 0 " + quoted(folder / "a.gif"));
+    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 8; }));
+    const auto shows = [&](const char *color) {
+        return waitFor([&] {
+            const QRect row = view.visualRect(view.model()->index(0, ListColumn::Thumbnail));
+            return view.viewport()->grab().toImage().pixelColor(row.x() + 10, row.center().y()).name()
+                == color;
+        });
+    };
+    for (const char *color : {"#ff0000", "#0000ff", "#ff0000"})
+        EXPECT_TRUE(shows(color)) << color;
+    controller.selectImages({image("a")});
+    EXPECT_FALSE(view.canSetAnimating(true));
+    view.setAnimating(false);
+    EXPECT_FALSE(view.canSetAnimating(false));
 }
 
 TEST_F(ListThumbnailViewTest, StaysInPlaceForSelectAll)
