@@ -204,7 +204,7 @@ void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
             copyFile(from, to);
         else
             throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
-        copyAttributes(from, to);
+        copyAttributes(from, to, attributes.has_value());
     }
     keepPermissionsAndTimes(original, to);
     m_originals.push_back({from, original, attributes.has_value()});
@@ -238,18 +238,20 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
         left -= count;
         advance(count);
     }
-    // Others can't, or stop early.
-    Block block(left);
-    for (std::string_view bytes; !(bytes = block.readFrom(source, from)).empty();) {
-        writeBytes(target, bytes.data(), bytes.size(), to);
-        advance(bytes.size());
+    // Others can't, or stop early, or don't tell the size.
+    if (left > 0 || status.st_size == 0) {
+        Block block(left);
+        for (std::string_view bytes; !(bytes = block.readFrom(source, from)).empty();) {
+            writeBytes(target, bytes.data(), bytes.size(), to);
+            advance(bytes.size());
+        }
     }
     target.giveName();
     m_files.push_back({from, to});
 }
 
 // What the copy refuses goes beside it. Ours stay together.
-void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
+void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to, bool hasAttributesBeside)
 {
     const auto attributes = SystemAttributes::readAll(from);
     const auto isOurs = [](const QByteArray &name) {
@@ -275,7 +277,7 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to)
             }
         }
         all.save(to);
-    } else if (isRegularFile(AppleDouble::pathFor(from))) {
+    } else if (hasAttributesBeside) {
         copyAttributesBeside(from, to);
     }
 }

@@ -41,7 +41,8 @@ private:
     void copyItem(const std::filesystem::path &from, const std::filesystem::path &to);
     void copyFolder(const std::filesystem::path &from, const std::filesystem::path &to);
     void copyFile(const std::filesystem::path &from, const std::filesystem::path &to);
-    void copyAttributes(const std::filesystem::path &from, const std::filesystem::path &to);
+    void copyAttributes(
+        const std::filesystem::path &from, const std::filesystem::path &to, bool hasAttributesBeside);
     void copyAttributesBeside(const std::filesystem::path &from, const std::filesystem::path &to);
     void compare(const std::filesystem::path &from, const std::filesystem::path &to);
     void advance(uintmax_t bytes);

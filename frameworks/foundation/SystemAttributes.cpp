@@ -17,22 +17,22 @@ bool isAbsent(int error)
     return error == ENODATA || error == ENOTSUP;
 }
 
-// Asks for the size, then for the bytes; once more when they have grown in between.
+// One question does for nearly all. For the others there is one for the size, and more when they grow.
 std::optional<QByteArray> sized(const fs::path &file, auto ask)
 {
-    for (;;) {
-        const ssize_t size = ask(nullptr, 0);
-        if (size >= 0) {
-            QByteArray bytes(size, Qt::Uninitialized);
-            const ssize_t read = size ? ask(bytes.data(), size) : 0;
-            if (read >= 0)
-                return bytes.first(read);
-        }
-        if (isAbsent(errno))
-            return std::nullopt;
-        if (errno != ERANGE)
-            throwFileError("Can't read the attributes", file);
+    char small[2048];
+    ssize_t size = ask(small, sizeof small);
+    if (size >= 0)
+        return QByteArray(small, size);
+    while (errno == ERANGE && (size = ask(nullptr, 0)) >= 0) {
+        QByteArray bytes(size, Qt::Uninitialized);
+        size = size ? ask(bytes.data(), size) : 0;
+        if (size >= 0)
+            return bytes.first(size);
     }
+    if (!isAbsent(errno))
+        throwFileError("Can't read the attributes", file);
+    return std::nullopt;
 }
 
 } // namespace
