@@ -63,12 +63,13 @@ void takeBack(const JournalSteps &steps, size_t count)
     }
 }
 
-// What stands at a step's place now may be a stranger, once a program has ended in between.
+// What stands at a step's place now may be a stranger, once a program has ended in between. On a memory card
+// it may even look the same, so the new place is asked first.
 void takeSteps(const JournalSteps &steps, bool isLeftover)
 {
     for (size_t done = 0; done < steps.size(); ++done) {
         const JournalStep &step = steps[done];
-        if (isLeftover && !step.file.isAt(step.from))
+        if (isLeftover && (step.file.isAt(step.to) || !step.file.isAt(step.from)))
             continue;
         if (step.to.empty()) {
             fs::remove_all(step.from);
