@@ -13,6 +13,12 @@
 
 namespace fs = std::filesystem;
 
+namespace {
+
+constexpr const char *hiddenPrefix = ".vosk-";
+
+} // namespace
+
 void renameToFree(const fs::path &from, const fs::path &to)
 {
     if (!renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE))
@@ -47,10 +53,15 @@ fs::path hiddenSibling(const fs::path &file)
 {
     std::random_device random;
     for (;;) {
-        const fs::path path = file.parent_path() / (".vosk-" + std::to_string(random()));
+        const fs::path path = file.parent_path() / (hiddenPrefix + std::to_string(random()));
         if (!isTaken(path))
             return path;
     }
+}
+
+bool isHiddenSibling(const fs::path &path)
+{
+    return path.filename().native().starts_with(hiddenPrefix);
 }
 
 std::string shortened(const std::string &name, size_t size)

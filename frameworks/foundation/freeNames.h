@@ -13,6 +13,7 @@ bool isTaken(const std::filesystem::path &path);
 
 // A hidden name beside a file that nothing else uses.
 std::filesystem::path hiddenSibling(const std::filesystem::path &file);
+bool isHiddenSibling(const std::filesystem::path &path); // it has such a name
 
 // "name 7.jpg". A long name makes room for its number.
 std::filesystem::path numberedPath(const std::filesystem::path &path, int number);

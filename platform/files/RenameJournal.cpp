@@ -54,11 +54,17 @@ JournalSteps journalSteps(const QByteArray &bytes)
     return steps;
 }
 
+// Hidden names are ours alone. There is a driver for memory cards that changes a file's time with its name.
+bool isAt(const FileMark &file, const fs::path &path)
+{
+    return isHiddenSibling(path) ? isTaken(path) : file.isAt(path);
+}
+
 void takeBack(const JournalSteps &steps, size_t count)
 {
     while (count-- > 0) {
         const JournalStep &step = steps[count];
-        if (step.file.isAt(step.to))
+        if (isAt(step.file, step.to))
             renameToFree(step.to, checkForAvailablePath(step.from));
     }
 }
@@ -69,7 +75,7 @@ void takeSteps(const JournalSteps &steps, bool isLeftover)
 {
     for (size_t done = 0; done < steps.size(); ++done) {
         const JournalStep &step = steps[done];
-        if (isLeftover && (step.file.isAt(step.to) || !step.file.isAt(step.from)))
+        if (isLeftover && (isAt(step.file, step.to) || !isAt(step.file, step.from)))
             continue;
         if (step.to.empty()) {
             fs::remove_all(step.from);
@@ -88,7 +94,7 @@ bool wasBegun(const JournalSteps &steps)
 {
     if (!steps.empty() && steps.front().to.empty())
         return !isTaken(steps.front().from);
-    return std::ranges::any_of(steps, [](const JournalStep &step) { return step.file.isAt(step.to); });
+    return std::ranges::any_of(steps, [](const JournalStep &step) { return isAt(step.file, step.to); });
 }
 
 void finishJournal(const fs::path &journal)
