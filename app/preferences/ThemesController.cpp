@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "PropertyList.h"
+#include "failureReason.h"
 
 namespace {
 
@@ -152,6 +153,6 @@ void ThemesController::store(const QList<QVariantMap> &userThemes)
     try {
         m_userThemes.save();
     } catch (const std::exception &error) {
-        Q_EMIT Settings::shared().saveFailed(QString::fromLocal8Bit(error.what()));
+        Q_EMIT Settings::shared().saveFailed(failureReason(error));
     }
 }

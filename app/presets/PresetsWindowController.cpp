@@ -10,6 +10,7 @@
 #include <QVBoxLayout>
 
 #include "alert.h"
+#include "failureReason.h"
 #include "icon.h"
 #include "text.h"
 #include "theme.h"
@@ -76,7 +77,7 @@ void PresetsWindowController::accept()
         m_presets->save();
         QDialog::accept();
     } catch (const std::exception &error) {
-        alert(this, text("The presets could not be saved."), QString::fromLocal8Bit(error.what()));
+        alert(this, text("The presets could not be saved."), failureReason(error));
     }
 }
 
@@ -212,7 +213,7 @@ void PresetsWindowController::importPresets()
         m_presets->importFromFile(QFile::encodeName(file).toStdString());
         showPresets();
     } catch (const std::exception &error) {
-        alert(this, text("The presets could not be imported."), QString::fromLocal8Bit(error.what()));
+        alert(this, text("The presets could not be imported."), failureReason(error));
     }
 }
 
@@ -225,6 +226,6 @@ void PresetsWindowController::exportPresets()
     try {
         m_presets->exportToFile(QFile::encodeName(file).toStdString());
     } catch (const std::exception &error) {
-        alert(this, text("The presets could not be exported."), QString::fromLocal8Bit(error.what()));
+        alert(this, text("The presets could not be exported."), failureReason(error));
     }
 }

@@ -7,6 +7,7 @@
 
 #include "FileDescriptor.h"
 #include "PropertyList.h"
+#include "failureReason.h"
 #include "onMainThread.h"
 
 namespace fs = std::filesystem;
@@ -107,7 +108,8 @@ void Settings::writeOnce(std::unique_lock<std::shared_mutex> &lock)
     try {
         saved = merged(changes);
     } catch (const std::exception &error) {
-        failure = QString::fromLocal8Bit(error.what());
+        qWarning() << error.what();
+        failure = failureReason(error);
     }
     lock.lock();
 
@@ -121,7 +123,6 @@ void Settings::writeOnce(std::unique_lock<std::shared_mutex> &lock)
         if (!m_unsaved.contains(change.key()))
             m_unsaved.insert(change.key(), change.value());
     }
-    qWarning() << failure;
     onMainThread(this, [this, failure] { Q_EMIT saveFailed(failure); });
 }
 
