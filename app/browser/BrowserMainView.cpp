@@ -325,7 +325,7 @@ void BrowserMainView::wheelEvent(QWheelEvent *event)
         zoomBy(m_wheel.add(*event), event->globalPosition());
 }
 
-Setting<double> &BrowserMainView::thumbnailSize() const
+ClampedSetting<double> &BrowserMainView::thumbnailSize() const
 {
     BrowserPrefs &prefs = BrowserPrefs::sharedPrefs();
     return m_mode == List ? prefs.thumbnailListViewSize : prefs.thumbnailSize;
@@ -333,7 +333,7 @@ Setting<double> &BrowserMainView::thumbnailSize() const
 
 void BrowserMainView::setThumbnailSize(double size)
 {
-    thumbnailSize().set(std::clamp(size, 0.0, 100.0));
+    thumbnailSize().set(size);
     thumbnailView().setThumbnailSize(thumbnailSize()());
     updateSlider();
 }

@@ -2,8 +2,8 @@
 
 #include "BrowserThumbnailController.h"
 #include "KXViewController.h"
-#include "Setting.h"
 #include "WheelSteps.h"
+#include "numberSettings.h"
 
 class BrowserStatusBar;
 class CanvasTools;
@@ -55,7 +55,7 @@ private:
 
     void updateSlider();
     void sliderMoved(double value);
-    Setting<double> &thumbnailSize() const;
+    ClampedSetting<double> &thumbnailSize() const;
     void setThumbnailSize(double size);
 
     IVObjectsController &m_images;

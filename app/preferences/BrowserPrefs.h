@@ -44,8 +44,8 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
     void setBrowserDetailView(int view, int detailView);
 
     // Places of sliders, from 0 to 100.
-    Setting<double> thumbnailSize{"ThumbnailSize", 50};
-    Setting<double> thumbnailListViewSize{"ThumbnailListViewSize", 50};
+    ClampedSetting<double> thumbnailSize{"ThumbnailSize", 50, 0, 100};
+    ClampedSetting<double> thumbnailListViewSize{"ThumbnailListViewSize", 50, 0, 100};
     Setting<double> browserImageScaling{"BrowserImageScaling"}; // only stored
 
     Setting<bool> showFileExtension{"ShowFileExtension", true};

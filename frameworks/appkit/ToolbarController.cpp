@@ -19,10 +19,16 @@ ToolbarController::ToolbarController(const ToolbarDefinition &definition, QWidge
 {
     setMovable(false);
     connect(&m_items, &SettingBase::changed, this, &ToolbarController::arrange);
-    connect(&m_style, &SettingBase::changed, this, [this] { setToolButtonStyle(m_style()); });
+    connect(&m_style, &SettingBase::changed, this, [this] { setToolButtonStyle(style()); });
     connect(ActionRouter::sharedRouter(), &ActionRouter::changed, this, &ToolbarController::validate);
-    setToolButtonStyle(m_style());
+    setToolButtonStyle(style());
     arrange();
+}
+
+Qt::ToolButtonStyle ToolbarController::style() const
+{
+    return Qt::ToolButtonStyle(
+        std::clamp(m_style(), int(Qt::ToolButtonIconOnly), int(Qt::ToolButtonTextUnderIcon)));
 }
 
 void ToolbarController::useStandard()

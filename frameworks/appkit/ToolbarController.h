@@ -43,7 +43,7 @@ public:
     const QList<ToolbarItem> &allItems() const { return m_definition.items; }
     QStringList items() const { return m_items(); }
     void setItems(const QStringList &identifiers) { m_items.set(identifiers); }
-    Qt::ToolButtonStyle style() const { return m_style(); }
+    Qt::ToolButtonStyle style() const;
     void setStyle(Qt::ToolButtonStyle style) { m_style.set(style); }
     void useStandard();
 
@@ -60,7 +60,7 @@ private:
 
     const ToolbarDefinition m_definition;
     Setting<QStringList> m_items;
-    Setting<Qt::ToolButtonStyle> m_style;
+    Setting<int> m_style;
     std::map<QString, QWidgetAction *> m_actions;
     std::map<QAction *, QString> m_commands;
 };

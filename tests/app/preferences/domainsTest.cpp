@@ -46,12 +46,14 @@ TEST(Domains, KeepNumbersWithinTheirLimits)
     SlideshowPrefs slideshow;
 
     settings.setValues({{"ThumbnailCacheQuality", 1.5}, {"HistogramType", 7LL}, {"MapZoom", 0LL},
-        {"SlideshowTDuration", 45.0}, {"DeepFolderView", -3LL}, {"Appearance", 9LL}});
+        {"SlideshowTDuration", 45.0}, {"DeepFolderView", -3LL}, {"ThumbnailSize", 1e300},
+        {"Appearance", 9LL}});
     EXPECT_EQ(browser.thumbnailCacheQuality(), 0.8);
     EXPECT_EQ(general.histogramType(), 0);
     EXPECT_EQ(general.mapZoom(), 1);
     EXPECT_EQ(slideshow.transitionDuration(), 30);
     EXPECT_EQ(browser.deepFolderView(), 0);
+    EXPECT_EQ(browser.thumbnailSize(), 100);
     EXPECT_EQ(general.appearanceStyle(), AppearanceStyle::Dark);
 
     display.selectedAnimateImageFrequencyTag.set(-2);
