@@ -132,6 +132,7 @@ QWidget *FontsAndColorsPreferencePane::appearanceButtons()
 QWidget *FontsAndColorsPreferencePane::themeChoice()
 {
     auto *themes = new QComboBox;
+    themes->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // names may be long
     follow(themes, m_prefs.themes, [this, themes] {
         themes->clear();
         themes->addItems(m_prefs.themes.names());
@@ -263,10 +264,9 @@ QWidget *FontsAndColorsPreferencePane::pictureButton(ThemeImageSetting &setting)
             browse(setting);
     });
     follow(button, setting, [button, &setting] {
-        const QString path = setting();
-        const QString name = path.isEmpty() ? text("None") : QFileInfo(path).fileName().replace('&', "&&");
-        button->setText(button->fontMetrics().elidedText(name, Qt::ElideMiddle, 120));
-        button->setToolTip(path.toHtmlEscaped());
+        showPath(*button, setting(), 120);
+        if (setting().isEmpty())
+            button->setText(text("None"));
     });
     return button;
 }

@@ -33,6 +33,15 @@ QWidget *settingControls::slider(int min, int max, const SettingBase &setting, s
     return row;
 }
 
+void settingControls::showPath(QPushButton &button, const QString &path, int width)
+{
+    const QString name = QFileInfo(path).fileName();
+    QString title =
+        button.fontMetrics().elidedText((name.isEmpty() ? path : name).simplified(), Qt::ElideMiddle, width);
+    button.setText(title.replace('&', "&&"));
+    button.setToolTip(path.toHtmlEscaped());
+}
+
 QWidget *settingControls::folderButton(PathSetting &setting, const QString &standard)
 {
     auto *button = new QPushButton(icon("folder"), QString());
@@ -40,10 +49,7 @@ QWidget *settingControls::folderButton(PathSetting &setting, const QString &stan
         const std::filesystem::path path = setting();
         return path.empty() ? standard : QFile::decodeName(path.c_str());
     };
-    follow(button, setting, [button, folder] {
-        button->setText(QFileInfo(folder()).fileName().replace('&', "&&"));
-        button->setToolTip(folder().toHtmlEscaped());
-    });
+    follow(button, setting, [button, folder] { showPath(*button, folder(), 180); });
     QObject::connect(button, &QPushButton::clicked, button, [button, &setting, folder] {
         const QString chosen = QFileDialog::getExistingDirectory(button->window(), {}, folder());
         if (!chosen.isEmpty())

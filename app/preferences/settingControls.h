@@ -8,6 +8,8 @@
 
 #include "PathSetting.h"
 
+class QPushButton;
+
 // Controls that show a setting and change it at once. They follow when it changes elsewhere.
 namespace settingControls {
 
@@ -41,7 +43,10 @@ template <typename S> QComboBox *choice(const QStringList &titles, S &setting)
 QWidget *slider(int min, int max, const SettingBase &setting, std::function<int()> value,
     std::function<void(int)> set, std::function<QString()> caption);
 
-// Shows a path by its last part. A click lets the user choose another folder.
+// Gives a button the last part of a path, cut to a width in points, and the whole as its tool tip.
+void showPath(QPushButton &button, const QString &path, int width);
+
+// Shows a folder. A click lets the user choose another one.
 QWidget *folderButton(PathSetting &setting, const QString &standard);
 
 // Rows of controls in groups with one title each.

@@ -18,6 +18,7 @@ IPTCSavePresetsViewController::IPTCSavePresetsViewController()
     , m_values(new IPTCPresetsViewController(IPTCPresetsViewController::SuppliedFields))
 {
     m_mode->addItems({text("Replace Values"), text("Add to Values")});
+    m_presets->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // names may be long
     fillMenu();
     connect(m_presets, &QComboBox::activated, this, &IPTCSavePresetsViewController::choose);
 
