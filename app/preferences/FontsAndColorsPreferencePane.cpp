@@ -2,6 +2,7 @@
 
 #include <QButtonGroup>
 #include <QFileDialog>
+#include <QImageReader>
 #include <QLabel>
 #include <QMenu>
 #include <QPainter>
@@ -340,7 +341,12 @@ void FontsAndColorsPreferencePane::browse(ThemeImageSetting &setting)
     const QString present = setting();
     const QString start =
         present.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) : present;
-    const QString chosen = QFileDialog::getOpenFileName(window(), {}, start);
+    // Other pictures would leave the background empty.
+    QStringList patterns;
+    for (const QByteArray &format : QImageReader::supportedImageFormats())
+        patterns.append("*." + format);
+    const QString chosen =
+        QFileDialog::getOpenFileName(window(), {}, start, text("Pictures (%1)", {patterns.join(' ')}));
     if (!chosen.isEmpty())
         setting.set(chosen);
 }

@@ -74,7 +74,9 @@ void PresetsController::save() const
 
 void PresetsController::importFromFile(const fs::path &file)
 {
-    const QVariant list = PropertyList::read(fileContents(file).value_or(QByteArray()));
+    constexpr size_t largest = 16 << 20; // who picks a movie shall not wait for all of it
+    const auto bytes = regularFileContents(fs::weakly_canonical(file), largest);
+    const QVariant list = PropertyList::read(bytes.value_or(QByteArray()));
     if (list.typeId() != QMetaType::QVariantList)
         throw std::invalid_argument(text("This file holds no presets.").toStdString());
     setPresets(m_presets + named(list));
