@@ -8,6 +8,7 @@
 void addLabelMenu(QMenu &menu, const std::function<ImageList()> &images)
 {
     KXColorMenuView *labels = KXColorMenuView::addTo(menu);
+    labels->setShowsKeys(true);
     QObject::connect(&menu, &QMenu::aboutToShow, labels, [=] {
         const ImageList labelled = images();
         labels->setEnabled(areOnDisk(labelled));

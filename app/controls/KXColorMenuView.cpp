@@ -147,14 +147,17 @@ void KXColorMenuView::setPointed(int label)
     update();
 }
 
-// With the keys that do the same; those of the whole row while nothing is pointed at.
+// The keys are those of the whole row while nothing is pointed at.
 QString KXColorMenuView::pointedName() const
 {
+    const QString name = m_pointed > 0 ? KXFinderLabel::localizedNameForLabel(m_pointed) : QString();
+    if (!m_showsKeys)
+        return name;
     const QString keys = QKeySequence(int(Qt::CTRL) | int(Qt::ALT) | keyFromColorLabel(m_pointed).unicode())
                              .toString(QKeySequence::NativeText);
     if (m_pointed == none)
         return text("Label: %1…%2", {keys, keyFromColorLabel(labels.back())});
     if (m_pointed == 0)
         return keys;
-    return QStringLiteral("\u201c%1\u201d - %2").arg(KXFinderLabel::localizedNameForLabel(m_pointed), keys);
+    return QStringLiteral("\u201c%1\u201d - %2").arg(name, keys);
 }

@@ -14,6 +14,9 @@ class KXColorMenuView : public QWidget {
 public:
     explicit KXColorMenuView(QWidget *parent = nullptr);
 
+    // Names the keys as well, which label the selected pictures.
+    void setShowsKeys(bool shows) { m_showsKeys = shows; }
+
     // Puts a row into a menu, which closes after a choice.
     static KXColorMenuView *addTo(QMenu &menu);
 
@@ -40,5 +43,6 @@ private:
     QString pointedName() const;
 
     QList<KXColorTag> m_tags;
+    bool m_showsKeys = false;
     int m_pointed = -1; // the label under the pointer, if any
 };

@@ -29,6 +29,7 @@ FullscreenControls::FullscreenControls(KXViewerWindowController &window)
     row->addSpacing(2 * look::margin);
     m_flagButton = addButton("switchFlag", "flag", text("Flag"));
     row->addWidget(m_rateView, 0, Qt::AlignVCenter);
+    m_colors->setShowsKeys(true);
     m_colors->setContentsMargins(
         look::spacing, 16, 0, 0); // as much above the colours as their names take below
     row->addWidget(m_colors, 0, Qt::AlignVCenter);
