@@ -39,6 +39,9 @@ EmptyView::Notice noticeFor(const IVObjectsController &list)
     if (is(FolderState::Unreadable))
         return {"lock", text("This folder can't be read"),
             text("You have no permission to see what it holds, or its disk doesn't answer.")};
+    if (!list.directories().first()->infoIcon().isNull())
+        return {"search", text("No images found"),
+            text("The button beside its name in the sidebar changes what it looks for.")};
     if (const auto &first = list.directories().first();
         first->hasDirectoryList() && !first->directories().isEmpty())
         return {"folder_pictures", text("No images in this folder"),
