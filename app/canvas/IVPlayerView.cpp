@@ -140,9 +140,9 @@ void IVPlayerView::setMovie(MoviePlayback *movie)
 
 void IVPlayerView::showState()
 {
-    m_failure->setText(m_movie->failure());
-    m_failure->setVisible(!m_movie->failure().isEmpty());
-    m_controls->setVisible(m_movie->failure().isEmpty());
+    m_failure->setText(m_movie->obstacle());
+    m_failure->setVisible(!m_movie->obstacle().isEmpty());
+    m_controls->setVisible(m_movie->obstacle().isEmpty());
     m_elapsed->setText(clockText(m_movie->position()));
     m_duration->setText(clockText(m_movie->duration()));
     if (!m_scrubber->isSliderDown()) {

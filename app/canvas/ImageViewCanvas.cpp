@@ -171,7 +171,7 @@ void ImageViewCanvas::setUpMovie()
 {
     m_movie.reset();
     if (m_playsMovies && m_drawable && m_image->isPlayable()) {
-        m_movie = std::make_unique<MoviePlayback>(m_image->fsRef());
+        m_movie = std::make_unique<MoviePlayback>(m_image->fsRef(), m_image->cameraFile());
         connect(m_movie.get(), &MoviePlayback::frameChanged, viewport(), qOverload<>(&QWidget::update));
         if (!m_playerView)
             m_playerView = new IVPlayerView(*this);

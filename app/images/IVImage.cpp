@@ -1,6 +1,6 @@
 #include "IVImage.h"
 
-#include "CameraItem.h"
+#include "CameraCopy.h"
 #include "CrashReporter.h"
 #include "DisplayPrefs.h"
 #include "FileFacts.h"
@@ -13,9 +13,7 @@
 #include "PDFPicture.h"
 #include "RecyclerManager.h"
 #include "StillPicture.h"
-#include "UnfinishedItem.h"
 #include "cameraPreview.h"
-#include "programFolders.h"
 
 #include <algorithm>
 #include <climits>
@@ -155,13 +153,9 @@ std::shared_ptr<Picture> IVImage::loadFromCamera(std::optional<QSize> box, const
         const auto preview = cameraPreview(*m_cameraFile, {1024, 1024}, stop);
         return preview || kind() != Kind::Movie || stop.stop_requested() ? preview : blankPoster();
     }
-    std::filesystem::create_directories(programFolders::cache());
-    const UnfinishedItem folder(programFolders::cache() / "camera");
-    std::filesystem::create_directory(folder.path());
-    const std::filesystem::path file = folder.path() / path().filename();
-    m_cameraFile->download(file, stop, [](double) {});
-    const auto picture = loadPicture(file, box, stop);
-    const auto metadata = std::make_shared<const Metadata>(describedMetadata(file, false));
+    const CameraCopy copy(*m_cameraFile, path().filename(), stop);
+    const auto picture = loadPicture(copy.path(), box, stop);
+    const auto metadata = std::make_shared<const Metadata>(describedMetadata(copy.path(), false));
     {
         std::lock_guard lock(m_mutex);
         m_metadata = m_cameraMetadata = metadata;
@@ -334,7 +328,7 @@ bool IVImage::isAdjustable() const
 
 bool IVImage::isPlayable() const
 {
-    return isOnDisk() && kind() == Kind::Movie;
+    return kind() == Kind::Movie;
 }
 
 bool areOnDisk(const ImageList &images)

@@ -1,11 +1,13 @@
 #include "MoviePlayback.h"
 
+#include "CameraCopy.h"
 #include "DisplayPrefs.h"
 #include "GeneralPrefs.h"
 #include "ImageManager.h"
 #include "MediaPlayer.h"
 #include "MoviePoster.h"
 #include "Picture.h"
+#include "failureReason.h"
 #include "onMainThread.h"
 #include "text.h"
 
@@ -38,8 +40,9 @@ QString unplayable()
 MovieStage::MovieStage() = default;
 MovieStage::~MovieStage() = default;
 
-MoviePlayback::MoviePlayback(KXFSRef file)
+MoviePlayback::MoviePlayback(KXFSRef file, std::shared_ptr<const CameraItem> cameraFile)
     : m_file(std::move(file))
+    , m_cameraFile(std::move(cameraFile))
     , m_stage(ImageManager::shared().movieStage())
 {
     m_seeking.setSingleShot(true);
@@ -56,6 +59,8 @@ MoviePlayback::~MoviePlayback()
 
 void MoviePlayback::begin()
 {
+    if (m_cameraFile)
+        return;
     if (DisplayPrefs::sharedPrefs().autoplayVideos())
         play();
     else
@@ -70,17 +75,36 @@ void MoviePlayback::open()
         m_stage->user->close();
     m_stage->user = this;
     m_state = State::Opening;
-    m_failure.clear();
+    m_obstacle.clear();
     m_session = std::make_unique<QObject>();
-    m_stage->worker.addOperation([this, path = m_file.path(), session = QPointer(m_session.get())](
-                                     const std::stop_token &) {
-        onMainThread([this, session, header = movieHeader(path), isAvailable = MediaPlayer::isAvailable()] {
+    const QPointer session(m_session.get());
+    const auto tellCopied = [this, session](double part) {
+        onMainThread([=, this] {
             if (!session)
                 return;
-            if (!isAvailable)
-                return fail(text("Movies can't be played without GStreamer's plug-ins."));
+            m_obstacle = text("Copying the movie from the camera… %1 %", {QString::number(int(part * 100))});
+            Q_EMIT changed();
+        });
+    };
+    m_opening = m_stage->worker.addOperation([=, this, path = m_file.path(), cameraFile = m_cameraFile,
+                                                 copy = m_copy](const std::stop_token &stop) mutable {
+        QString failure;
+        if (!MediaPlayer::isAvailable())
+            failure = text("Movies can't be played without GStreamer's plug-ins.");
+        try {
+            if (cameraFile && !copy && failure.isEmpty())
+                copy = std::make_shared<const CameraCopy>(*cameraFile, path.filename(), stop, tellCopied);
+        } catch (const std::exception &error) {
+            failure = failureReason(error);
+        }
+        const auto header = failure.isEmpty() ? movieHeader(copy ? copy->path() : path) : std::nullopt;
+        onMainThread([=, this] {
+            if (!session)
+                return;
+            m_copy = copy;
             if (!header)
-                return fail(unplayable());
+                return fail(failure.isEmpty() ? unplayable() : failure);
+            m_obstacle.clear();
             m_isFullRange = header->isFullRange;
             load();
         });
@@ -125,7 +149,7 @@ void MoviePlayback::load()
         if (m_state == State::Opening)
             fail(unplayable());
     });
-    if (!player().open(m_file.path()))
+    if (!player().open(m_copy ? m_copy->path() : m_file.path()))
         fail(unplayable());
 }
 
@@ -147,6 +171,8 @@ void MoviePlayback::close()
 {
     if (std::exchange(m_state, State::Closed) == State::Closed)
         return;
+    m_opening.request_stop();
+    m_obstacle.clear();
     m_session.reset();
     m_seeking.stop();
     m_isPlaying = m_isConverting = false;
@@ -159,9 +185,10 @@ void MoviePlayback::close()
 
 void MoviePlayback::fail(const QString &reason)
 {
-    m_failure = reason;
     m_position = {};
     close();
+    m_obstacle = reason;
+    Q_EMIT changed();
 }
 
 // ---- Playing

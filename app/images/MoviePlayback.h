@@ -13,6 +13,8 @@
 #include <QTimer>
 #include <QVideoFrame>
 
+class CameraCopy;
+class CameraItem;
 class MediaPlayer;
 class MoviePlayback;
 class QPainter;
@@ -36,7 +38,8 @@ class MoviePlayback : public QObject {
 public:
     using Time = std::chrono::milliseconds;
 
-    explicit MoviePlayback(KXFSRef file); // it needs an ImageManager
+    // It needs an ImageManager. A camera's movie is copied first, and only when the user wants to see it.
+    explicit MoviePlayback(KXFSRef file, std::shared_ptr<const CameraItem> cameraFile = {});
     ~MoviePlayback() override;
 
     bool isStageFree() const { return !m_stage->user; }
@@ -55,7 +58,7 @@ public:
     Time position() const { return m_position; }
     Time duration() const { return m_duration; } // 0 while unknown
     double rate() const { return m_rate; }
-    const QString &failure() const { return m_failure; } // why it can't play, for the user
+    const QString &obstacle() const { return m_obstacle; } // why it can't play, or not yet, for the user
     bool lacksSoundOutput() const { return m_lacksSoundOutput; }
 
     // Paints the present frame as the geometry says, from a corner in device pixels. False while there is
@@ -81,14 +84,17 @@ private:
     MediaPlayer &player() const { return *m_stage->player; }
 
     const KXFSRef m_file;
+    const std::shared_ptr<const CameraItem> m_cameraFile;
     const std::shared_ptr<MovieStage> m_stage;
+    std::shared_ptr<const CameraCopy> m_copy;
+    std::stop_source m_opening{std::nostopstate};
     State m_state = State::Closed;
     std::unique_ptr<QObject> m_session; // what listens to the player and waits for the worker ends with it
     bool m_isPlaying = false;
     Time m_position{};
     Time m_duration{};
     double m_rate = 1;
-    QString m_failure;
+    QString m_obstacle;
     bool m_lacksSoundOutput = false;
 
     bool m_isSeekDue = false;

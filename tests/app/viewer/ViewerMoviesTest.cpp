@@ -1,5 +1,6 @@
 #include "ImageWindowControllerTest.h"
 
+#include "CameraItem.h"
 #include "IVPlayerView.h"
 #include "MediaPlayer.h"
 #include "MoviePlayback.h"
@@ -124,6 +125,35 @@ TEST_F(ViewerMoviesTest, SaysThatAMovieCannotPlayAndPlaysTheNext)
     EXPECT_FALSE(bad.isPlaying());
     movie().stop();
     movie().play();
+    EXPECT_TRUE(waitFor([&] { return movie().position() > 0s; }));
+}
+
+TEST_F(ViewerMoviesTest, CopiesACamerasMovieOnlyWhenTheUserPlaysIt)
+{
+    struct Clip : CameraItem {
+        qint64 size() const override { return 1; }
+        QDateTime date() const override { return {}; }
+        Preview preview(const std::stop_token &) const override { return {}; }
+        void download(
+            const std::filesystem::path &to, const std::stop_token &, const Progress &) const override
+        {
+            std::filesystem::copy_file(file, to);
+            isCopied = true;
+        }
+        std::filesystem::path file;
+        mutable std::atomic<bool> isCopied = false;
+    };
+    makeMovie("m.mp4");
+    const auto clip = std::make_shared<Clip>();
+    clip->file = folder / "m.mp4";
+    IVObjectsController list;
+    list.setImages(
+        {std::make_shared<IVImage>(KXFSRef::fsRefForFile("/Devices/Camera/clip.mp4", {.inode = 1}), clip)});
+    viewer = ImageWindowController::viewerWithImage(list.imageAtIndex(0), list);
+    ASSERT_TRUE(says("00:00"));
+    EXPECT_FALSE(movie().isPlaying() || clip->isCopied);
+    click("play");
+    EXPECT_TRUE(showsColor(red) && says("00:30"));
     EXPECT_TRUE(waitFor([&] { return movie().position() > 0s; }));
 }
 
