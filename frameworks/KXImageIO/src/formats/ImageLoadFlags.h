@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KXRect.h"
+#include "LayerFormat.h"
 
 #include <filesystem>
 
@@ -20,6 +21,7 @@ struct ImageLoadFlags {
     ReadingQuality quality = ReadingQuality::Default;
     KXSize requestedSize;
     KXSize fullSize; // when not empty, the size that the image reports in place of the decoded one
+    std::shared_ptr<const ICCProfile> profile; // for a picture that has none
     bool headerOnly = false; // metadata and the description of the first frame, but none of its rows
 
     // What becomes of a picture of this size.

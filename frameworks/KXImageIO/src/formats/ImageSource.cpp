@@ -107,7 +107,10 @@ void ImageSource::createFrame(const FrameDescription &description)
         throw EndOfData("The file has more frames than it can hold");
     }
 
-    auto layer = std::make_shared<Layer>(m_flags->getScaledSize(decoded), description.format);
+    LayerFormat format = description.format;
+    if (!format.profile)
+        format.profile = m_flags->profile;
+    auto layer = std::make_shared<Layer>(m_flags->getScaledSize(decoded), format);
     std::vector<std::shared_ptr<Layer>> halved;
     if (!m_flags->scaled)
         halved = RescaleFactory::halvedLayers(*layer, smallestLayer);

@@ -182,12 +182,26 @@ bool LRAWImageSource::decodePreview(ImageContainer &container, const ImageLoadFl
     }
 }
 
+// Holds where the preview has none of its own. A raw file may also describe what its sensor sees, which the
+// preview has left behind.
+std::shared_ptr<const ICCProfile> LRAWImageSource::profileOfPreview() const
+{
+    constexpr size_t classOffset = 12;
+    const libraw_colordata_t &color = m_raw->imgdata.color;
+    const std::string_view profile(
+        static_cast<const char *>(color.profile), color.profile ? color.profile_length : 0);
+    if (profile.size() <= classOffset || profile.substr(classOffset).starts_with("scnr"))
+        return nullptr;
+    return std::make_shared<const ICCProfile>(profile.begin(), profile.end());
+}
+
 // One that doesn't fit is the last resort, and keeps its own shape.
 bool LRAWImageSource::loadPreview()
 {
     ImageLoadFlags previewFlags = flags();
     previewFlags.path.clear();
     previewFlags.fullSize = m_previewFits ? m_size : m_previewSize;
+    previewFlags.profile = profileOfPreview();
     const Metadata known = metadata();
     const bool loaded = decodePreview(container(), previewFlags);
     metadata() = known;

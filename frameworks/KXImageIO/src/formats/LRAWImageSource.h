@@ -28,6 +28,7 @@ private:
     void chooseShape();
     bool isPreviewTurned();
     void setRawUTI();
+    std::shared_ptr<const ICCProfile> profileOfPreview() const;
     bool decodePreview(ImageContainer &container, const ImageLoadFlags &flags);
     bool loadPreview();
     void develop();

@@ -1,3 +1,4 @@
+#include "CodedColors.h"
 #include "Frame.h"
 #include "pictures.h"
 #include "rawPicture.h"
@@ -115,6 +116,22 @@ TEST_F(LRAWImageSourceTest, laysItsMetadataOverThePreviews)
         const auto image = load(quality);
         EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Rating));
         EXPECT_EQ(image->metadata().getTag(Metadata::Image, 271)->text(), "Vosk");
+    }
+}
+
+// A profile of what the sensor sees says nothing of the preview.
+TEST_F(LRAWImageSourceTest, showsThePreviewInTheFilesProfile)
+{
+    const ICCProfile displayProfile = *CodedColors{CodedColors::DisplayP3}.profile();
+    ICCProfile sensorProfile = displayProfile;
+    std::ranges::copy(std::string_view("scnr"), sensorProfile.begin() + 12);
+    for (const ICCProfile &profile : {displayProfile, sensorProfile}) {
+        writeRawPicture(m_folder / "raw.dng");
+        writeFile(m_folder / "a.icc", std::string(profile.begin(), profile.end()));
+        output("cd " + quoted(m_folder.path()) + " && exiftool -q '-ICC_Profile<=a.icc' raw.dng");
+        const auto image = load(ReadingQuality::Default);
+        const auto shown = image->frames()[0]->getCompositeLayer({})->format().profile;
+        EXPECT_EQ(shown && *shown == displayProfile, profile == displayProfile);
     }
 }
 
