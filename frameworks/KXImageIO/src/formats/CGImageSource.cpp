@@ -20,9 +20,10 @@ void CGImageSource::loadImageData()
         throw std::runtime_error("Image format not supported");
     readMetadata(source->blocks());
 
+    ImageLoadFlags wanted = flags();
     for (int i = 0; i < source->count(); ++i) {
         checkAborting();
-        const auto picture = source->picture(i, flags(), stopToken());
+        const auto picture = source->picture(i, wanted, stopToken());
         createFrame({.fullSize = picture.fullSize, .imageSize = picture.size, .format = picture.format});
         setUTI(source->type());
         if (picture.delay) {
@@ -30,6 +31,7 @@ void CGImageSource::loadImageData()
             setDelay(i, *picture.delay < ShortestDelay ? DefaultDelay : *picture.delay);
         }
         writePicture(picture);
+        wanted.headerOnly = wanted.scaled; // the first frame was enough
     }
 }
 

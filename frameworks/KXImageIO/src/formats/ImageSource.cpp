@@ -18,7 +18,7 @@ constexpr int smallestLayer = 256;
 constexpr int largestSide = 1 << 20;
 constexpr int64_t largestArea = int64_t(1) << 36;
 
-struct EndOfHeader { };
+struct HasEnough { };
 
 void checkSize(KXSize size)
 {
@@ -30,11 +30,11 @@ void checkSize(KXSize size)
 
 // In bytes that take as long to write. The tiniest frame needs its layer and its metadata, and an animation
 // larger than screens is composed in memory that the system has to clear for each frame.
-uint64_t costOfFrame(uint64_t bytes, const ImageContainer &container)
+uint64_t costOfFrame(uint64_t bytes, bool animates)
 {
     constexpr uint64_t leastCost = 256 << 10;
     constexpr uint64_t largestScreen = 3840 * 2160 * 4;
-    return bytes > largestScreen && container.sequence().animates ? 3 * bytes : std::max(bytes, leastCost);
+    return bytes > largestScreen && animates ? 3 * bytes : std::max(bytes, leastCost);
 }
 
 } // namespace
@@ -56,9 +56,9 @@ void ImageSource::loadFrames()
 {
     try {
         loadImageHeader();
-        if (!isHeaderDone())
+        if (!hasEnough())
             loadImageData();
-    } catch (const EndOfHeader &) {
+    } catch (const HasEnough &) {
     } catch (const EndOfData &) {
         // What came is kept. A frame that never got a row is none.
         if (m_writer && m_writer->row() == 0)
@@ -78,17 +78,22 @@ Metadata &ImageSource::frameMetadata()
     return m_frame->metadata();
 }
 
+bool ImageSource::hasEnough() const
+{
+    return (m_flags->headerOnly && m_frameCount > 0) || (m_flags->scaled && m_frameCount > 1);
+}
+
 FilterWriter &ImageSource::writer()
 {
-    if (isHeaderDone())
-        throw EndOfHeader();
+    if (hasEnough())
+        throw HasEnough();
     return *m_writer;
 }
 
 void ImageSource::checkAborting() const
 {
-    if (isHeaderDone())
-        throw EndOfHeader();
+    if (hasEnough())
+        throw HasEnough();
     if (isAborting())
         throw std::runtime_error("The load was stopped");
 }
@@ -101,7 +106,7 @@ void ImageSource::createFrame(const FrameDescription &description)
     checkAborting();
     // Small frames may claim a huge picture again and again.
     m_bytesOfFrames +=
-        costOfFrame(uint64_t(decoded.area()) * uint64_t(description.format.planes), container());
+        costOfFrame(uint64_t(decoded.area()) * uint64_t(description.format.planes), m_animates);
     if (m_frame && !mayHoldFrames(stream(), m_bytesOfFrames)) {
         metadata().addTag(Metadata::ImageIO, Tag::buildTag16(FramesLeftOutTag, 1));
         throw EndOfData("The file has more frames than it can hold");
@@ -123,6 +128,7 @@ void ImageSource::createFrame(const FrameDescription &description)
     if (m_container->frames().empty())
         m_container->setSize(m_flags->fullSize.isEmpty() ? description.fullSize : m_flags->fullSize);
     m_container->addFrame(m_frame);
+    ++m_frameCount;
 }
 
 void ImageSource::setUTI(std::string_view identifier, bool overwrite)
@@ -159,6 +165,7 @@ void ImageSource::setDelay(size_t frame, double seconds)
 
 void ImageSource::setAnimates()
 {
+    m_animates = true;
     container().setAnimates();
 }
 

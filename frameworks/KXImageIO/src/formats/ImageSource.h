@@ -50,7 +50,7 @@ protected:
     Metadata &metadata(); // the image's
     Frame &frame() { return *m_frame; }
     Metadata &frameMetadata();
-    // In a load of the header only, the reader ends when it asks for this: hand over metadata before.
+    // Where nobody wants the rows, the reader ends when it asks for this: hand over metadata before.
     FilterWriter &writer();
 
     // Throws when the load must stop. Ask once for every few rows.
@@ -75,7 +75,9 @@ protected:
 
 private:
     void loadFrames();
-    bool isHeaderDone() const { return m_flags->headerOnly && m_frame; }
+    // In a load of the header only, nobody wants any rows. A small copy shows the first frame; a second one
+    // without rows tells that there are more.
+    bool hasEnough() const;
 
     ImageContainer *m_container = nullptr;
     const ImageLoadFlags *m_flags = nullptr;
@@ -85,6 +87,8 @@ private:
     std::unique_ptr<FilterWriter> m_writer;
     std::optional<DecoderMemory> m_memory;
     uint64_t m_bytesOfFrames = 0;
+    int m_frameCount = 0;
+    bool m_animates = false;
     bool m_isUpright = false;
 };
 

@@ -161,12 +161,12 @@ void PNGImageSource::loadAnimation(const PNGAnimation &animation)
         const std::vector<uint8_t> file = animation.file(frame);
         MemoryFile frameStream(file);
         PNGDecoder decoder(frameStream, PNGDecoder::Alpha::Always);
-        std::vector<uint8_t> pixels;
-        readPixels(decoder, pixels);
-
         const LayerFormat format = decoder.format();
         createFrame({.fullSize = size, .format = format});
         setUTI("public.png");
+        checkAborting();
+        std::vector<uint8_t> pixels;
+        readPixels(decoder, pixels);
         if (!canvas)
             canvas.emplace(size, format.planes);
         canvas->draw(frame, pixels);

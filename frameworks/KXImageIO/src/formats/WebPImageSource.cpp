@@ -117,13 +117,13 @@ void WebPImageSource::loadAnimation(const WebPData &file)
     setAnimates();
     int shownUntil = 0;
     for (int frame = 0; WebPAnimDecoderHasMoreFrames(decoder.get()); ++frame) {
+        createFrame({.fullSize = m_canvas, .format = {.planes = 4, .alpha = true, .profile = m_profile}});
+        setUTI("com.google.webp");
         checkAborting();
         uint8_t *pixels = nullptr;
         int end = 0;
         if (!WebPAnimDecoderGetNext(decoder.get(), &pixels, &end))
             throw EndOfData();
-        createFrame({.fullSize = m_canvas, .format = {.planes = 4, .alpha = true, .profile = m_profile}});
-        setUTI("com.google.webp");
         writer().writeLines(pixels, size_t(m_canvas.width) * 4, m_canvas.height);
         setDelay(frame, (end - shownUntil) / 1000.0);
         shownUntil = end;

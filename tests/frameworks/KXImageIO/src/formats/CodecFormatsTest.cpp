@@ -11,6 +11,8 @@ const Made madeFiles[] = {
     {"JXLLossy", "cjxl photo.png picture", "djxl picture a.png 2>log && convert a.png"},
     {"JXLGrey16", "convert grey.png -depth 16 -evaluate multiply 0.7 a.png && cjxl -d 0 a.png picture",
         "convert a.png"},
+    {"JXLWithHiddenFrame", "cjxl --progressive_dc=1 photo.png picture",
+        "djxl picture a.png 2>log && convert a.png"},
     {"WebP", "cwebp -lossless -exact alpha.png -o picture", "convert alpha.png"},
     {"WebPLossy", "cwebp photo.png -o picture", "dwebp picture -o a.png 2>log && convert a.png"},
     {"AVIF", "avifenc -s 9 alpha.png picture", "avifdec picture a.png >log && convert a.png"},
@@ -46,6 +48,12 @@ TEST(CodecFormatsTest, keepAllFramesOfAnAnimationWithTheirDelays)
         EXPECT_LE(difference(pixelsOf(*image, 0), referencePixels(folder, "convert few.png")), 0.01) << maker;
         EXPECT_LE(difference(pixelsOf(*image, 1), referencePixels(folder, "convert bits.png")), 0.01)
             << maker;
+
+        // A small copy shows the first frame. The second one only tells that there are more.
+        const auto copy = loadThumbnail(folder / "picture", 16);
+        ASSERT_EQ(copy->frames().size(), 2u) << maker << copy->failure();
+        EXPECT_TRUE(copy->frames()[0]->getCompositeLayer({})->isComplete());
+        EXPECT_EQ(copy->frames()[1]->getCompositeLayer({})->rowsWritten(), 0);
     }
 }
 
