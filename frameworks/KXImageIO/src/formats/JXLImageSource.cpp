@@ -2,6 +2,8 @@
 
 #include "CodedColors.h"
 #include "ImageSourceFactory.h"
+#include "JXLSurvey.h"
+#include "Samples.h"
 #include "WholeFile.h"
 #include "claims.h"
 #include "exifBox.h"
@@ -24,52 +26,6 @@ static void require(JxlDecoderStatus status)
         throw EndOfData("Damaged JPEG XL picture");
 }
 
-// The decoder holds every channel, shown or not, and ends the program when it finds no memory for them.
-static uint64_t costOfRows(const JxlBasicInfo &info, uint32_t rows)
-{
-    constexpr uint64_t usualChannels = 4;
-    return rows * std::max<uint64_t>(usualChannels, info.num_color_channels + info.num_extra_channels)
-        / usualChannels;
-}
-
-// A frame is composed of any number of layers of any size, which a decoder that composes doesn't tell.
-// Answers the file up to the first frame that claims too much. Damage is left to the decoding.
-static std::span<const uint8_t> affordablePart(std::span<const uint8_t> file, const IOStream &stream)
-{
-    const Handle<JxlDecoder, JxlDecoderDestroy> decoder(JxlDecoderCreate(nullptr));
-    require(JxlDecoderSubscribeEvents(decoder.get(), JXL_DEC_FRAME));
-    require(JxlDecoderSetCoalescing(decoder.get(), JXL_FALSE));
-    require(JxlDecoderSetInput(decoder.get(), file.data(), file.size()));
-
-    JxlBasicInfo info;
-    JxlFrameHeader layer;
-    size_t shownFrames = 0;
-    std::optional<size_t> startOfFrame; // within the header of its first layer
-    uint64_t composedBytes = 0;
-    while (JxlDecoderProcessInput(decoder.get()) == JXL_DEC_FRAME) {
-        require(JxlDecoderGetBasicInfo(decoder.get(), &info));
-        require(JxlDecoderGetFrameHeader(decoder.get(), &layer));
-        const size_t left = JxlDecoderReleaseInput(decoder.get());
-        require(JxlDecoderSetInput(decoder.get(), file.last(left).data(), left));
-        startOfFrame = startOfFrame.value_or(file.size() - left - 1);
-
-        const uint32_t width = std::max(info.xsize, layer.layer_info.xsize);
-        const uint64_t rows = costOfRows(info, std::max(info.ysize, layer.layer_info.ysize));
-        checkPixels(stream, width, rows);
-        composedBytes += width * rows * 4;
-        if (!mayHoldFrames(stream, composedBytes)) {
-            if (shownFrames == 0)
-                throw std::runtime_error("The picture is larger than its file can hold");
-            return file.first(*startOfFrame);
-        }
-        if (layer.duration > 0) {
-            ++shownFrames;
-            startOfFrame.reset();
-        }
-    }
-    return file;
-}
-
 bool JXLImageSource::checkImageFormat(const Probe &probe)
 {
     using namespace std::string_view_literals;
@@ -78,41 +34,49 @@ bool JXLImageSource::checkImageFormat(const Probe &probe)
 
 void JXLImageSource::loadImageData()
 {
+    const WholeFile file(stream());
+    m_file = file.bytes();
+    if (!flags().headerOnly) {
+        const JXLSurvey survey(file.bytes(), stream());
+        m_file = survey.affordable;
+        m_isPlain = survey.isPlain;
+    }
     m_runner.reset(JxlResizableParallelRunnerCreate(nullptr));
     m_decoder.reset(JxlDecoderCreate(nullptr));
     require(JxlDecoderSetParallelRunner(m_decoder.get(), JxlResizableParallelRunner, m_runner.get()));
     // Boxes may stand behind the frames, which the decoder skips unless it is asked for their pixels.
-    const int pixels = flags().headerOnly ? 0 : JXL_DEC_FULL_IMAGE;
+    const int pixels = m_isPlain ? JXL_DEC_FULL_IMAGE : 0;
     require(JxlDecoderSubscribeEvents(
         m_decoder.get(), JXL_DEC_BASIC_INFO | JXL_DEC_COLOR_ENCODING | JXL_DEC_FRAME | JXL_DEC_BOX | pixels));
     require(JxlDecoderSetUnpremultiplyAlpha(m_decoder.get(), JXL_TRUE));
     JxlDecoderSetDecompressBoxes(m_decoder.get(), JXL_TRUE);
 
     setUpright();
-    const WholeFile file(stream());
-    decode(flags().headerOnly ? file.bytes() : affordablePart(file.bytes(), stream()));
+    decode();
     finishBox();
     if (m_pixels)
         writeUnfinishedFrame();
-    else if (flags().headerOnly)
+    else if (flags().headerOnly || m_leavesFramesOut)
         describeFrame();
+    else if (m_process && !m_process->succeeds())
+        throw EndOfData();
 }
 
 // Another box may always follow, so the decoder still asks for more at the end of a sound container.
-void JXLImageSource::decode(std::span<const uint8_t> file)
+void JXLImageSource::decode()
 {
     for (size_t given = 0;;) {
         checkAborting();
         const JxlDecoderStatus event = JxlDecoderProcessInput(m_decoder.get());
-        if (event == JXL_DEC_SUCCESS || (event == JXL_DEC_NEED_MORE_INPUT && given == file.size()))
+        if (event == JXL_DEC_SUCCESS || (event == JXL_DEC_NEED_MORE_INPUT && given == m_file.size()))
             return;
         if (event != JXL_DEC_NEED_MORE_INPUT) {
             handle(event);
             continue;
         }
         const size_t consumed = given - JxlDecoderReleaseInput(m_decoder.get());
-        given = std::min(file.size(), given + InputStep);
-        require(JxlDecoderSetInput(m_decoder.get(), file.data() + consumed, given - consumed));
+        given = std::min(m_file.size(), given + InputStep);
+        require(JxlDecoderSetInput(m_decoder.get(), m_file.data() + consumed, given - consumed));
     }
 }
 
@@ -124,7 +88,7 @@ void JXLImageSource::handle(JxlDecoderStatus event)
     case JXL_DEC_COLOR_ENCODING:
         return readProfile();
     case JXL_DEC_FRAME:
-        return readFrameHeader();
+        return beginFrame();
     case JXL_DEC_NEED_IMAGE_OUT_BUFFER:
         return provideImageBuffer();
     case JXL_DEC_FULL_IMAGE:
@@ -142,9 +106,10 @@ void JXLImageSource::handle(JxlDecoderStatus event)
 void JXLImageSource::readBasicInfo()
 {
     require(JxlDecoderGetBasicInfo(m_decoder.get(), &m_info));
-    checkPixels(stream(), m_info.xsize, costOfRows(m_info, m_info.ysize));
+    checkPixels(stream(), m_info.xsize, m_info.ysize);
     const int useful = int(JxlResizableParallelRunnerSuggestThreads(m_info.xsize, m_info.ysize));
-    JxlResizableParallelRunnerSetThreads(m_runner.get(), std::min(useful, m_threads.count()));
+    m_threadCount = std::min(useful, m_threads.count());
+    JxlResizableParallelRunnerSetThreads(m_runner.get(), m_threadCount);
 
     m_format.alpha = m_info.alpha_bits > 0;
     m_format.planes = int(m_info.num_color_channels) + m_format.alpha;
@@ -194,12 +159,55 @@ void JXLImageSource::readProfile()
     m_format.profile = profile;
 }
 
-void JXLImageSource::readFrameHeader()
+void JXLImageSource::beginFrame()
 {
+    if (m_isPlain || flags().headerOnly)
+        return; // its pixels come by themselves, or not at all
+    if (flags().scaled && m_frames > 0) {
+        m_leavesFramesOut = true; // but the boxes behind them count
+        return;
+    }
+    if (!m_process)
+        startProcess();
+    receiveFrame();
     JxlFrameHeader header;
     require(JxlDecoderGetFrameHeader(m_decoder.get(), &header));
-    const JxlAnimationHeader &clock = m_info.animation;
-    m_delay = clock.tps_numerator ? double(header.duration) * clock.tps_denominator / clock.tps_numerator : 0;
+    if (const JxlAnimationHeader &clock = m_info.animation; clock.tps_numerator)
+        setDelay(m_frames, double(header.duration) * clock.tps_denominator / clock.tps_numerator);
+    ++m_frames;
+}
+
+// With room for what sound pictures take on a slow and busy machine.
+void JXLImageSource::startProcess()
+{
+    constexpr uint64_t bytesOfProgram = 128 << 20;
+    constexpr uint64_t bytesOfPixel = 64;
+    constexpr uint64_t mostBytesOfSmallFile = 900 << 20;
+    constexpr uint64_t pixelsInSecond = 3 << 20;
+    const uint64_t pixels = uint64_t(m_info.xsize) * m_info.ysize;
+    const int64_t megabytes = stream().size() >> 20;
+    DecoderProcess::Limits limits{.bytes = bytesOfProgram + pixels * bytesOfPixel,
+        .secondsForFrame = int(3 + pixels / pixelsInSecond + uint64_t(megabytes))};
+    if (megabytes == 0)
+        limits.bytes = std::min(limits.bytes, mostBytesOfSmallFile);
+    m_process.emplace("vosk-jxl", limits,
+        std::vector{std::to_string(m_threadCount), std::to_string(m_pixelFormat.num_channels),
+            std::to_string(m_pixelFormat.data_type)},
+        m_file, stopToken());
+}
+
+void JXLImageSource::receiveFrame()
+{
+    constexpr int rowsAtOnce = 64;
+    describeFrame();
+    const int height = int(m_info.ysize);
+    const size_t rowBytes = m_info.xsize * storedPixelBytes(m_format);
+    std::vector<uint8_t> rows(rowBytes * rowsAtOnce);
+    for (int y = 0; y < height; y += rowsAtOnce) {
+        const int count = std::min(rowsAtOnce, height - y);
+        m_process->read(rows.data(), rowBytes * size_t(count));
+        writeRows(rows.data(), rowBytes, count);
+    }
 }
 
 void JXLImageSource::provideImageBuffer()
@@ -222,19 +230,16 @@ void JXLImageSource::describeFrame()
 void JXLImageSource::writeFrame()
 {
     describeFrame();
-    const KXSize size{int(m_info.xsize), int(m_info.ysize)};
-    if (m_info.have_animation)
-        setDelay(m_frames, m_delay);
-    ++m_frames;
-
-    const size_t rowBytes = m_pixelsSize / size.height;
-    if (m_format.type == BitmapType::Float)
-        writer().writeLines(static_cast<const float *>(m_pixels.get()), rowBytes, size.height);
-    else if (m_format.type == BitmapType::UInt16)
-        writer().writeLines(static_cast<const uint16_t *>(m_pixels.get()), rowBytes, size.height);
-    else
-        writer().writeLines(static_cast<const uint8_t *>(m_pixels.get()), rowBytes, size.height);
+    const int height = int(m_info.ysize);
+    writeRows(m_pixels.get(), m_pixelsSize / size_t(height), height);
     m_pixels.reset();
+}
+
+void JXLImageSource::writeRows(const void *rows, size_t rowBytes, int count)
+{
+    withStoredSample(m_format.type, [&](auto sample) {
+        writer().writeLines(static_cast<const decltype(sample) *>(rows), rowBytes, count);
+    });
 }
 
 // Of a file that was cut short, the decoder draws a coarser picture from what came.

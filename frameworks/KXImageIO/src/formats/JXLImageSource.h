@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DecoderProcess.h"
 #include "DecoderThreads.h"
 #include "Handle.h"
 #include "ImageSource.h"
@@ -7,6 +8,7 @@
 #include <cstdlib>
 #include <jxl/decode.h>
 #include <jxl/resizable_parallel_runner.h>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -15,7 +17,8 @@ namespace KXImageIO {
 
 struct Probe;
 
-// JPEG XL, as a bare code stream or in its container, animations included.
+// JPEG XL, as a bare code stream or in its container, animations included. The codec knows no bounds, so
+// whatever is more than a plain picture is decoded in a process of its own.
 class JXLImageSource : public ImageSource {
 public:
     static bool checkImageFormat(const Probe &probe);
@@ -24,16 +27,23 @@ protected:
     void loadImageData() override;
 
 private:
-    void decode(std::span<const uint8_t> file);
+    void decode();
     void handle(JxlDecoderStatus event);
 
     void readBasicInfo();
     void readProfile();
-    void readFrameHeader();
-    void provideImageBuffer();
+    void beginFrame();
     void describeFrame();
+    void writeRows(const void *rows, size_t rowBytes, int count);
+
+    // Of a plain picture.
+    void provideImageBuffer();
     void writeFrame();
     void writeUnfinishedFrame();
+
+    // Of any other.
+    void startProcess();
+    void receiveFrame();
 
     void beginBox();
     void growBox();
@@ -43,13 +53,19 @@ private:
     Handle<void, JxlResizableParallelRunnerDestroy> m_runner;
     Handle<JxlDecoder, JxlDecoderDestroy> m_decoder;
 
+    std::span<const uint8_t> m_file; // what is to be decoded of it
+    bool m_isPlain = false;
     JxlBasicInfo m_info = {};
     JxlPixelFormat m_pixelFormat = {};
     LayerFormat m_format;
+    int m_threadCount = 1;
+
     Handle<void, std::free> m_pixels; // of the frame that is being decoded
     size_t m_pixelsSize = 0;
-    double m_delay = 0;
-    int m_frames = 0;
+
+    std::optional<DecoderProcess> m_process;
+    int m_frames = 0; // that it has sent
+    bool m_leavesFramesOut = false;
 
     std::string m_boxType; // empty outside the boxes that hold metadata
     std::vector<uint8_t> m_box;

@@ -163,12 +163,16 @@ TEST_F(WildFilesTest, areRefusedForTheLayersOfAJPEGXL)
     const std::string layer = "\x08\x13\0\0\0\x02\x08\x40\0\x0C\0\xCB\xE7\x1B"s;
     const std::string lastLayer = "\x08\x13\0\0\0\x02\x08\x12\x0C\0\xCB\xE7\x1B"s;
     const std::string layerOf20000 = "\x08\x13\0\0\x06\x29\0\0\x06\x29\0\0\x48\0"s + std::string(2000, 0);
+    // Never shown itself: others may borrow from it.
+    const std::string hiddenLayerOf60000 =
+        "\x0C\x1F\x2C\x14\0\x18\x2C\x14\0\x28\1\x0C"s + std::string(5320, 0) + "\xCB\xE7\x1B"s;
     std::string layers;
     for (int i = 0; i < 20; ++i)
         layers += layer;
 
     EXPECT_EQ(loadBytes(squareOf100 + layers + lastLayer)->size(), (KXSize{100, 100}));
-    for (const std::string &file : {squareOf100 + layerOf20000, squareOf8000 + layers + lastLayer})
+    for (const std::string &file : {squareOf100 + layerOf20000, squareOf8000 + layers + lastLayer,
+             squareOf100 + hiddenLayerOf60000 + lastLayer})
         EXPECT_THAT(loadBytes(file)->failure(), testing::HasSubstr("larger than its file"));
 }
 
