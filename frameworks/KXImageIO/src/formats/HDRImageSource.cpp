@@ -20,6 +20,8 @@ public:
     {
     }
 
+    size_t left() const { return m_data.left(); }
+
     void decode(std::span<uint8_t> row)
     {
         const size_t width = row.size() / bytesPerPixel;
@@ -105,15 +107,17 @@ bool HDRImageSource::checkImageFormat(const Probe &probe)
 
 void HDRImageSource::loadImageHeader()
 {
-    m_data = stream().readAll();
-    ByteCursor header(m_data);
+    constexpr size_t longestHeader = 64 * 1024;
+    std::vector<uint8_t> bytes(longestHeader);
+    bytes.resize(stream().read(bytes.data(), bytes.size()));
+    ByteCursor header(bytes);
     bool hasFormat = false;
     for (std::string line; !(line = readLine(header)).empty();)
         hasFormat |= line == "FORMAT=32-bit_rle_rgbe";
     if (!hasFormat)
         throw std::runtime_error("Image format not supported");
     readResolution(header);
-    m_pixels = header;
+    stream().seek(int64_t(bytes.size() - header.left()));
 
     createFrame({.fullSize = {m_width, m_height}, .format = {.planes = 3, .type = BitmapType::Float}});
     setUTI("public.hdr");
@@ -142,9 +146,18 @@ void HDRImageSource::readResolution(ByteCursor &header)
 void HDRImageSource::loadImageData()
 {
     static const Powers powers;
-    std::vector<float> samples(size_t(m_width) * 3);
-    auto writeRow = [&](Row row) {
-        const size_t width = size_t(m_width);
+    const size_t width = size_t(m_width);
+    // At worst, every sample has a count of its own.
+    const size_t longestRow = (width + 1) * bytesPerPixel * 2;
+    std::vector<uint8_t> window;
+    std::vector<uint8_t> row(width * bytesPerPixel);
+    std::vector<float> samples(width * 3);
+    ScanlineDecoder decoder{ByteCursor(window)};
+    for (int y = 0; y < m_height; ++y) {
+        checkAborting();
+        if (decoder.left() < longestRow)
+            decoder = ScanlineDecoder(ByteCursor(moveWindow(window, decoder.left(), longestRow)));
+        decoder.decode(row);
         float *to = samples.data();
         for (const uint8_t *from = row.data(); from != row.data() + width; ++from, to += 3) {
             const float exponent = powers.exponent[from[3 * width]];
@@ -153,9 +166,18 @@ void HDRImageSource::loadImageData()
             to[2] = powers.mantissa[from[2 * width]] * exponent;
         }
         writer().writeLine<float>(samples);
-    };
-    decodeRows(
-        ScanlineDecoder(m_pixels), size_t(m_width) * bytesPerPixel, m_height, RowOrder::TopDown, writeRow);
+    }
+}
+
+// Keeps what is left of it, and fills it up with what follows in the file.
+std::span<const uint8_t> HDRImageSource::moveWindow(
+    std::vector<uint8_t> &window, size_t left, size_t longestRow)
+{
+    constexpr size_t usualSize = 256 * 1024;
+    window.erase(window.begin(), window.end() - ptrdiff_t(left));
+    window.resize(std::max(usualSize, 2 * longestRow));
+    window.resize(left + stream().read(window.data() + left, window.size() - left));
+    return window;
 }
 
 } // namespace KXImageIO

@@ -18,12 +18,11 @@ protected:
 
 private:
     void readResolution(ByteCursor &header);
+    std::span<const uint8_t> moveWindow(std::vector<uint8_t> &window, size_t left, size_t longestRow);
 
     int m_width = 0;
     int m_height = 0;
     int m_orientation = 1;
-    std::vector<uint8_t> m_data;
-    ByteCursor m_pixels{{}};
 };
 
 } // namespace KXImageIO
