@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "ExtendedAttributes.h"
+#include "FinderInfo.h"
 #include "IVImageStandardFilters.h"
 #include "PropertyList.h"
 #include "kxBoolValue.h"
@@ -187,6 +188,7 @@ StoredEdits StoredEdits::read(const fs::path &file, const Edits &known)
             readGroup(group, group.stored(known), stored.edits);
         }
     }
+    stored.edits.tags = FinderInfo::withLabel(stored.edits.tags, attributes[FinderInfo::attribute]);
     return stored;
 }
 

@@ -2,6 +2,7 @@
 
 #include "BrowserPrefs.h"
 #include "ExtendedAttributes.h"
+#include "FinderInfo.h"
 #include "IVDirectoryRoot.h"
 #include "Notifier.h"
 #include "VolumeTable.h"
@@ -31,8 +32,10 @@ std::optional<Volume> volumeMountedAt(const std::filesystem::path &path)
 
 QList<KXColorTag> storedTags(const std::filesystem::path &folder)
 {
-    const QVariant value = ExtendedAttributes(folder).value(AttributeNames::colorTags);
-    return value.isValid() ? KXColorTag::fromStored(value) : QList<KXColorTag>();
+    const ExtendedAttributes attributes(folder);
+    const QVariant value = attributes.value(AttributeNames::colorTags);
+    return FinderInfo::withLabel(value.isValid() ? KXColorTag::fromStored(value) : QList<KXColorTag>(),
+        attributes.data(FinderInfo::attribute).value_or(QByteArray()));
 }
 
 } // namespace

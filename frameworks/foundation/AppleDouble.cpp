@@ -9,6 +9,7 @@
 #include <QtEndian>
 
 #include "FileReplacement.h"
+#include "FinderInfo.h"
 #include "fileContents.h"
 #include "freeNames.h"
 
@@ -20,11 +21,10 @@ constexpr quint32 magic = 0x00051607;
 constexpr quint32 version = 0x00020000;
 constexpr quint32 attributesMagic = 0x41545452; // "ATTR"
 
-enum Entry : quint32 { ResourceFork = 2, FinderInfo = 9 };
+enum Entry : quint32 { ResourceFork = 2, Info = 9 };
 
 // The attributes follow the Finder info, inside its entry and two bytes on, under a header of their own.
-constexpr quint32 finderInfoSize = 32;
-constexpr quint32 attributesOffset = finderInfoSize + 2;
+constexpr quint32 attributesOffset = FinderInfo::size + 2;
 constexpr quint32 attributesHeaderSize = 36;
 
 constexpr size_t largestAppleDouble = 17 << 20; // a resource fork has 16 MiB at most
@@ -80,6 +80,34 @@ quint32 recordSize(quint32 nameSize)
     return (11 + nameSize + 3) & ~3u;
 }
 
+// Places are counted from the start of the file, where the header stands at the given one.
+QByteArray attributeBytes(const std::map<QByteArray, QByteArray> &attributes, quint32 at)
+{
+    quint32 dataStart = at + attributesHeaderSize;
+    for (const auto &[name, value] : attributes)
+        dataStart += recordSize(name.size() + 1);
+    QByteArray records;
+    QByteArray data;
+    for (const auto &[name, value] : attributes) {
+        append<quint32>(records, dataStart + data.size());
+        append<quint32>(records, value.size());
+        append<quint16>(records, 0);
+        append<quint8>(records, name.size() + 1);
+        records += name.leftJustified(recordSize(name.size() + 1) - 11, '\0');
+        data += value;
+    }
+
+    QByteArray header;
+    append<quint32>(header, attributesMagic);
+    append<quint32>(header, 0);
+    append<quint32>(header, dataStart + data.size());
+    append<quint32>(header, dataStart);
+    append<quint32>(header, data.size());
+    header += QByteArray(14, '\0');
+    append<quint16>(header, attributes.size());
+    return header + records + data;
+}
+
 } // namespace
 
 fs::path AppleDouble::pathFor(const fs::path &file)
@@ -131,11 +159,12 @@ void AppleDouble::read(const QByteArray &bytes)
         const auto id = number<quint32>(bytes, at);
         const auto start = number<quint32>(bytes, at + 4);
         const QByteArray content = ownPart(bytes, start, number<quint32>(bytes, at + 8), sum);
-        if (id != FinderInfo) {
+        if (id != Info) {
             m_entries[id] = content;
             continue;
         }
-        m_finderInfo = content.left(finderInfoSize).leftJustified(finderInfoSize, '\0');
+        if (const QByteArray info = content.left(FinderInfo::size); !FinderInfo::isEmpty(info))
+            attributes[FinderInfo::attribute] = info;
         if (content.size() >= attributesOffset + attributesHeaderSize && !std::exchange(hasAttributes, true))
             readAttributes(bytes, start + attributesOffset);
     }
@@ -183,15 +212,17 @@ void AppleDouble::takeNoted(const fs::path &file)
 
 bool AppleDouble::isEmpty() const
 {
-    return attributes.empty() && m_finderInfo.count('\0') == m_finderInfo.size()
-        && std::all_of(
-            m_entries.begin(), m_entries.end(), [](const auto &entry) { return entry.second.isEmpty(); });
+    const auto saysNothing = [](const auto &attribute) {
+        return attribute.first == FinderInfo::attribute && FinderInfo::isEmpty(attribute.second);
+    };
+    return std::ranges::all_of(attributes, saysNothing)
+        && std::ranges::all_of(m_entries, [](const auto &entry) { return entry.second.isEmpty(); });
 }
 
 QByteArray AppleDouble::bytes() const
 {
     // Other systems find the attributes only where the Finder info stands first and the resource fork second.
-    std::vector<std::pair<quint32, QByteArray>> entries{{FinderInfo, {}}, {ResourceFork, {}}};
+    std::vector<std::pair<quint32, QByteArray>> entries{{Info, {}}, {ResourceFork, {}}};
     for (const auto &[id, content] : m_entries) {
         if (id == ResourceFork)
             entries[1].second = content;
@@ -199,7 +230,10 @@ QByteArray AppleDouble::bytes() const
             entries.emplace_back(id, content);
     }
     quint32 start = 26 + 12 * entries.size();
-    entries[0].second = m_finderInfo + QByteArray(2, '\0') + attributeBytes(start + attributesOffset);
+    auto others = attributes;
+    const auto info = others.extract(FinderInfo::attribute);
+    entries[0].second = (info ? info.mapped() : QByteArray()).leftJustified(attributesOffset, '\0', true)
+        + attributeBytes(others, start + attributesOffset);
 
     QByteArray result;
     append<quint32>(result, magic);
@@ -215,34 +249,6 @@ QByteArray AppleDouble::bytes() const
     for (const auto &[id, content] : entries)
         result += content;
     return result;
-}
-
-// Places are counted from the start of the file, where the header stands at the given one.
-QByteArray AppleDouble::attributeBytes(quint32 at) const
-{
-    quint32 dataStart = at + attributesHeaderSize;
-    for (const auto &[name, value] : attributes)
-        dataStart += recordSize(name.size() + 1);
-    QByteArray records;
-    QByteArray data;
-    for (const auto &[name, value] : attributes) {
-        append<quint32>(records, dataStart + data.size());
-        append<quint32>(records, value.size());
-        append<quint16>(records, 0);
-        append<quint8>(records, name.size() + 1);
-        records += name.leftJustified(recordSize(name.size() + 1) - 11, '\0');
-        data += value;
-    }
-
-    QByteArray header;
-    append<quint32>(header, attributesMagic);
-    append<quint32>(header, 0);
-    append<quint32>(header, dataStart + data.size());
-    append<quint32>(header, dataStart);
-    append<quint32>(header, data.size());
-    header += QByteArray(14, '\0');
-    append<quint16>(header, attributes.size());
-    return header + records + data;
 }
 
 void AppleDouble::save(const fs::path &file) const

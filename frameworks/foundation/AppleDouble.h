@@ -21,7 +21,7 @@ public:
     // file. Throws std::filesystem::filesystem_error.
     explicit AppleDouble(const std::filesystem::path &file);
 
-    std::map<QByteArray, QByteArray> attributes;
+    std::map<QByteArray, QByteArray> attributes; // FinderInfo is one of them
 
     // Two files can't be replaced in one step. So these values are only noted, and hold for whoever reads
     // while that version stands in the file's place. An empty one removes its attribute.
@@ -37,9 +37,7 @@ private:
     void takeNoted(const std::filesystem::path &file);
     bool isEmpty() const;
     QByteArray bytes() const;
-    QByteArray attributeBytes(quint32 at) const;
 
     std::filesystem::path m_senseless; // where that was found
-    QByteArray m_finderInfo = QByteArray(32, '\0');
     std::map<quint32, QByteArray> m_entries;
 };

@@ -8,6 +8,7 @@
 
 #include "AppleDouble.h"
 #include "FileDescriptor.h"
+#include "FinderInfo.h"
 #include "PropertyList.h"
 #include "SystemAttributes.h"
 
@@ -79,6 +80,13 @@ void ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values)
         changes[name] = value.isValid() ? std::optional(PropertyList::toBinary(value)) : std::nullopt;
 
     const FileDescriptor lock = lockAttributes(m_file);
+    write(changes);
+    if (changes.contains(AttributeNames::colorTags))
+        removeOldLabel();
+}
+
+void ExtendedAttributes::write(const Changes &changes)
+{
     if (holdsOurs(AppleDouble(m_file)))
         return writeBeside(changes);
     try {
@@ -129,4 +137,18 @@ void ExtendedAttributes::writeBeside(const Changes &changes)
                 throw;
         }
     }
+}
+
+// Or it would come back as a tag. It may stand in both places.
+void ExtendedAttributes::removeOldLabel()
+{
+    const auto inside = SystemAttributes::read(m_file, FinderInfo::attribute);
+    if (inside && FinderInfo::label(*inside) != 0)
+        SystemAttributes::write(m_file, FinderInfo::attribute, FinderInfo::withoutLabel(*inside));
+    AppleDouble beside(m_file);
+    QByteArray &info = beside.attributes[FinderInfo::attribute];
+    if (FinderInfo::label(info) == 0)
+        return;
+    info = FinderInfo::withoutLabel(info);
+    beside.save(m_file);
 }

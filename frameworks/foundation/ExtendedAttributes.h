@@ -33,8 +33,10 @@ public:
 
 private:
     using Changes = std::map<QByteArray, std::optional<QByteArray>>;
+    void write(const Changes &changes);
     void writeInside(const Changes &changes);
     void writeBeside(const Changes &changes);
+    void removeOldLabel();
 
     std::filesystem::path m_file;
 };

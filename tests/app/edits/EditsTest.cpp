@@ -5,9 +5,13 @@
 
 #include <QCoreApplication>
 
+#include "AppleDouble.h"
 #include "ExtendedAttributes.h"
+#include "FinderInfo.h"
 #include "IVImageStandardFilters.h"
 #include "ImageNews.h"
+#include "StoredEdits.h"
+#include "SystemAttributes.h"
 #include "support.h"
 
 namespace fs = std::filesystem;
@@ -209,6 +213,33 @@ TEST(Edits, leaveAloneWhatOtherProgramsWrote)
     attributes.setValue(AttributeNames::colorTags, QStringList{"Work"});
     EXPECT_TRUE(session.manager.saveChanges());
     EXPECT_EQ(attributes.value(AttributeNames::colorTags).toStringList(), QStringList({"Work", "Red\n6"}));
+}
+
+// Both where another system keeps it and where copies to this one do.
+TEST(Edits, takeTheLabelFromBeforeThereWereTagsForATag)
+{
+    const QByteArray info = "JPEGGKON" + QByteArray::fromHex("000d").leftJustified(24, '\0'); // red
+    const QByteArray infoWithoutLabel = "JPEGGKON" + QByteArray::fromHex("0001").leftJustified(24, '\0');
+    const std::function<void(const std::filesystem::path &)> label[] = {
+        [&](const auto &file) { SystemAttributes::write(file, FinderInfo::attribute, info); },
+        [&](const auto &file) {
+            AppleDouble beside;
+            beside.attributes[FinderInfo::attribute] = info;
+            beside.save(file);
+        }};
+    for (const auto &write : label) {
+        TempFolder folder;
+        const auto file = folder / "a.jpg";
+        writeFile(file, "");
+        write(file);
+        Session session;
+        const auto object = session.object(file);
+        EXPECT_EQ(object->edits().tags, (QList<KXColorTag>{{"Red", 6}}));
+        object->change([](Edits &edits) { edits.tags.clear(); });
+        EXPECT_TRUE(session.manager.saveChanges());
+        EXPECT_TRUE(StoredEdits::read(file, {}).edits.tags.isEmpty());
+        EXPECT_EQ(ExtendedAttributes(file).data(FinderInfo::attribute), infoWithoutLabel);
+    }
 }
 
 TEST(Edits, areReadAgainWhenTheyChangeElsewhere)
