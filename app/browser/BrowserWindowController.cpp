@@ -23,6 +23,7 @@
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
+#include "cameraCommands.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"

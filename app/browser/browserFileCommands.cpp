@@ -6,6 +6,7 @@
 #include "ThumbnailView.h"
 #include "Workspace.h"
 #include "browserSources.h"
+#include "cameraCommands.h"
 #include "importImages.h"
 #include "text.h"
 

@@ -19,6 +19,7 @@
 #include "ViewerSizing.h"
 #include "ViewerSlideshow.h"
 #include "Workspace.h"
+#include "cameraCommands.h"
 #include "fileCommands.h"
 #include "text.h"
 #include "viewerToolbar.h"
@@ -199,7 +200,12 @@ void ImageWindowController::addCommands()
 {
     addCommand(
         "moveToTrash", [this] { deleteFiles(); },
-        [this] { return areMovable(commandImages()) && !m_slideshow->isPlaying(); });
+        [this] {
+            const ImageList images = commandImages();
+            const bool canDelete =
+                cameraOf(imageController()->directories()) ? !images.isEmpty() : areMovable(images);
+            return canDelete && !m_slideshow->isPlaying();
+        });
     addCommand("viewImageEvent", [this] { showInBrowser(); });
     addCommand("performEsc", [this] { performEsc(); });
     addCommand("closeWindow", [this] { close(); });
@@ -326,6 +332,8 @@ void ImageWindowController::startStopAnimation()
 
 void ImageWindowController::deleteFiles()
 {
+    if (const auto camera = cameraOf(imageController()->directories()))
+        return deleteFromCamera(*camera, commandImages(), this);
     const auto trashed = image();
     const QPointer self(this); // a question may stay open for long
     if (fileCommands::moveToTrash({trashed->path()}, this) && self)

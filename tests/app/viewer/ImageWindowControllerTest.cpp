@@ -1,6 +1,8 @@
 #include "ImageWindowControllerTest.h"
 
 #include "FileTransfer.h"
+#include "IVCamera.h"
+#include "KXFileOperation.h"
 
 namespace fs = std::filesystem;
 
@@ -112,6 +114,27 @@ TEST_F(ImageWindowControllerTest, TrashesTheImageOnScreen)
     EXPECT_TRUE(shows("c.png"));
     undo.undoManager().undo();
     EXPECT_TRUE(fs::exists(folder / "b.png"));
+}
+
+// The camera library's own driver for folders plays the camera.
+TEST_F(ImageWindowControllerTest, DeletesTheImageFromItsCamera)
+{
+    KXFileOperation tasks;
+    const auto camera = std::make_shared<IVCamera>(root, "/Devices", "Camera",
+        CameraDevice::Address{"Mass Storage Camera", "disk:" + folder.path().string()});
+    IVObjectsController list;
+    list.setDirectories({camera});
+    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 4; }));
+    viewer = ImageWindowController::viewerWithImage(list.imageAtIndex(0), list);
+    for (const char *name : {"a.png", "b.png", "c.png", "d.png"}) {
+        ASSERT_TRUE(shows(name));
+        viewer->activateWindow(); // which the question has taken from it
+        ASSERT_TRUE(waitFor([&] { return viewer->isActiveWindow(); }));
+        const NextAlert question("Delete");
+        EXPECT_TRUE(actions.run("moveToTrash"));
+        EXPECT_TRUE(waitFor([&] { return !fs::exists(folder / name); }));
+    }
+    EXPECT_TRUE(waitFor([&] { return !viewer; }));
 }
 
 TEST_F(ImageWindowControllerTest, TrashesNothingTwiceOrUnseen)
