@@ -1,6 +1,7 @@
 #include "IVUndoManager.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "IVEditingManager.h"
@@ -43,12 +44,14 @@ public:
         IVEditingManager::defaultEditingManager().saveSoon();
     }
 
-    // Changes nothing when the step is new. A whole step is written at once, so that it outlives a program
-    // that is killed; a gesture goes on, and is left to the save every few seconds.
+    // A new step is done already. A whole one is written at once, so that it outlives a program that is
+    // killed; a gesture goes on, and is left to the save every few seconds.
     void redo() override
     {
-        for (const Change &change : m_changes)
-            change.apply(change.before, change.after);
+        if (!std::exchange(m_isNew, false)) {
+            for (const Change &change : m_changes)
+                change.apply(change.before, change.after);
+        }
         if (m_gesture == IVUndoManager::NoGesture)
             IVEditingManager::defaultEditingManager().saveSoon();
     }
@@ -71,6 +74,7 @@ public:
 private:
     std::vector<Change> m_changes;
     int m_gesture;
+    bool m_isNew = true;
 };
 
 } // namespace
@@ -102,14 +106,15 @@ void IVUndoManager::change(const QString &name, const ImageList &images,
     const std::function<void(Edits &, const IVImage &)> &change, int gesture)
 {
     std::vector<EditsStep::Change> changes;
+    changes.reserve(images.size());
     for (const std::shared_ptr<IVImage> &image : images) {
         if (!image->isOnDisk())
             continue;
         const auto object = image->editingObject().shared_from_this();
-        const Edits before = object->change([&](Edits &edits) { change(edits, *image); });
-        const Edits after = object->edits();
+        Edits before = object->change([&](Edits &edits) { change(edits, *image); });
+        Edits after = object->edits();
         if (after != before)
-            changes.push_back({object, before, after});
+            changes.push_back({object, std::move(before), std::move(after)});
     }
     if (!changes.empty())
         m_stack.push(new EditsStep(text(name), std::move(changes), gesture));
