@@ -494,7 +494,7 @@ void ImageViewCanvas::mouseReleaseEvent(QMouseEvent *event)
 void ImageViewCanvas::setFullscreen(bool fullscreen)
 {
     m_isFullscreen = fullscreen;
-    showPointer();
+    fullscreen ? hidePointer() : showPointer();
     m_background.setFullscreen(fullscreen);
     layOut();
 }

@@ -21,7 +21,7 @@ FullscreenControls::FullscreenControls(KXViewerWindowController &window)
     , m_colors(new KXColorMenuView)
 {
     auto *row = new QHBoxLayout(this);
-    row->setContentsMargins(look::margin, 0, look::margin, 0);
+    row->setContentsMargins(look::margin, 3, look::margin, 3);
     row->setSpacing(look::spacing / 2);
     addButton("prevImage", "tb_back", text("Previous Image"));
     m_playButton = addButton("playSlideshow", "play", text("Slideshow"));

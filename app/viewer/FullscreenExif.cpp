@@ -20,7 +20,7 @@ FullscreenExif::FullscreenExif(ImageViewCanvas &canvas, QWidget *window)
 
 QSize FullscreenExif::sizeIn(QSize window) const
 {
-    return {250, std::max(window.height() - 300, window.height() / 2)};
+    return {300, std::max(window.height() - 300, window.height() / 2)};
 }
 
 void FullscreenExif::showEvent(QShowEvent *)
