@@ -8,6 +8,7 @@
 #include "theme.h"
 
 #include <QLabel>
+#include <QLocale>
 #include <QVBoxLayout>
 
 IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &prefix, QWidget *parent)
@@ -82,7 +83,7 @@ void IVMetadataSidebarViewController::showNotice()
 {
     QStringList lines;
     if (const qsizetype count = m_delegate.editedImages().size(); count > 1)
-        lines.append(text("Changes go to all %1 selected images.", {QString::number(count)}));
+        lines.append(text("Changes go to all %1 selected images.", {QLocale().toString(count)}));
     if (const QString reason = m_delegate.reasonForUnsaved(); !reason.isEmpty())
         lines.append(text("These changes are not in the file yet: %1", {reason}));
     m_notice->setText(lines.join('\n'));

@@ -146,6 +146,8 @@ void ImageWindowController::connectCanvas()
     });
     m_canvas->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(m_canvas, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
+        if (commandImages().isEmpty())
+            return;
         auto *menu = new CommandMenu({}, this);
         menu->setAttribute(Qt::WA_DeleteOnClose);
         fillImageMenu(*menu);

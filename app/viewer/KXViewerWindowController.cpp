@@ -145,8 +145,10 @@ ToolbarItem KXViewerWindowController::shareToolbarItem()
 void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
 {
     const ImageList images = commandImages();
-    if (!areOnDisk(images))
+    if (!areOnDisk(images)) {
+        menu.addCommand("moveToTrash"); // of a camera's pictures, nothing else holds
         return;
+    }
     addOpenWithEntries(menu, [images] { return images; });
     fillShareMenu(*menu.addSubmenu(text("Share")), [images] { return images; });
     menu.addSeparator();
