@@ -76,13 +76,7 @@ QString RenameScannerHandler::textFor(const QString &specifier) const
 
 QString RenameScannerHandler::counterText() const
 {
-    if (counterDigits <= 0)
-        return QString::number(counter);
-    const int digits = std::min(counterDigits, 18);
-    qint64 limit = 1;
-    for (int i = 0; i < digits; ++i)
-        limit *= 10;
-    return QString::asprintf("%0*lld", digits, counter % limit);
+    return QString::asprintf("%0*lld", std::clamp(counterDigits, 0, 18), counter);
 }
 
 std::filesystem::path relativePath(const QString &name)

@@ -12,8 +12,7 @@ struct RenameScannerHandler {
     QString extension; // %E, without its dot
     QString customName; // %N
     QString separator; // %T
-    // %c. It has exactly this many digits, or as many as it takes with 0 of them. Whoever uses a name counts
-    // on.
+    // %c, with at least this many digits. Whoever uses a name counts on.
     qint64 counter = 1;
     int counterDigits = 1;
     QDateTime date; // of the image; its parts have letters of their own

@@ -33,7 +33,7 @@ TEST(RenameScannerHandler, MakesNamesFromPatterns)
     EXPECT_EQ(handler.stringWithFormat("%Y%j%I%w."), ".");
 }
 
-TEST(RenameScannerHandler, KeepsTheCountersNumberOfDigits)
+TEST(RenameScannerHandler, FillsTheCounterUpToItsDigitsAndCutsNone)
 {
     struct Case {
         qint64 counter;
@@ -41,7 +41,7 @@ TEST(RenameScannerHandler, KeepsTheCountersNumberOfDigits)
         const char *text;
     };
     for (const Case &each :
-        {Case{1234, 3, "234"}, {10, 1, "0"}, {1234, 0, "1234"}, {7, 40, "000000000000000007"}}) {
+        {Case{1234, 3, "1234"}, {10, 1, "10"}, {1234, 0, "1234"}, {7, 40, "000000000000000007"}}) {
         RenameScannerHandler handler;
         handler.counter = each.counter;
         handler.counterDigits = each.digits;
