@@ -20,6 +20,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto graceAfterStop = 5s;
+constexpr int mostUnanswered = 2; // each costs a minute
 
 // For how long a server may say and take nothing.
 std::chrono::seconds silenceAllowed()
@@ -81,8 +82,15 @@ QNetworkReply *HttpClient::start(const Request &request)
     return request.body ? m_network.post(head, request.body) : m_network.get(head);
 }
 
+void HttpClient::checkPatience() const
+{
+    if (m_unanswered >= mostUnanswered)
+        throw std::runtime_error(text("Request timeout").toStdString());
+}
+
 HttpClient::Answer HttpClient::send(const Request &request)
 {
+    checkPatience();
     if (m_stop.stop_requested() && !request.outlastsStop)
         throw std::runtime_error("Stopped");
     QEventLoop loop;
@@ -107,8 +115,10 @@ HttpClient::Answer HttpClient::send(const Request &request)
 
     if (!reply->isFinished()) {
         reply->abort();
+        ++m_unanswered;
         throw std::runtime_error(text("Request timeout").toStdString());
     }
+    m_unanswered = 0;
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status == 0 || (status < 300 && reply->error() != QNetworkReply::NoError))
         throw std::runtime_error(text("Network connection error (%1)", {reply->errorString()}).toStdString());

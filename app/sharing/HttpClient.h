@@ -42,6 +42,8 @@ public:
 
     // Throws std::runtime_error when no answer comes, and after a stop.
     Answer send(const Request &request);
+    // Also throws that when the server has left too much unanswered to be asked again.
+    void checkPatience() const;
     Answer post(Request request, const QByteArray &type, QByteArray body);
     Answer postForm(const Request &request, const HttpFields &form);
 
@@ -50,4 +52,5 @@ private:
 
     const std::stop_token m_stop;
     QNetworkAccessManager m_network;
+    int m_unanswered = 0; // requests in a row
 };

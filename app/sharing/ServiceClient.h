@@ -76,6 +76,7 @@ public:
     virtual void openAlbum(const AlbumChoice &album) = 0;
     virtual void upload(const UploadedFile &file) = 0;
     virtual void completeAlbum() { }
+    void checkPatience() const { m_http.checkPatience(); } // before a file is made that can't be sent
 
 protected:
     virtual QVariantMap redeem(const PendingSignIn &pending, const QString &code) = 0; // sets the credentials

@@ -102,6 +102,7 @@ SaveSettings UploadTask::saveSettings(const PictureDescription &description) con
 
 void UploadTask::send(size_t item, const std::stop_token &stop)
 {
+    m_client->checkPatience();
     const Entry &entry = m_entries[item];
     IVImage &image = *entry.image;
     const auto progress = [&](double part) {
