@@ -36,6 +36,7 @@
 #include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPointer>
 #include <QSlider>
 #include <QSpinBox>
@@ -285,7 +286,7 @@ TEST_P(EachServiceTest, SignsInListsAllAlbumsAndCountsWhatArrives)
     EXPECT_EQ(openWindow(service).settings().maxSize, 800);
 }
 
-TEST_P(EachServiceTest, GoesOnAfterSilenceAndEndsAtAStop)
+TEST_P(EachServiceTest, GoesOnAfterSilenceUnlessItLastsAndEndsAtAStop)
 {
     addPhoto("1.jpg");
     addPhoto("2 hang.jpg");
@@ -298,10 +299,12 @@ TEST_P(EachServiceTest, GoesOnAfterSilenceAndEndsAtAStop)
     EXPECT_THAT(report(), testing::EndsWith("\nUploaded 1 images. Stopped with 2 to go."));
     EXPECT_THAT(services.album("C"), ElementsAre("old", "1" + jpg));
 
+    for (const char *name : {"4 hang.jpg", "5 hang.jpg", "6.jpg"})
+        addPhoto(name);
     UploadWindow &again = openWindow(service);
     settings.set("WebTimeout", 3);
-    EXPECT_THAT(
-        publish(again, "b"), HasSubstr("2 hang.jpg: Request timeout\nUploaded 2 images, failed 1 images."));
+    EXPECT_THAT(publish(again, "b"),
+        HasSubstr("5 hang.jpg and 1 more: Request timeout\nUploaded 2 images, failed 4 images."));
 }
 
 TEST_P(EachServiceTest, TellsWhenTheAlbumCannotBeMade)
@@ -560,6 +563,31 @@ TEST_F(SharingTest, MailsManyPhotosOfAnyNameAndStaysOnTheBus)
     EXPECT_THAT(arguments.toStdString(), AllOf(HasSubstr("/two_lines_c1.jpg\n"), HasSubstr("/_1.jpg\n")));
     Notifier::notify("Still", "there");
     EXPECT_EQ(report(), "Still\nthere");
+}
+
+TEST_F(SharingTest, SendsCopiesToAnInstalledProgram)
+{
+    installProgram("painter");
+    const fs::path applications = fs::path(getenv("XDG_DATA_HOME")) / "applications";
+    writeFile(applications / "painter.desktop",
+        "[Desktop Entry]\nType=Application\nName=Painter\nExec=painter %F\nMimeType=image/jpeg;\n");
+    writeFile(applications / "mimeinfo.cache", "[MIME Cache]\nimage/jpeg=painter.desktop;\n");
+    addPhoto("a b.jpg");
+    parent.activateWindow();
+    ASSERT_TRUE(waitFor([this] { return parent.isActiveWindow(); }));
+
+    QMenu menu;
+    addSendToMenu(menu, [this] { return images; });
+    QMenu *programsMenu = menu.actions().first()->menu();
+    Q_EMIT programsMenu->aboutToShow();
+    for (QAction *program : programsMenu->actions()) {
+        if (program->text() == "Painter")
+            program->trigger();
+    }
+    click(shown<UploaderController>(), "Send");
+    EXPECT_TRUE(waitFor([this] { return fs::exists(programs / "arguments"); }));
+    EXPECT_TRUE(waitFor(
+        [this] { return readFile(programs / "arguments") == (scratch.path() / "a b1.jpg\n").string(); }));
 }
 
 TEST_F(SharingTest, AnEmptiedSizeSetsNoLimit)
