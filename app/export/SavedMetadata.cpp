@@ -8,6 +8,7 @@
 #include <cmath>
 #include <map>
 #include <stdexcept>
+#include <string_view>
 
 #include <QDateTime>
 #include <QStringEncoder>
@@ -25,7 +26,11 @@ constexpr const char *copiedExifTags[] = {"ExposureTime", "FNumber", "ISOSpeedRa
     "FocalPlaneYResolution", "FocalPlaneResolutionUnit", "ExposureIndex", "SensingMethod", "SceneType",
     "CustomRendered", "ExposureMode", "WhiteBalance", "DigitalZoomRatio", "FocalLenIn35mmFilm",
     "SceneCaptureType", "GainControl", "Contrast", "Saturation", "Sharpness", "SubjectDistRange",
-    "ImageUniqueID", "GammaCoefficient"};
+    "ImageUniqueID", "GammaCoefficient", "ExposureProgram", "SubsecTimeOriginal", "OffsetTimeOriginal",
+    "OffsetTimeDigitized", "LensSpecification", "LensMake", "LensModel"};
+// What these say stands in a field of IPTC as well, which the user may have changed.
+constexpr std::pair<const char *, std::string_view> describingTags[] = {
+    {"ImageDescription", "Caption-Abstract"}, {"Artist", "By-line"}, {"Copyright", "CopyrightNotice"}};
 constexpr uint16_t lastCopiedGPSTag = 30; // all from the first one behind the version
 
 constexpr qsizetype characterCodeSize = 8;
@@ -150,6 +155,15 @@ QByteArray SavedMetadata::exif() const
     exif["Exif.Image.Software"] = "Vosk v" VOSK_VERSION;
     exif["Exif.Image.DateTime"] = QDateTime::currentDateTime().toString("yyyy:MM:dd HH:mm:ss").toStdString();
     if (isIncluded) {
+        for (const auto &[name, field] : describingTags) {
+            const std::string key = std::string("Exif.Image.") + name;
+            const auto own = source.getTag(ExifKey(key));
+            if (!own)
+                continue;
+            const QStringList present =
+                textsOf(*std::ranges::find(iptcConversionTags(), field, &ConversionTag::name));
+            exif[key] = present.isEmpty() ? own->text() : present.join("; ").toStdString();
+        }
         writeExifTags(exif, *this);
         writeGPSTags(exif, *this);
     }

@@ -169,8 +169,9 @@ TEST_F(SaveImageTest, KeepsAWideColorSpaceWhereTheFormatHasAProfile)
 
 TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
 {
-    const auto photo =
-        makePhoto("a.jpg", "-IPTC:Headline=A -IPTC:FixtureIdentifier=A -IPTC:DateCreated=2020:01:02");
+    const auto photo = makePhoto("a.jpg",
+        "-IPTC:Headline=A -IPTC:FixtureIdentifier=A -IPTC:DateCreated=2020:01:02 -LensModel=Lens -Artist=Ann "
+        "-EXIF:Copyright=Ann");
     photo->editingObject().change([](Edits &edits) {
         edits.iptc = {{"UserComment", "Größe"}, {"Exif.IPTC.CiAdrExtadr", "Lane 1"},
             {"Exif.IPTC.Caption-Abstract", "lang=ü"}};
@@ -185,10 +186,12 @@ TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
         EXPECT_EQ(
             run("exiftool -s3 -n -sep '|' -FNumber -GPSTimeStamp -GPSMapDatum -SubjectArea -ExifImageWidth"
                 " -SerialNumber -GPSLatitudeRef -GPSLongitude -UserComment -IPTC:Keywords -IPTC:Headline"
-                " -FixtureIdentifier -By-line -IPTC:DateCreated -CreatorAddress -Description "
+                " -FixtureIdentifier -By-line -IPTC:DateCreated -CreatorAddress -Description -LensModel "
+                "-EXIF:Artist"
+                " -EXIF:Copyright "
                 + std::string(name)),
             "2.8\n10:20:30\nWGS-84\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane "
-            "1\nlang=ü\n")
+            "1\nlang=ü\nLens\nMe\nAnn\n")
             << name;
         EXPECT_THAT(StoredEdits::read(folder / name, {}).edits.tags, ElementsAre(KXColorTag{"Sent"}));
     }
