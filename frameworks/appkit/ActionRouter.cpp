@@ -133,6 +133,7 @@ QAction *ActionRouter::action(const QString &command)
     if (action)
         return action;
     action = new QAction(this);
+    action->setObjectName(command);
     action->setAutoRepeat(repeats(command));
     connect(action, &QAction::triggered, this, [this, command] { run(command); });
     m_windows.removeAll(nullptr);
