@@ -4,9 +4,11 @@
 #include "IVImageSaver.h"
 #include "ImageManager.h"
 #include "KXFileOperation.h"
+#include "PathSetting.h"
 #include "SaveOptionsView.h"
 #include "SaveTask.h"
 #include "alert.h"
+#include "fitFileColumns.h"
 #include "folderForCopies.h"
 #include "freeNames.h"
 #include "text.h"
@@ -95,12 +97,12 @@ IVSavePanel::IVSavePanel(
     setDirectory(QFile::decodeName(folderForCopies(*m_image).c_str()));
     arrange();
 
-    setName(m_image->name());
+    m_name->setText(m_image->name());
     updateExtension();
     connect(&m_options->formats(), &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
-    connect(m_name, &QLineEdit::textEdited, this, &IVSavePanel::forgetSelectedFile);
+    // A folder that is selected in the list would be opened instead of saving.
+    connect(m_name, &QLineEdit::textEdited, fileList(), &QAbstractItemView::clearSelection);
     connect(m_name, &QLineEdit::textChanged, this, &IVSavePanel::followExtension);
-    connect(this, &QFileDialog::fileSelected, this, &IVSavePanel::save);
 }
 
 // The options stand between the name and the buttons, in place of the menu of file types.
@@ -112,6 +114,7 @@ void IVSavePanel::arrange()
     auto *buttons = findChild<QDialogButtonBox *>();
     buttons->setOrientation(Qt::Horizontal);
     auto *grid = static_cast<QGridLayout *>(layout());
+    fitFileColumns(*this);
     const int nameRow = grid->rowCount() - 2;
     grid->removeWidget(m_name);
     grid->removeWidget(buttons);
@@ -123,25 +126,11 @@ void IVSavePanel::arrange()
 
 void IVSavePanel::updateExtension()
 {
-    const QString extension = m_options->extension();
-    setDefaultSuffix(extension);
     QString name = m_name->text();
     if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1)
         name.truncate(dot);
-    setName(name.isEmpty() ? name : name + '.' + extension);
+    m_name->setText(name.isEmpty() ? name : name + '.' + m_options->extension());
     m_name->setSelection(0, int(name.size()));
-}
-
-void IVSavePanel::setName(const QString &name)
-{
-    forgetSelectedFile();
-    m_name->setText(name);
-}
-
-// A file that is selected in the list would count, whatever the field says.
-void IVSavePanel::forgetSelectedFile()
-{
-    findChild<QAbstractItemView *>("listView")->clearSelection();
 }
 
 // Nobody who types or picks "a.png" wants another format in it.
@@ -149,22 +138,45 @@ void IVSavePanel::followExtension()
 {
     const QSignalBlocker quiet(&m_options->formats());
     m_options->formats().chooseExtension(QFileInfo(m_name->text()).suffix());
-    setDefaultSuffix(m_options->extension());
 }
 
-// The name must not belie the content: "a.cr2" becomes "a.cr2.jpg", and the raw file stays.
+QAbstractItemView *IVSavePanel::fileList() const
+{
+    return findChild<QAbstractItemView *>("listView");
+}
+
+std::filesystem::path IVSavePanel::typedPath() const
+{
+    const std::filesystem::path folder = QFile::encodeName(directory().absolutePath()).toStdString();
+    return (folder / storedPath::read(m_name->text())).lexically_normal();
+}
+
+// Qt itself would take quotation marks for the ends of several names.
 void IVSavePanel::accept()
 {
-    const QFileInfo file(selectedFiles().value(0));
-    if (!file.isDir() && !m_options->formats().currentSaver().hasExtension(file.suffix()))
-        setName(directory().relativeFilePath(file.filePath()) + '.' + m_options->extension());
-    QFileDialog::accept();
+    std::error_code missing;
+    if (fileList()->selectionModel()->hasSelection() && QFileInfo(selectedFiles().value(0)).isDir())
+        return QFileDialog::accept(); // goes there
+    if (std::filesystem::is_directory(typedPath(), missing))
+        return setDirectory(QFile::decodeName(typedPath().c_str()));
+
+    // The name must not belie the content: "a.cr2" becomes "a.cr2.jpg", and the raw file stays.
+    if (!m_options->formats().currentSaver().hasExtension(QFileInfo(m_name->text()).suffix()))
+        m_name->setText(m_name->text() + '.' + m_options->extension());
+    const std::filesystem::path path = typedPath();
+    const Alert question{.message = text("“%1” already exists. Do you want to replace it?",
+                             {QString::fromStdString(path.filename())}),
+        .buttons = {text("Cancel"), text("Replace")},
+        .escapeButton = 0};
+    if (isTaken(path) && runAlert(this, question).button == 0)
+        return;
+    QDialog::accept();
+    save(path);
 }
 
-void IVSavePanel::save(const QString &file)
+void IVSavePanel::save(const std::filesystem::path &path)
 {
     GeneralPrefs::sharedPrefs().defaultSaver.set(m_options->formats().currentSaver().format());
-    const std::filesystem::path path = QFile::encodeName(file).toStdString();
     SaveSettings settings = m_options->settings();
     // The whole size stays the whole, also when the picture is turned while the task waits.
     if (settings.box == m_image->size())

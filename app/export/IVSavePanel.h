@@ -4,6 +4,7 @@
 
 #include <QFileDialog>
 
+class QAbstractItemView;
 class QLineEdit;
 class SaveOptionsView;
 
@@ -20,11 +21,11 @@ public:
 private:
     void accept() override;
     void arrange();
-    void setName(const QString &name);
-    void forgetSelectedFile();
     void updateExtension();
     void followExtension();
-    void save(const QString &file);
+    QAbstractItemView *fileList() const;
+    std::filesystem::path typedPath() const;
+    void save(const std::filesystem::path &path);
 
     const std::shared_ptr<IVImage> m_image;
     const std::shared_ptr<const Picture> m_picture;

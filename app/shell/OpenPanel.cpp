@@ -1,13 +1,11 @@
 #include "OpenPanel.h"
 
+#include "fitFileColumns.h"
 #include "text.h"
 
 #include <QDialogButtonBox>
 #include <QEvent>
-#include <QHeaderView>
 #include <QPushButton>
-#include <QSplitter>
-#include <QTreeView>
 
 OpenPanel::OpenPanel(QWidget *window, const std::filesystem::path &folder)
     : QFileDialog(window, text("Open"), QFile::decodeName(folder.c_str()))
@@ -17,19 +15,9 @@ OpenPanel::OpenPanel(QWidget *window, const std::filesystem::path &folder)
     setNameFilter(text("All Files") + " (*)");
     setLabelText(FileName, text("Name:"));
     setLabelText(Accept, text("Open"));
-    fitColumns();
+    fitFileColumns(*this);
     findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Open)->installEventFilter(this);
     resize(820, 520);
-}
-
-// The names get what the places and the other columns leave.
-void OpenPanel::fitColumns()
-{
-    findChild<QSplitter *>()->setSizes({150, 650});
-    QHeaderView *columns = findChild<QTreeView *>("treeView")->header();
-    columns->setStretchLastSection(false);
-    columns->setSectionResizeMode(QHeaderView::ResizeToContents);
-    columns->setSectionResizeMode(0, QHeaderView::Stretch);
 }
 
 // A panel for folders greys its button for a file.

@@ -12,7 +12,6 @@ public:
     std::filesystem::path chosen() const;
 
 private:
-    void fitColumns();
     void accept() override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 };

@@ -80,7 +80,8 @@ TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
         const char *saved;
         const char *type;
     } cases[] = {{"b.tif", "b.tif", "TIFF"}, {"c.JPEG", "c.JPEG", "JPEG"}, {"a.cr2", "a.cr2.jpg", "JPEG"},
-        {"Rome 1.5.", "Rome 1.5..jpg", "JPEG"}, {"d.png", "d.png", "PNG"}, {"e", "e.png", "PNG"}};
+        {"Rome 1.5.", "Rome 1.5..jpg", "JPEG"}, {"d.png", "d.png", "PNG"}, {"e", "e.png", "PNG"},
+        {"f \"g\".png", "f \"g\".png", "PNG"}};
     for (const auto &[given, saved, type] : cases) {
         IVSavePanel *panel = open("a.jpg");
         nameField(panel)->setText(given); // as a click in the list does
