@@ -156,12 +156,12 @@ void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
+    setImportViewHidden(!cameraOf(directories)); // while its button is enabled and may have the focus
     m_images->setDirectories(directories);
     for (const auto &directory : directories)
         connect(directory.get(), &IVDirectory::renamed, this, &BrowserWindowController::followNames,
             Qt::UniqueConnection);
     m_sidebar->selectDirectories(directories);
-    setImportViewHidden(!cameraOf(directories));
     m_searchField->clearSearchBox();
     updateWindowTitle();
     updateInitialPath();
@@ -176,8 +176,11 @@ void BrowserWindowController::setImportViewHidden(bool isHidden)
             [this] { m_splitView->setCollapsed("inspector", false); });
         m_mainView->addBar(m_import);
     }
-    if (m_import)
-        m_import->setOffered(!isHidden);
+    if (!m_import)
+        return;
+    if (isHidden && m_import->isAncestorOf(focusWidget()))
+        m_mainView->setFocus();
+    m_import->setOffered(!isHidden);
 }
 
 void BrowserWindowController::followNames()
@@ -439,7 +442,7 @@ void BrowserWindowController::closeEvent(QCloseEvent *event)
 
 bool BrowserWindowController::focusNextPrevChild(bool isNext)
 {
-    return focusNextKeyView({m_searchField, m_sidebar, thumbnailView().widget(), m_inspector},
+    return focusNextKeyView({m_searchField, m_sidebar, thumbnailView().widget(), m_import, m_inspector},
         isNext ? TabDirection::Forward : TabDirection::Backward);
 }
 
