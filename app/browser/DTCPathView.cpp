@@ -47,26 +47,25 @@ fs::path DTCPathView::path() const
 
 bool DTCPathView::showsSuggestion() const
 {
-    return text() == m_completed && selectionStart() == m_typedLength && selectionEnd() == text().size();
+    return text() == m_completed && selectionStart() == m_typed.size() && selectionEnd() == text().size();
 }
 
 void DTCPathView::keyPressEvent(QKeyEvent *event)
 {
     const bool isSuggested = showsSuggestion();
     const bool isOwnSelection = hasSelectedText() && !isSuggested;
-    // A suggestion alone would be back at once, so it goes with the character before it.
-    if (event->key() == Qt::Key_Backspace && isSuggested) {
-        setCursorPosition(m_typedLength);
-        cursorBackward(false);
-        end(true);
-    }
+    // Typing on leaves nothing of a suggestion, its letter cases included. Nor does Backspace, which also
+    // takes the character before, or the suggestion would be back at once.
+    const bool isTyping = !event->text().isEmpty() && event->text().front().isPrint();
+    if (isSuggested && (isTyping || event->key() == Qt::Key_Backspace))
+        setText(m_typed);
     const QString before = text();
     QLineEdit::keyPressEvent(event);
     if (text() != before && !isOwnSelection && event->key() != Qt::Key_Delete)
         complete();
 }
 
-// The folder's own letter cases replace the typed ones.
+// The folder's own letter cases are shown in place of the typed ones.
 void DTCPathView::complete()
 {
     m_question.request_stop();
@@ -78,9 +77,9 @@ void DTCPathView::complete()
         if (name.isEmpty() || text() != typed || cursorPosition() < typed.size() || hasSelectedText())
             return;
         m_completed = typed.left(typed.lastIndexOf('/') + 1) + name;
-        m_typedLength = int(typed.size());
+        m_typed = typed;
         setText(m_completed);
-        setSelection(m_typedLength, int(m_completed.size()) - m_typedLength);
+        setSelection(int(typed.size()), int(m_completed.size() - typed.size()));
     };
     m_question = IVDirectoryRoot::sharedRoot().ask(
         path, this, [path] { return completedName(path); }, suggest);

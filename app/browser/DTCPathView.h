@@ -21,7 +21,7 @@ private:
     bool showsSuggestion() const;
     void complete();
 
-    QString m_completed; // the text with the last suggestion
-    int m_typedLength = 0; // of that
+    QString m_typed; // before the last suggestion
+    QString m_completed; // with it
     std::stop_source m_question{std::nostopstate};
 };

@@ -50,6 +50,7 @@ TEST_F(DTCPathViewTest, SuggestsTheRestOfAFoldersName)
         {"Pict", "Pict[ures]"}, //
         {"Pict\b\b", "Pi[c]"}, //
         {"Pix", "Pix"}, //
+        {"phx", "phx"}, // with the letter cases that were typed
         {"none/P", "none/P"},
     };
     for (const auto &[keys, expected] : cases)
