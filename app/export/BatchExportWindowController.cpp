@@ -21,6 +21,7 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 
 namespace fs = std::filesystem;
 
@@ -92,6 +93,7 @@ void BatchExportWindowController::restoreCurrentState()
     m_folder->addItems(m_recentFolders);
     const QString folder = state.value("folderName").toString();
     m_folder->setEditText(folder.isEmpty() ? folderText(folderForCopies(*m_images.front())) : folder);
+    m_folder->lineEdit()->selectAll(); // typing names another one
 
     QVariantMap naming = state.value("renameInfo").toMap();
     if (naming.isEmpty())

@@ -66,8 +66,10 @@ QList<IVSLPages::Page> pagesOf(const std::vector<IVImageSaver> &savers)
 
 int lastUsedOf(const std::vector<IVImageSaver> &savers)
 {
-    const auto found =
-        std::ranges::find(savers, GeneralPrefs::sharedPrefs().defaultSaver(), &IVImageSaver::format);
+    QString format = GeneralPrefs::sharedPrefs().defaultSaver();
+    if (format.isEmpty())
+        format = "JPEG"; // what most pictures are, and everybody can open
+    const auto found = std::ranges::find(savers, format, &IVImageSaver::format);
     return found == savers.end() ? 0 : int(found - savers.begin());
 }
 
