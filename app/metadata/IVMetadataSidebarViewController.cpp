@@ -82,8 +82,8 @@ void IVMetadataSidebarViewController::addBlock()
 void IVMetadataSidebarViewController::showNotice()
 {
     QStringList lines;
-    if (const qsizetype count = m_delegate.editedImages().size(); count > 1)
-        lines.append(text("Changes go to all %1 selected images.", {QLocale().toString(count)}));
+    if (const ImageList images = m_delegate.editedImages(); images.size() > 1 && areOnDisk(images))
+        lines.append(text("Changes go to all %1 selected images.", {QLocale().toString(images.size())}));
     if (const QString reason = m_delegate.reasonForUnsaved(); !reason.isEmpty())
         lines.append(text("These changes are not in the file yet: %1", {reason}));
     m_notice->setText(lines.join('\n'));
