@@ -39,7 +39,10 @@ IVEditingManager::IVEditingManager(std::chrono::milliseconds patience)
     : m_readers(patience / 5) // the windows stand still meanwhile
     , m_writers(patience)
 {
+    m_timer.setInterval(saveInterval);
     connect(&m_timer, &QTimer::timeout, this, [this] {
+        if (!hasChanges())
+            return m_timer.stop();
         noteSilentDisks();
         saveSoon();
     });
@@ -53,7 +56,6 @@ IVEditingManager::IVEditingManager(std::chrono::milliseconds patience)
                     refreshSoon(ref);
             });
         });
-    m_timer.start(saveInterval);
 }
 
 IVEditingManager::~IVEditingManager()
@@ -123,6 +125,8 @@ IVEditingManager::ObjectPtr IVEditingManager::find(const KXFSRef &ref) const
 void IVEditingManager::registerModifiedEditingObject(const ObjectPtr &object)
 {
     std::lock_guard lock(m_mutex);
+    if (m_modified.empty())
+        QMetaObject::invokeMethod(&m_timer, [this] { m_timer.start(); });
     m_modified.insert(object);
 }
 
