@@ -46,7 +46,7 @@ protected:
     static void expectNoWindow()
     {
         EXPECT_TRUE(
-            comesTrue([] { return output("(xdotool search --onlyvisible --name Vosk || true)").empty(); }));
+            comesTrue([] { return output("(xdotool search --onlyvisible --class Vosk || true)").empty(); }));
     }
 
     // No question comes, and the thumbnails' database is sound.
