@@ -18,6 +18,16 @@ protected:
         expectWindow("Pictures - (" + name + ".jpg)");
     }
 
+    // Around the middle of the photo in the viewer.
+    void dragCropFrame() const
+    {
+        const QPoint middle = windowRect().center();
+        ASSERT_TRUE(comesTrue([&] { return screenshot().pixelColor(middle + QPoint(90, 0)).red() > 200; }));
+        press("ctrl+k");
+        drag(middle - QPoint(40, 30), middle + QPoint(40, 30));
+        EXPECT_TRUE(comesTrue([&] { return screenshot().pixelColor(middle + QPoint(90, 0)).red() < 100; }));
+    }
+
     // Whatever is selected in it, and whoever started it.
     static void expectBrowser()
     {
