@@ -8,7 +8,7 @@
 #include "SaveOptionsView.h"
 #include "SaveTask.h"
 #include "alert.h"
-#include "fitFileColumns.h"
+#include "fileDialogs.h"
 #include "folderForCopies.h"
 #include "freeNames.h"
 #include "text.h"
@@ -100,8 +100,10 @@ IVSavePanel::IVSavePanel(
     m_name->setText(m_image->name());
     updateExtension();
     connect(&m_options->formats(), &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
-    // A folder that is selected in the list would be opened instead of saving.
-    connect(m_name, &QLineEdit::textEdited, fileList(), &QAbstractItemView::clearSelection);
+    // A folder that is selected in the list would be opened instead of saving. Qt selects some by itself,
+    // just after this signal.
+    connect(
+        m_name, &QLineEdit::textEdited, fileList(), &QAbstractItemView::clearSelection, Qt::QueuedConnection);
     connect(m_name, &QLineEdit::textChanged, this, &IVSavePanel::followExtension);
 }
 
@@ -115,6 +117,7 @@ void IVSavePanel::arrange()
     buttons->setOrientation(Qt::Horizontal);
     auto *grid = static_cast<QGridLayout *>(layout());
     fitFileColumns(*this);
+    keepButtonEnabled(*this);
     const int nameRow = grid->rowCount() - 2;
     grid->removeWidget(m_name);
     grid->removeWidget(buttons);

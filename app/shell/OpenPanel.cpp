@@ -1,11 +1,7 @@
 #include "OpenPanel.h"
 
-#include "fitFileColumns.h"
+#include "fileDialogs.h"
 #include "text.h"
-
-#include <QDialogButtonBox>
-#include <QEvent>
-#include <QPushButton>
 
 OpenPanel::OpenPanel(QWidget *window, const std::filesystem::path &folder)
     : QFileDialog(window, text("Open"), QFile::decodeName(folder.c_str()))
@@ -16,17 +12,8 @@ OpenPanel::OpenPanel(QWidget *window, const std::filesystem::path &folder)
     setLabelText(FileName, text("Name:"));
     setLabelText(Accept, text("Open"));
     fitFileColumns(*this);
-    findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Open)->installEventFilter(this);
+    keepButtonEnabled(*this); // a panel for folders takes files as well
     resize(820, 520);
-}
-
-// A panel for folders greys its button for a file.
-bool OpenPanel::eventFilter(QObject *watched, QEvent *event)
-{
-    auto *button = qobject_cast<QPushButton *>(watched);
-    if (button && event->type() == QEvent::EnabledChange)
-        button->setEnabled(true);
-    return QFileDialog::eventFilter(watched, event);
 }
 
 std::filesystem::path OpenPanel::chosen() const

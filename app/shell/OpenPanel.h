@@ -13,5 +13,4 @@ public:
 
 private:
     void accept() override;
-    bool eventFilter(QObject *watched, QEvent *event) override;
 };
