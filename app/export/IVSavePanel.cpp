@@ -16,6 +16,7 @@
 #include <utility>
 
 #include <QAbstractItemView>
+#include <QCoreApplication>
 #include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QGridLayout>
@@ -157,6 +158,7 @@ std::filesystem::path IVSavePanel::typedPath() const
 // Qt itself would take quotation marks for the ends of several names.
 void IVSavePanel::accept()
 {
+    QCoreApplication::sendPostedEvents(fileList()); // the last letter may have come just now
     std::error_code missing;
     if (fileList()->selectionModel()->hasSelection() && QFileInfo(selectedFiles().value(0)).isDir())
         return QFileDialog::accept(); // goes there
