@@ -30,9 +30,6 @@ namespace {
 // The old image is seen no longer than this, sharp or not.
 constexpr std::chrono::milliseconds patience{120};
 
-// A pointer at rest leaves a full screen to the picture.
-constexpr std::chrono::seconds pointerRest{2};
-
 constexpr double wheelStep = 60; // points a notch
 
 // At a fractional ratio, a widget may begin in the middle of a device pixel, which would blur what it paints.
@@ -49,6 +46,7 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent, Surface 
     : SurfaceView(surface, parent)
     , m_zoom(zoom)
     , m_tool(std::make_shared<HandTool>(*this))
+    , m_pointer(*viewport(), [this] { return m_tool->cursor(); })
 {
     setFocusPolicy(Qt::StrongFocus);
     setMinimumSize(1, 1);
@@ -59,8 +57,6 @@ ImageViewCanvas::ImageViewCanvas(ZoomController &zoom, QWidget *parent, Surface 
 
     m_patience.setSingleShot(true);
     connect(&m_patience, &QTimer::timeout, this, &ImageViewCanvas::showNext);
-    m_pointerRest.setSingleShot(true);
-    connect(&m_pointerRest, &QTimer::timeout, this, &ImageViewCanvas::hidePointer);
 
     connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, [this](const QSet<KXFSRef> &files) {
         if (m_image && files.contains(m_image->fsRef()))
@@ -265,7 +261,7 @@ void ImageViewCanvas::applyGeometry(const CanvasGeometry &geometry)
 
     m_tool->pictureMoved();
     tellScale();
-    updateCursor();
+    m_pointer.update();
     viewport()->update();
 }
 
@@ -413,7 +409,7 @@ bool ImageViewCanvas::keyScroll(const QKeyEvent &event)
         verticalScrollBar()->triggerAction(QScrollBar::SliderToMaximum);
     else if (!m_keyScroller.press(event))
         return false;
-    hidePointer();
+    m_pointer.hide();
     return true;
 }
 
@@ -432,40 +428,15 @@ void ImageViewCanvas::keyReleaseEvent(QKeyEvent *event)
 void ImageViewCanvas::setTool(std::shared_ptr<CanvasTool> tool)
 {
     m_tool = std::move(tool);
-    updateCursor();
+    m_pointer.update();
     viewport()->update();
-}
-
-// Until it moves.
-void ImageViewCanvas::hidePointer()
-{
-    viewport()->setCursor(Qt::BlankCursor);
-}
-
-void ImageViewCanvas::showPointer()
-{
-    if (viewport()->cursor().shape() == Qt::BlankCursor)
-        viewport()->unsetCursor();
-    updateCursor();
-    if (m_isFullscreen)
-        m_pointerRest.start(pointerRest);
-    else
-        m_pointerRest.stop();
-}
-
-void ImageViewCanvas::updateCursor()
-{
-    if (viewport()->cursor().shape() == Qt::BlankCursor)
-        return;
-    if (const QCursor cursor = m_tool->cursor(); viewport()->cursor() != cursor)
-        viewport()->setCursor(cursor);
 }
 
 void ImageViewCanvas::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::LeftButton) {
         std::shared_ptr(m_tool)->press(*event);
-        updateCursor();
+        m_pointer.update();
     }
     event->ignore(); // a grid of canvases selects the one pressed
 }
@@ -478,14 +449,14 @@ void ImageViewCanvas::mouseDoubleClickEvent(QMouseEvent *event)
 void ImageViewCanvas::mouseMoveEvent(QMouseEvent *event)
 {
     std::shared_ptr(m_tool)->move(*event);
-    showPointer();
+    m_pointer.show();
 }
 
 void ImageViewCanvas::mouseReleaseEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::LeftButton) {
         std::shared_ptr(m_tool)->release(*event);
-        updateCursor();
+        m_pointer.update();
     }
 }
 
@@ -494,7 +465,7 @@ void ImageViewCanvas::mouseReleaseEvent(QMouseEvent *event)
 void ImageViewCanvas::setFullscreen(bool fullscreen)
 {
     m_isFullscreen = fullscreen;
-    fullscreen ? hidePointer() : showPointer();
+    m_pointer.setFullscreen(fullscreen);
     m_background.setFullscreen(fullscreen);
     layOut();
 }

@@ -4,6 +4,7 @@
 #include "CanvasGeometry.h"
 #include "IVImageDrawable.h"
 #include "KeyScroller.h"
+#include "PicturePointer.h"
 #include "SurfaceView.h"
 #include "WheelSteps.h"
 
@@ -102,9 +103,6 @@ private:
     void paintDrawable(QPainter &painter, IVImageDrawable &drawable, const CanvasGeometry &geometry) const;
     void paintPicture(QPainter &painter) const;
     void paintFailure(QPainter &painter) const;
-    void hidePointer();
-    void showPointer();
-    void updateCursor();
 
     ZoomController &m_zoom;
     std::shared_ptr<IVImage> m_image;
@@ -124,7 +122,7 @@ private:
     bool m_isFullscreen = false;
     bool m_hasScrollBars = true;
     CanvasBackground m_background{*viewport()};
-    QTimer m_pointerRest;
+    PicturePointer m_pointer;
     WheelSteps m_wheel;
     QPointF m_wheelCorrection; // points
     KeyScroller m_keyScroller{[this](QPointF distance) { scrollBy(distance); }};
