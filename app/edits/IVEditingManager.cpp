@@ -158,7 +158,8 @@ void IVEditingManager::saveSoon(const ObjectPtr &object)
 {
     const uint64_t disk = object->disk();
     std::lock_guard lock(m_mutex);
-    if (m_queued[disk].insert(object).second)
+    std::set<ObjectPtr> &queued = m_queued[disk];
+    if (queued.insert(object).second && queued.size() == 1)
         m_writers.addOperation(disk, [=, this](const std::stop_token &stop) { save(object, disk, stop); });
 }
 
@@ -174,8 +175,14 @@ bool IVEditingManager::saveChanges()
 
 void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::stop_token &stop)
 {
+    // One calls the next: who changes thousands at once isn't held up by as many pieces of work.
     std::unique_lock lock(m_mutex);
-    m_queued[disk].erase(object);
+    std::set<ObjectPtr> &queued = m_queued[disk];
+    queued.erase(object);
+    if (!queued.empty()) {
+        m_writers.addOperation(
+            disk, [=, this, next = *queued.begin()](const std::stop_token &stop) { save(next, disk, stop); });
+    }
     lock.unlock();
 
     QString reason;
