@@ -177,8 +177,14 @@ TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
     EXPECT_TRUE(shows("c.png"));
 }
 
-// Lost once, when the player starts: a table of GLib, and Qt's way to a sound server that isn't there.
+// Lost once, when the player starts: a table of GLib, and Qt's way to a sound server that isn't there. The camera
+// library loses a list of USB devices, and its drivers have to stay loaded to be known by name.
 extern "C" const char *__lsan_default_suppressions()
 {
-    return "leak:libglib-2.0\nleak:libpulse";
+    return "leak:libglib-2.0\nleak:libpulse\nleak:libusb";
+}
+
+extern "C" int dlclose(void *)
+{
+    return 0;
 }
