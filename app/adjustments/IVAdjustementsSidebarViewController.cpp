@@ -156,16 +156,16 @@ void IVAdjustementsSidebarViewController::pickFor(IVFilterBlockView *block, bool
     reflectTools();
 }
 
-void IVAdjustementsSidebarViewController::currentPixelColor(const QColor &color)
+void IVAdjustementsSidebarViewController::currentPixelColor(const PickedColor &color)
 {
     for (IVFilterBlockView *block : std::as_const(m_blocks))
         block->currentPixelColor(color);
 }
 
 // Out of sight, the panel isn't told which image is shown.
-void IVAdjustementsSidebarViewController::selectedPixelColor(const QColor &color)
+void IVAdjustementsSidebarViewController::selectedPixelColor(const PickedColor &color)
 {
     IVFilterBlockView *block = std::exchange(m_picking, nullptr);
-    if (block && color.isValid() && isShown(this))
+    if (block && isShown(this))
         block->selectedPixelColor(color);
 }

@@ -2,6 +2,7 @@
 
 #include "HistogramCounter.h"
 #include "KXViewController.h"
+#include "PickedColor.h"
 
 #include <memory>
 
@@ -30,8 +31,8 @@ private:
     void reflectTools();
 
     void pickFor(IVFilterBlockView *block, bool isWanted);
-    void currentPixelColor(const QColor &color);
-    void selectedPixelColor(const QColor &color);
+    void currentPixelColor(const PickedColor &color);
+    void selectedPixelColor(const PickedColor &color);
 
     CanvasTools &m_tools;
     std::shared_ptr<IVImage> m_image;

@@ -12,8 +12,9 @@ IVExposureBlockView::IVExposureBlockView(const QString &prefix)
         makePickerButton(text("Pick a color that should be neutral")), slider(Filters::Value::Tint));
 }
 
-void IVExposureBlockView::selectedPixelColor(const QColor &color)
+void IVExposureBlockView::selectedPixelColor(const PickedColor &picked)
 {
+    const QColor &color = picked.unadjusted;
     if (color.value() == 0) // black tells nothing about the light
         return;
     const IVWhiteBalanceFilter::Setting setting = IVWhiteBalanceFilter::neutralizing(

@@ -9,7 +9,7 @@ class IVExposureBlockView : public SliderBlockView {
 public:
     explicit IVExposureBlockView(const QString &prefix);
 
-    void selectedPixelColor(const QColor &color) override;
+    void selectedPixelColor(const PickedColor &color) override;
 
 private:
     void revert(Filters &filters) const override;

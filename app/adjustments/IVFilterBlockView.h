@@ -4,6 +4,7 @@
 #include "IVBlockView.h"
 #include "IVImage.h"
 #include "IVImageStandardFilters.h"
+#include "PickedColor.h"
 #include "UndoGesture.h"
 
 #include <functional>
@@ -27,10 +28,10 @@ public:
     void reloadData() override;
 
     virtual void showHistograms(const Histograms &) { }
-    // The colour under the picker, whichever block asked for it. Invalid when there is none.
-    virtual void currentPixelColor(const QColor &) { }
+    // The colour under the picker, whichever block asked for it. Nothing in it when there is none.
+    virtual void currentPixelColor(const PickedColor &) { }
     // The colour that this block asked for.
-    virtual void selectedPixelColor(const QColor &) { }
+    virtual void selectedPixelColor(const PickedColor &) { }
     void setPicking(bool isPicking);
 
     // The pane makes one column of the titles of all blocks.

@@ -92,8 +92,8 @@ void IVHistogramBlockView::showHistograms(const Histograms &histograms)
     m_plot->update();
 }
 
-void IVHistogramBlockView::currentPixelColor(const QColor &color)
+void IVHistogramBlockView::currentPixelColor(const PickedColor &color)
 {
-    m_plot->layer.currentLuminance = IVHistogramLayer::luminance(color);
+    m_plot->layer.currentLuminance = IVHistogramLayer::luminance(color.adjusted);
     m_plot->update();
 }

@@ -10,7 +10,7 @@ public:
     explicit IVHistogramBlockView(const QString &prefix);
 
     void showHistograms(const Histograms &histograms) override;
-    void currentPixelColor(const QColor &color) override;
+    void currentPixelColor(const PickedColor &color) override;
 
 private:
     class Plot;

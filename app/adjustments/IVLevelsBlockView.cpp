@@ -30,9 +30,9 @@ void IVLevelsBlockView::showHistograms(const Histograms &histograms)
     m_editor->setHistogram(histograms.beforeLevels);
 }
 
-void IVLevelsBlockView::currentPixelColor(const QColor &color)
+void IVLevelsBlockView::currentPixelColor(const PickedColor &color)
 {
-    m_editor->setCurrentColor(color);
+    m_editor->setCurrentColor(color.beforeLevels);
 }
 
 void IVLevelsBlockView::showFilters(const Filters &filters)

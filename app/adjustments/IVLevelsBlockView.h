@@ -14,7 +14,7 @@ public:
 
     void selectionDidChange(const std::shared_ptr<IVImage> &image) override;
     void showHistograms(const Histograms &histograms) override;
-    void currentPixelColor(const QColor &color) override;
+    void currentPixelColor(const PickedColor &color) override;
 
 private:
     void showFilters(const Filters &filters) override;

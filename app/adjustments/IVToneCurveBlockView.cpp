@@ -62,14 +62,14 @@ void IVToneCurveBlockView::showHistograms(const Histograms &histograms)
     m_editor->setHistogram(histograms.beforeCurve);
 }
 
-void IVToneCurveBlockView::currentPixelColor(const QColor &color)
+void IVToneCurveBlockView::currentPixelColor(const PickedColor &color)
 {
-    m_editor->setCurrentColor(color);
+    m_editor->setCurrentColor(color.beforeCurve);
 }
 
-void IVToneCurveBlockView::selectedPixelColor(const QColor &color)
+void IVToneCurveBlockView::selectedPixelColor(const PickedColor &color)
 {
-    m_editor->insertPointAt(*IVHistogramLayer::luminance(color));
+    m_editor->insertPointAt(*IVHistogramLayer::luminance(color.beforeCurve));
     m_editor->setFocus(); // the arrow keys move the new point
 }
 

@@ -15,8 +15,8 @@ public:
 
     void selectionDidChange(const std::shared_ptr<IVImage> &image) override;
     void showHistograms(const Histograms &histograms) override;
-    void currentPixelColor(const QColor &color) override;
-    void selectedPixelColor(const QColor &color) override;
+    void currentPixelColor(const PickedColor &color) override;
+    void selectedPixelColor(const PickedColor &color) override;
 
 private:
     QWidget *makeInfoLine();

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "CropMarker.h"
+#include "PickedColor.h"
 
 #include <memory>
 
-#include <QColor>
 #include <QList>
 #include <QObject>
 
@@ -64,9 +64,8 @@ public:
 
 Q_SIGNALS:
     void changed(); // anything that can be asked here, but for the selection
-    // Colours are those before adjustments, in sRGB.
-    void pixelColor(const QColor &color); // under the picker
-    void selectedPixelColor(const QColor &color); // by a click; the hand is back by then
+    void pixelColor(const PickedColor &color); // under the picker
+    void selectedPixelColor(const PickedColor &color); // by a click; the hand is back by then
 
 private:
     std::shared_ptr<CanvasTool> makeTool(ImageViewCanvas &canvas);

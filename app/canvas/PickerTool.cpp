@@ -13,20 +13,26 @@ PickerTool::PickerTool(const ImageViewCanvas &canvas, CanvasTools &tools)
 
 void PickerTool::move(const QMouseEvent &event)
 {
-    if (const QColor color = colorAt(event.position()); color.isValid())
-        Q_EMIT m_tools.pixelColor(color);
+    if (const auto color = colorAt(event.position()))
+        Q_EMIT m_tools.pixelColor(*color);
 }
 
 void PickerTool::release(const QMouseEvent &event)
 {
-    if (const QColor color = colorAt(event.position()); color.isValid()) {
+    if (const auto color = colorAt(event.position())) {
         m_tools.setTool(CanvasTools::Tool::Hand);
-        Q_EMIT m_tools.selectedPixelColor(color);
+        Q_EMIT m_tools.selectedPixelColor(*color);
     }
 }
 
-QColor PickerTool::colorAt(QPointF point) const
+std::optional<PickedColor> PickerTool::colorAt(QPointF point) const
 {
     const auto pixel = m_canvas.pixelAt(point);
-    return pixel ? m_canvas.drawable()->getPixelColorAtLocation(*pixel) : QColor();
+    if (!pixel)
+        return std::nullopt;
+    const auto color = [&](FilterKind kind) {
+        return m_canvas.drawable()->getPixelColorAtLocation(*pixel, kind);
+    };
+    return PickedColor{color(FilterKind::Unadjusted), color(FilterKind::BeforeLevels),
+        color(FilterKind::BeforeCurve), color(FilterKind::Full)};
 }

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "CanvasTool.h"
+#include "PickedColor.h"
 
-#include <QColor>
+#include <optional>
 
 class CanvasTools;
 class ImageViewCanvas;
@@ -17,7 +18,7 @@ public:
     QCursor cursor() const override { return Qt::CrossCursor; }
 
 private:
-    QColor colorAt(QPointF point) const;
+    std::optional<PickedColor> colorAt(QPointF point) const;
 
     const ImageViewCanvas &m_canvas;
     CanvasTools &m_tools;

@@ -157,12 +157,12 @@ void IVImageDrawable::setLocalCrop(const std::optional<Edits::Frame> &crop)
     look();
 }
 
-QColor IVImageDrawable::getPixelColorAtLocation(QPoint pixel) const
+QColor IVImageDrawable::getPixelColorAtLocation(QPoint pixel, FilterKind kind) const
 {
     if (!QRect(QPoint(), m_size).contains(pixel))
         return {};
     RenderImage image = renderImage(m_frame, 1);
-    image.filterKind = FilterKind::Unadjusted;
+    image.filterKind = kind;
     image.proofing = nullptr;
     return CpuRenderer()
         .render(image, QRect(pixel, QSize(1, 1)), *IVColorSpace::sRGB(), QImage::Format_RGBA8888)

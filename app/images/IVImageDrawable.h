@@ -48,8 +48,8 @@ public:
     void setProofing(IVColorSpace::Pointer device); // none: no proofing
     // Shown in place of the stored crop, angle and orientation, while the user is about to change them.
     void setLocalCrop(const std::optional<Edits::Frame> &crop);
-    // The colour of a displayed image pixel before adjustments and proofing.
-    QColor getPixelColorAtLocation(QPoint pixel) const;
+    // The colour of a displayed image pixel, without proofing.
+    QColor getPixelColorAtLocation(QPoint pixel, FilterKind kind = FilterKind::Unadjusted) const;
 
 Q_SIGNALS:
     void ready(); // more can be drawn, or it looks different now

@@ -281,6 +281,17 @@ TEST_F(AdjustmentsTest, ThePickerMakesAColorGrey)
     }
 }
 
+TEST_F(AdjustmentsTest, PicksTheToneThatReachesTheCurve)
+{
+    show(make("grey.png", "-size 200x100 'xc:rgb(80,80,80)'"));
+    enter("Basic", 2, 1);
+    const int brightened = drawn().pixelColor(5, 5).red();
+    ASSERT_GT(brightened, 100);
+    pick("Curves");
+    QTest::keyClick(pane.findChild<IVCurvesView *>(), Qt::Key_Up);
+    EXPECT_EQ(filters().curve({})[1], QPointF(brightened, brightened + 1));
+}
+
 TEST_F(AdjustmentsTest, LevelsFollowTheirHandles)
 {
     auto *editor = pane.findChild<IVLevelsView *>();

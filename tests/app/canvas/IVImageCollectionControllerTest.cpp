@@ -126,7 +126,7 @@ TEST_F(ImagePaneTest, PicksOneColourInAnyCell)
     EXPECT_TRUE(pane.tools().isToolActive());
     QTest::mouseClick(canvases()[1]->viewport(), Qt::LeftButton, {}, {130, 214});
     ASSERT_EQ(picked.size(), 1);
-    EXPECT_EQ(picked[0][0].value<QColor>().rgb(), qRgb(10, 20, 0));
+    EXPECT_EQ(picked[0][0].value<PickedColor>().unadjusted.rgb(), qRgb(10, 20, 0));
     EXPECT_FALSE(pane.tools().isToolActive());
     EXPECT_EQ(canvases()[0]->viewport()->cursor().shape(), Qt::OpenHandCursor);
 }

@@ -70,7 +70,7 @@ TEST_F(ImageViewCanvasTest, ShowsAndPicksThePixelsUnderThePointer)
     tools.setTool(CanvasTools::Tool::ColorPicker);
     QTest::mouseClick(canvas.viewport(), Qt::LeftButton, {}, {50, 45});
     ASSERT_EQ(picked.size(), 1);
-    EXPECT_EQ(picked[0][0].value<QColor>().rgb(), QColor(held->x(), held->y(), 0).rgb());
+    EXPECT_EQ(picked[0][0].value<PickedColor>().unadjusted.rgb(), QColor(held->x(), held->y(), 0).rgb());
     EXPECT_EQ(tools.tool(), CanvasTools::Tool::Hand);
 }
 
