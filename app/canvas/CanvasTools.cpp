@@ -218,10 +218,10 @@ void CanvasTools::doCropAction()
 
 void CanvasTools::startCrop(Tool tool)
 {
-    const QRect selected = m_selection;
     m_crop = std::make_unique<CropSession>(*m_main->drawable());
+    m_crop->begin();
     connect(m_crop.get(), &CropSession::outdated, this, &CanvasTools::abortTool);
-    m_selection = selected.isNull() ? m_crop->cropRect() : marker().fitted(m_crop->uncropped(selected));
+    m_selection = m_selection.isNull() ? m_crop->cropRect() : marker().fitted(m_crop->uncropped(m_selection));
     if (!m_selection.isNull())
         m_main->centerOn(m_selection);
     giveTools(tool);

@@ -35,7 +35,6 @@ CropSession::CropSession(IVImageDrawable &drawable)
     , m_wasAnimating(drawable.isAnimating())
 {
     drawable.setAnimating(false);
-    setAngle(storedAngle(drawable));
     connect(&drawable, &IVImageDrawable::ready, this, [this, frame = drawable.frame()] {
         if (m_drawable->frame() != frame || storedGeometry(*m_drawable) != m_stored)
             Q_EMIT outdated();
@@ -45,6 +44,12 @@ CropSession::CropSession(IVImageDrawable &drawable)
         if (steps.canRedo())
             Q_EMIT outdated();
     });
+}
+
+void CropSession::begin()
+{
+    if (m_drawable)
+        setAngle(storedAngle(*m_drawable));
 }
 
 double CropSession::storedAngle(const IVImageDrawable &drawable)

@@ -17,6 +17,8 @@ class CropSession : public QObject {
     Q_OBJECT
 public:
     explicit CropSession(IVImageDrawable &drawable);
+    // Shows all of the picture. Whoever hears of its new size finds the session in place.
+    void begin();
 
     // Where the stored crop lies in the whole picture, if there is one.
     QRect cropRect() const;

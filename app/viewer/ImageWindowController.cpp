@@ -137,7 +137,10 @@ void ImageWindowController::connectCanvas()
     m_canvas->setFocus();
     m_tools.addCanvas(*m_canvas);
     connect(m_canvas, &ImageViewCanvas::imageDisplayed, this, &ImageWindowController::imageDisplayed);
-    connect(m_canvas, &ImageViewCanvas::pictureResized, m_sizing, &ViewerSizing::adjustWindowSize);
+    connect(m_canvas, &ImageViewCanvas::pictureResized, m_sizing, [this] {
+        if (!m_tools.isCropEnabled()) // that has all of the picture for a while, and the window stays calm
+            m_sizing->pictureResized();
+    });
     connect(m_canvas, &ImageViewCanvas::doubleClicked, this, [this] {
         if (isFullScreen())
             toggleFullScreen();

@@ -97,8 +97,15 @@ void ViewerSizing::place(const QWidget *previous)
         m_window.setWindowState(Qt::WindowMaximized);
 }
 
+void ViewerSizing::pictureResized()
+{
+    if (m_content().picture != m_picture)
+        adjustWindowSize();
+}
+
 void ViewerSizing::adjustWindowSize()
 {
+    m_picture = m_content().picture;
     if (std::exchange(m_keepsFrame, false) || !DisplayPrefs::sharedPrefs().resizeWindowToImageSize())
         return;
     if (m_windowedFrame)

@@ -31,8 +31,8 @@ public:
 
     // Before the window first shows. It may cascade from another one.
     void place(const QWidget *previous);
-    // To another picture, or one that has changed its size.
-    void adjustWindowSize();
+    void adjustWindowSize(); // to another picture
+    void pictureResized();
     // The inspector has come or gone: the canvas stays as it is.
     void widenBy(int points);
     void saveFrame();
@@ -64,6 +64,7 @@ private:
     QMargins m_margins; // of the desktop's frame, as they were reckoned with
     bool m_isFitted = false; // with them, when it opened
     bool m_keepsFrame = false; // for its first picture
+    QSize m_picture; // the size that was last adjusted to
     std::optional<QRect> m_windowedFrame; // while in full screen
     Due m_due = Due::Nothing; // after that
     Setting<QByteArray> m_savedFrame{"ImageViewer"};

@@ -1,5 +1,7 @@
 #include "ImageWindowControllerTest.h"
 
+#include "imageEdits.h"
+
 #include "FileTransfer.h"
 #include "IVCamera.h"
 #include "KXFileOperation.h"
@@ -304,6 +306,27 @@ TEST_F(ImageWindowControllerTest, FollowsTheZoomAndKeepsAnEdge)
     press(Qt::Key_Right);
     ASSERT_TRUE(shows("b.png"));
     EXPECT_EQ(canvas().size(), QSize(490, 300));
+}
+
+TEST_F(ImageWindowControllerTest, TheWindowStaysWhileOneCrops)
+{
+    makePicture("a.png", {600, 400});
+    open("a.png");
+    const auto comesToBe = [&](QSize picture) {
+        return waitFor([&] { return canvas().drawable()->size() == picture; });
+    };
+    imageEdits::setCrop({viewer->image()}, QRect(100, 100, 450, 300), 0);
+    ASSERT_TRUE(comesToBe({450, 300}));
+    EXPECT_EQ(canvas().height(), 300);
+    viewer->resize(700, 620);
+    for (const char *end : {"selectMoveTool", "doCropAction"}) {
+        actions.run("doCropAction");
+        ASSERT_TRUE(comesToBe({600, 400}));
+        EXPECT_EQ(viewer->size(), QSize(700, 620));
+        actions.run(end);
+        ASSERT_TRUE(comesToBe({450, 300}));
+        EXPECT_EQ(viewer->size(), QSize(700, 620));
+    }
 }
 
 TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)
