@@ -188,7 +188,7 @@ static std::vector<uint8_t> packedRows(const heif_image *image, KXSize size, siz
 {
     int stride = 0;
     const uint8_t *rows = heif_image_get_plane_readonly(image, heif_channel_interleaved, &stride);
-    if (!rows)
+    if (!rows || size.isEmpty())
         throw EndOfData("Damaged HEIF picture");
     std::vector<uint8_t> packed(rowBytes * size.height);
     for (int y = 0; y < size.height; ++y)

@@ -139,6 +139,8 @@ TEST(SystemImagesTest, holdTheGridOfAHEIFToItsSize)
     ASSERT_NE(grid, file.npos);
     EXPECT_THAT(loadBytes(file.replace(grid + 4, 4, "\x60\x01\x60\x01"))->failure(),
         testing::HasSubstr("maximum image size"));
+    EXPECT_THAT(loadBytes(file.replace(grid + 4, 4, std::string("\0\0\0\x4B", 4)))->failure(),
+        testing::HasSubstr("Damaged"));
 }
 
 TEST(SystemImagesTest, tellOrientationAndMetadata)

@@ -24,6 +24,8 @@ void CGImageSource::loadImageData()
     for (int i = 0; i < source->count(); ++i) {
         checkAborting();
         const auto picture = source->picture(i, wanted, stopToken());
+        if (picture.size.isEmpty())
+            throw EndOfData("The picture has no pixels");
         createFrame({.fullSize = picture.fullSize, .imageSize = picture.size, .format = picture.format});
         setUTI(source->type());
         if (picture.delay) {
