@@ -2,6 +2,7 @@
 
 #include "ByteCursor.h"
 #include "DecoderThreads.h"
+#include "Samples.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,6 +66,11 @@ struct Input {
 using Stream = Handle<opj_stream_t, opj_stream_destroy>;
 using Codec = Handle<opj_codec_t, opj_destroy_codec>;
 using Image = Handle<opj_image_t, opj_image_destroy>;
+void destroyInfo(opj_codestream_info_v2_t *info)
+{
+    opj_destroy_cstr_info(&info);
+}
+using Info = Handle<opj_codestream_info_v2_t, destroyInfo>;
 
 Stream openStream(Input &input)
 {
@@ -129,11 +135,9 @@ void checkClaims(const WholeFile &file)
 }
 
 // How often the picture may be halved and still be as large as the load needs.
-int reduction(opj_codec_t *codec, KXSize size, KXSize target)
+int reduction(const opj_codestream_info_v2_t &info, KXSize size, KXSize target)
 {
-    opj_codestream_info_v2_t *info = opj_get_cstr_info(codec);
-    const int most = int(info->m_default_tile_info.tccp_info->numresolutions) - 1;
-    opj_destroy_cstr_info(&info);
+    const int most = int(info.m_default_tile_info.tccp_info->numresolutions) - 1;
     int factor = 0;
     while (factor < most && size.width >> (factor + 1) >= target.width
         && size.height >> (factor + 1) >= target.height)
@@ -192,10 +196,10 @@ template <typename T> bool hasPlainSamples(const opj_image_t &image, int planes)
     });
 }
 
-template <typename T> void copySamples(const opj_image_t &image, int planes, T *pixels)
+template <typename T> void copySamples(const opj_image_t &image, int planes, T *pixels, size_t rowSamples)
 {
     const size_t width = image.comps[0].w;
-    for (size_t y = 0; y < image.comps[0].h; ++y, pixels += width * planes) {
+    for (size_t y = 0; y < image.comps[0].h; ++y, pixels += rowSamples) {
         for (int plane = 0; plane < planes; ++plane) {
             const OPJ_INT32 *row = image.comps[plane].data + y * width;
             for (size_t x = 0; x < width; ++x)
@@ -204,22 +208,23 @@ template <typename T> void copySamples(const opj_image_t &image, int planes, T *
     }
 }
 
-template <typename T> void interleave(const opj_image_t &image, int planes, std::vector<uint8_t> &pixels)
+template <typename T> void interleave(const opj_image_t &image, int planes, uint8_t *pixels, size_t rowBytes)
 {
-    const KXSize size = sizeOf(image);
-    pixels.resize(size.area() * planes * sizeof(T));
-    T *sample = reinterpret_cast<T *>(pixels.data());
+    T *row = reinterpret_cast<T *>(pixels);
+    const size_t rowSamples = rowBytes / sizeof(T);
     const bool convert = planes >= 3 && isLumaAndChroma(image);
     if (!convert && hasPlainSamples<T>(image, planes))
-        return copySamples(image, planes, sample);
+        return copySamples(image, planes, row, rowSamples);
 
+    const KXSize size = sizeOf(image);
     std::vector<Component> components;
     for (int plane = 0; plane < planes; ++plane)
         components.emplace_back(image.comps[plane], size);
 
     const float middle = 1 / (2 - std::exp2(1.0f - image.comps[0].prec));
     float pixel[5];
-    for (int y = 0; y < size.height; ++y) {
+    for (int y = 0; y < size.height; ++y, row += rowSamples) {
+        T *sample = row;
         for (int x = 0; x < size.width; ++x) {
             for (int plane = 0; plane < planes; ++plane)
                 pixel[plane] = components[plane].at(x, y);
@@ -252,6 +257,62 @@ void require(bool done)
         throw std::runtime_error("Damaged JPEG 2000 picture");
 }
 
+// Not where the container mixes the components, nor where some have fewer samples: small tiles may have none.
+bool hasTilesOfPixels(const opj_image_t &image, const WholeFile &file)
+{
+    const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
+    const bool isMixed = text.find("pclr") != text.npos || text.find("cdef") != text.npos;
+    return !isMixed && std::all_of(image.comps, image.comps + image.numcomps, [&](const auto &component) {
+        return component.dx == image.comps[0].dx && component.dy == image.comps[0].dy;
+    });
+}
+
+int halved(uint32_t length, int times)
+{
+    return int((uint64_t(length) + (uint64_t(1) << times) - 1) >> times);
+}
+
+// Puts decoded samples in their place.
+void addSamples(const opj_image_t &image, int column, int row, SystemImageSource::Picture &picture)
+{
+    const KXSize size = sizeOf(image);
+    require(std::all_of(image.comps, image.comps + image.numcomps,
+                [](const auto &component) { return component.data && component.w > 0 && component.h > 0; })
+        && column >= 0 && row >= 0 && column + size.width <= picture.size.width
+        && row + size.height <= picture.size.height);
+    if (picture.pixels.empty()) {
+        picture.format = formatOf(image);
+        picture.pixels.resize(picture.size.area() * storedPixelBytes(picture.format));
+    }
+    const size_t pixelBytes = storedPixelBytes(picture.format);
+    const size_t rowBytes = size_t(picture.size.width) * pixelBytes;
+    uint8_t *const pixels = picture.pixels.data() + size_t(row) * rowBytes + size_t(column) * pixelBytes;
+    if (picture.format.type == BitmapType::UInt16)
+        interleave<uint16_t>(image, picture.format.planes, pixels, rowBytes);
+    else
+        interleave<uint8_t>(image, picture.format.planes, pixels, rowBytes);
+}
+
+// Faster than all at once: the samples are still in the processor's cache when they are copied.
+void addTiles(opj_codec_t *codec, opj_stream_t *stream, opj_image_t &image, uint32_t count, int halvings,
+    SystemImageSource::Picture &picture)
+{
+    const opj_image_comp_t whole = image.comps[0];
+    const int left = halved(whole.x0, halvings);
+    const int top = halved(whole.y0, halvings);
+    picture.size = {halved(whole.x0 + whole.w, halvings) - left, halved(whole.y0 + whole.h, halvings) - top};
+    for (uint32_t tile = 0; tile < count; ++tile) {
+        if (!opj_get_decoded_tile(codec, stream, &image, tile)) {
+            require(tile > 0);
+            return; // a file that was cut short
+        }
+        const opj_image_comp_t &part = image.comps[0];
+        if (part.w > 0 && part.h > 0)
+            addSamples(image, halved(part.x0, halvings) - left, halved(part.y0, halvings) - top, picture);
+    }
+    require(!picture.pixels.empty());
+}
+
 } // namespace
 
 SystemImageSource::Picture JPEG2000Pictures::picture(
@@ -278,21 +339,20 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
 
     Picture picture;
     picture.fullSize = sizeOf(*image);
-    const int halvings = reduction(codec.get(), picture.fullSize, flags.getScaledSize(picture.fullSize));
+    const Info info(opj_get_cstr_info(codec.get()));
+    const uint32_t tiles = info->tw * info->th;
+    const int halvings = reduction(*info, picture.fullSize, flags.getScaledSize(picture.fullSize));
     require(opj_set_decoded_resolution_factor(codec.get(), halvings));
     const uint64_t bytes =
         uint64_t(picture.fullSize.area() >> 2 * halvings) * image->numcomps * sizeof(OPJ_INT32);
     m_file.stream().checkMemory(bytes);
     holdMemory(bytes, stop);
-    require(opj_decode(codec.get(), stream.get(), image.get()));
-    for (uint32_t i = 0; i < image->numcomps; ++i)
-        require(image->comps[i].data && image->comps[i].w > 0 && image->comps[i].h > 0);
-
-    picture.size = sizeOf(*image);
-    picture.format = formatOf(*image);
-    if (picture.format.type == BitmapType::UInt16)
-        interleave<uint16_t>(*image, picture.format.planes, picture.pixels);
-    else
-        interleave<uint8_t>(*image, picture.format.planes, picture.pixels);
+    if (tiles > 1 && hasTilesOfPixels(*image, m_file)) {
+        addTiles(codec.get(), stream.get(), *image, tiles, halvings, picture);
+    } else {
+        require(opj_decode(codec.get(), stream.get(), image.get()));
+        picture.size = sizeOf(*image);
+        addSamples(*image, 0, 0, picture);
+    }
     return picture;
 }

@@ -44,6 +44,8 @@ const Made madeFiles[] = {
     {"HEIC12", "heif-enc -b 12 photo.png -o picture", ByHeifConvert, 0.01},
     {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
     {"JPEG2000Lossy", "opj_compress -n 3 -r 9 -i photo.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
+    {"JPEG2000inTiles", "opj_compress -n 3 -d 5,3 -t 16,9 -i photo.png -o a.jp2 && cp a.jp2 picture",
+        ByOpenJPEG},
     {"JPEG2000Grey16",
         "convert grey.png -depth 16 b.png && opj_compress -n 3 -i b.png -o a.jp2 && cp a.jp2 picture",
         ByOpenJPEG},
@@ -73,6 +75,7 @@ const Maker makers[] = {
     {"Icon", "convert alpha.png few.png ICO:picture"},
     {"HEIC", "heif-enc alpha.png -o picture"},
     {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture"},
+    {"JPEG2000inTiles", "opj_compress -n 2 -t 16,16 -i photo.png -o a.jp2 && cp a.jp2 picture"},
     {"PICT", "convert photo.png PICT:picture"},
     {"PICTwithColorTable", "pngtopam few.png | ppmtopict >picture 2>log"},
     {"Photoshop", "convert alpha.png PSD:picture"},
@@ -190,6 +193,7 @@ TEST(SystemImagesTest, decodeNoMoreThanAReducedPictureNeeds)
     };
     const Kind kinds[] = {
         {"opj_compress -i b.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
+        {"opj_compress -t 128,128 -i b.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
         {"heif-enc -q 90 -t 256 b.png -o picture", ByHeifConvert},
         {"heif-enc -q 90 -t 64 b.png -o picture", ByHeifConvert},
     };
