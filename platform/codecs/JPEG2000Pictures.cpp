@@ -295,7 +295,7 @@ void addSamples(const opj_image_t &image, int column, int row, SystemImageSource
 
 // Faster than all at once: the samples are still in the processor's cache when they are copied.
 void addTiles(opj_codec_t *codec, opj_stream_t *stream, opj_image_t &image, uint32_t count, int halvings,
-    SystemImageSource::Picture &picture)
+    bool strict, SystemImageSource::Picture &picture)
 {
     const opj_image_comp_t whole = image.comps[0];
     const int left = halved(whole.x0, halvings);
@@ -303,8 +303,8 @@ void addTiles(opj_codec_t *codec, opj_stream_t *stream, opj_image_t &image, uint
     picture.size = {halved(whole.x0 + whole.w, halvings) - left, halved(whole.y0 + whole.h, halvings) - top};
     for (uint32_t tile = 0; tile < count; ++tile) {
         if (!opj_get_decoded_tile(codec, stream, &image, tile)) {
-            require(tile > 0);
-            return; // a file that was cut short
+            require(!strict && tile > 0);
+            return; // what came before is kept
         }
         const opj_image_comp_t &part = image.comps[0];
         if (part.w > 0 && part.h > 0)
@@ -319,7 +319,20 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
     int, const ImageLoadFlags &flags, const std::stop_token &stop)
 {
     checkClaims(m_file);
-    const DecoderThreads threads;
+    // Where a file was cut short, the library's threads write beyond their buffers.
+    if (const DecoderThreads threads; threads.count() > 1) {
+        try {
+            return decode(flags, stop, threads.count());
+        } catch (const std::runtime_error &) {
+        }
+    }
+    return decode(flags, stop, 1);
+}
+
+// A single thread shows what there is of a file that was cut short, several fail.
+SystemImageSource::Picture JPEG2000Pictures::decode(
+    const ImageLoadFlags &flags, const std::stop_token &stop, int threads)
+{
     Input input{.bytes = m_file.bytes(), .stop = stop};
     const Stream stream = openStream(input);
     const bool isContainer = m_file.data()[0] == 0;
@@ -327,10 +340,10 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     require(opj_setup_decoder(codec.get(), &parameters));
-    // Shows what there is of a file that was cut short.
-    require(opj_decoder_set_strict_mode(codec.get(), OPJ_FALSE));
-    if (threads.count() > 1)
-        opj_codec_set_threads(codec.get(), threads.count());
+    const bool strict = threads > 1;
+    require(opj_decoder_set_strict_mode(codec.get(), strict));
+    if (threads > 1)
+        opj_codec_set_threads(codec.get(), threads);
 
     opj_image_t *header = nullptr;
     const bool hasHeader = opj_read_header(stream.get(), codec.get(), &header);
@@ -348,7 +361,7 @@ SystemImageSource::Picture JPEG2000Pictures::picture(
     m_file.stream().checkMemory(bytes);
     holdMemory(bytes, stop);
     if (tiles > 1 && hasTilesOfPixels(*image, m_file)) {
-        addTiles(codec.get(), stream.get(), *image, tiles, halvings, picture);
+        addTiles(codec.get(), stream.get(), *image, tiles, halvings, strict, picture);
     } else {
         require(opj_decode(codec.get(), stream.get(), image.get()));
         picture.size = sizeOf(*image);

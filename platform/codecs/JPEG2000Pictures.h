@@ -20,5 +20,7 @@ public:
     Picture picture(int index, const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop) override;
 
 private:
+    Picture decode(const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop, int threads);
+
     KXImageIO::WholeFile m_file;
 };
