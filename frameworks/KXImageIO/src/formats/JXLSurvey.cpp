@@ -98,7 +98,8 @@ private:
     bool affordsLayer()
     {
         constexpr int64_t smallFile = 1 << 20;
-        constexpr uint64_t modestPixels = 8 << 20;
+        // The codec ends its program when it gets no memory.
+        const uint64_t modestPixels = (m_stream.size() < smallFile ? 8 : 32) << 20;
 
         JxlFrameHeader layer;
         require(JxlDecoderGetFrameHeader(m_decoder.get(), &layer));
@@ -107,7 +108,7 @@ private:
         const uint64_t rows = costOfRows(m_info, std::max(m_info.ysize, layer.layer_info.ysize));
         checkPixels(m_stream, width, rows);
         m_isSingle = layer.is_last && m_composedBytes == 0;
-        m_isModest = m_stream.size() >= smallFile || width * rows <= modestPixels;
+        m_isModest = width * rows <= modestPixels;
         m_composedBytes += width * rows * 4;
         if (!mayHoldFrames(m_stream, m_composedBytes)) {
             if (m_shownFrames == 0)

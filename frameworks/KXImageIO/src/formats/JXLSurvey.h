@@ -12,8 +12,8 @@ struct JXLSurvey {
     JXLSurvey(std::span<const uint8_t> file, const IOStream &stream);
 
     std::span<const uint8_t> affordable; // the file up to the first frame that claims too much
-    // The file is a single frame that takes no more than it says. In any other, frames of any size may hide
-    // that are never shown themselves.
+    // The file is a single frame of modest size that takes no more than it says. In any other, frames of any
+    // size may hide that are never shown themselves.
     bool isPlain = false;
 };
 
