@@ -86,6 +86,17 @@ void FileGroups::add(const fs::path &file)
         names.push_back(file.filename());
 }
 
+void FileGroups::noticeNewcomer(const fs::path &file)
+{
+    const auto known = m_listings.find(file.parent_path());
+    if (known == m_listings.end() || !isTaken(file) || isRealFolder(file))
+        return;
+    const auto isIt = [name = inSmallLetters(file.filename())](
+                          const fs::path &other) { return inSmallLetters(other) == name; };
+    if (std::ranges::none_of(known->second[inSmallLetters(file.stem())], isIt))
+        m_listings.erase(known);
+}
+
 // Those that are still there. The disk is only asked about the wanted ones.
 FileGroups::Names FileGroups::withStem(
     const fs::path &folder, const fs::path &stem, const std::function<bool(const fs::path &)> &isWanted)

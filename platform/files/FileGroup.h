@@ -43,6 +43,8 @@ public:
     static bool isOtherSpelling(const std::filesystem::path &from, const std::filesystem::path &to);
 
     void add(const std::filesystem::path &file);
+    // Lists the folder anew if others have put this file there since.
+    void noticeNewcomer(const std::filesystem::path &file);
 
 private:
     using Names = std::vector<std::filesystem::path>;

@@ -403,6 +403,19 @@ TEST_F(Transfers, RemoveNoPictureForLeftAttributes)
     EXPECT_THAT(names(to.path()), ElementsAre("._a.jpg", "a.jpg"));
 }
 
+TEST_F(Transfers, ReplaceAPictureThatCameMeanwhileWithItsSidecar)
+{
+    const TempFolder from, to;
+    writeFile(from / "first.jpg", "first");
+    makePicture(from / "a.jpg", "new", false);
+    FileTransfer task;
+    task.copy(from / "first.jpg", to / "first.jpg", {});
+    makePicture(to / "a.jpg", "old one", false);
+    task.copy(from / "a.jpg", to / "a.jpg", {Existing::Delete});
+    expectPicture(to / "a.jpg", "new", false);
+    EXPECT_THAT(names(to.path()), ElementsAre("a.jpg", "a.xmp", "first.jpg"));
+}
+
 TEST_F(Transfers, PutANewFileInThePlaceOfAPicture)
 {
     const TempFolder folder;
