@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QRegularExpression>
 
 #include "icon.h"
 #include "text.h"
@@ -12,6 +13,14 @@ namespace {
 
 constexpr QSize iconSize{40, 40};
 constexpr int narrowestText = 320;
+
+// A file's long name without spaces would make the box wider than the screen.
+QString wrappable(QString text)
+{
+    static const QRegularExpression longRun("([^\\s/]{40})");
+    constexpr QChar zeroWidthSpace(0x200B);
+    return text.replace(longRun, QString("\\1") + zeroWidthSpace);
+}
 
 } // namespace
 
@@ -26,9 +35,9 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         alert.buttons.append(text("Ok"));
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
-    QMessageBox box(QMessageBox::Warning, {}, alert.message, QMessageBox::NoButton, parent);
+    QMessageBox box(QMessageBox::Warning, {}, wrappable(alert.message), QMessageBox::NoButton, parent);
     box.setIconPixmap(icon("warning").pixmap(iconSize, box.devicePixelRatioF()));
-    box.setInformativeText(alert.information);
+    box.setInformativeText(wrappable(alert.information));
     // Names of files are no markup.
     for (QLabel *label : box.findChildren<QLabel *>())
         label->setTextFormat(Qt::PlainText);
