@@ -155,11 +155,15 @@ void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
     for (const std::string &path : paths)
         m_contents.sidecars.erase(path);
     const std::string inside = inFolder(m_path, "");
+    const auto isInReach = [&](const std::string &path) {
+        return path.starts_with(inside)
+            && std::ranges::count(path.substr(inside.size()), '/') <= m_task.depth;
+    };
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
         // A file that was found in another folder since has a new path.
         const std::string path = item.image->path();
-        const bool isGone = paths.contains(path) || !path.starts_with(inside);
+        const bool isGone = paths.contains(path) || !isInReach(path);
         if (isGone)
             remove(item);
         return isGone;

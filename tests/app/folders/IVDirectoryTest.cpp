@@ -114,6 +114,16 @@ TEST_F(IVDirectoryTest, keepsAnImageThroughRenamesAndSeesNewContents)
     EXPECT_TRUE(waitFor([&] { return image->edits().rating == 4; }));
 }
 
+TEST_F(IVDirectoryTest, letsGoOfAPictureThatTheUserMovedToASubfolder)
+{
+    makeFiles({"a.jpg", "b.jpg", "sub/c.jpg"});
+    const auto directory = root.directoryAtPath(folder.path());
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    FileTransfer().move(folder / "a.jpg", folder / "sub/a.jpg");
+    EXPECT_TRUE(becomesTrue(*directory));
+}
+
 TEST_F(IVDirectoryTest, showsImagesOfSubfoldersOnce)
 {
     makeFiles({"a.jpg", "1/b.jpg", "1/2/c.jpg", ".cache/d.jpg", "1/2/3/e.jpg"});
