@@ -39,7 +39,6 @@ public:
     // The panes take the sizes kept under the name, and from now on are kept there. An empty name keeps
     // nothing. False when nothing was kept yet. Call it when all panes are there.
     bool setAutosaveName(const QString &name);
-    QString autosaveName() const { return m_autosaveName; }
 
 Q_SIGNALS:
     void collapsedChanged(const QString &identifier, bool isCollapsed);

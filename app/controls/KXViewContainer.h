@@ -13,12 +13,10 @@ class KXViewContainer : public QWidget {
 public:
     explicit KXViewContainer(QWidget *parent = nullptr);
 
-    QScrollArea *scrollView() const { return m_scrollView; }
     // As wide as the container.
     void setDocumentView(QWidget *view);
 
-    // There as soon as it has a button. Hide it to give its place to the panel.
-    KXAnchoredButtonBar *buttonBar() const { return m_buttonBar; }
+    // The bar is there as soon as it has a button.
     QPushButton *addAnchoredButton(const QString &title);
 
 private:

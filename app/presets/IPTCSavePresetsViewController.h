@@ -15,7 +15,6 @@ public:
     QVariantMap properties() const { return m_values->values(); }
     // Whether they replace what an image has, or add to it.
     bool isReplacing() const { return m_mode->currentIndex() == 0; }
-    void setReplacing(bool isReplacing) { m_mode->setCurrentIndex(isReplacing ? 0 : 1); }
 
 private:
     void fillMenu();

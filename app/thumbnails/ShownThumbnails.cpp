@@ -8,11 +8,6 @@ namespace {
 
 constexpr qint64 longestWait = 2000; // milliseconds without a spinner
 
-int kilobytes(const QPixmap &pixmap)
-{
-    return int(qint64(pixmap.width()) * pixmap.height() * 4 / 1024) + 1;
-}
-
 // As many points as the picture has pixels. A thumbnail that fills its box stands for a larger one.
 QSize sizeInCell(const IVImage &image, const QSize &thumbnail, const QSize &box)
 {
@@ -75,7 +70,7 @@ QPixmap ShownThumbnails::pixmap(const std::shared_ptr<IVImage> &image, QSize siz
     if (whole.isNull())
         return found->pixmap;
     const QPixmap scaled = whole.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    m_thumbnails.insert(image->fsRef(), new Thumbnail{found->size, scaled}, kilobytes(scaled));
+    m_thumbnails.insert(image->fsRef(), new Thumbnail{found->size, scaled}, kilobytes(scaled.size()));
     return scaled;
 }
 
@@ -86,8 +81,8 @@ ShownThumbnails::Thumbnail *ShownThumbnails::thumbnail(const std::shared_ptr<IVI
     const QPixmap whole = ThumbnailManager::shared().thumbnail(image, m_box);
     if (whole.isNull())
         return nullptr;
-    m_thumbnails.insert(
-        image->fsRef(), new Thumbnail{sizeInCell(*image, whole.size(), m_box), whole}, kilobytes(whole));
+    m_thumbnails.insert(image->fsRef(), new Thumbnail{sizeInCell(*image, whole.size(), m_box), whole},
+        kilobytes(whole.size()));
     return m_thumbnails.object(image->fsRef());
 }
 

@@ -16,11 +16,6 @@ constexpr int budget = 256 * 1024; // kilobytes
 // While a picture loads that somebody waits for.
 constexpr double reducedSpeed = 0.25;
 
-int kilobytes(QSize size)
-{
-    return int(qint64(size.width()) * size.height() * 4 / 1024) + 1;
-}
-
 std::unordered_set<std::string> namesOf(const ImageList &images)
 {
     std::unordered_set<std::string> names;

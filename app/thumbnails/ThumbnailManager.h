@@ -11,6 +11,12 @@
 #include <QObject>
 #include <QPixmap>
 
+// The memory that a thumbnail takes.
+inline int kilobytes(QSize size)
+{
+    return int(qint64(size.width()) * size.height() * 4 / 1024) + 1;
+}
+
 // Builds thumbnails on all cores, what is visible first, and keeps them in the thumbnail database. Made after
 // VolumeTable, IVEditingManager, ImageManager and IVDirectoryRoot; main thread only.
 class ThumbnailManager : public QObject, public SharedObject<ThumbnailManager> {

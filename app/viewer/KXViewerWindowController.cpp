@@ -131,6 +131,20 @@ std::shared_ptr<IVImage> KXViewerWindowController::imageToSave() const
     return images.contains(leading) ? leading : images.front();
 }
 
+ToolbarItem KXViewerWindowController::pointerToolbarItem()
+{
+    return {"Tools", text("Tools"),
+        {{"selectSelectionTool", "tb_select", text("Selection Tool")},
+            {"selectMoveTool", "tb_hand", text("Move Tool")}}};
+}
+
+ToolbarItem KXViewerWindowController::rotateToolbarItem()
+{
+    return {"ToolsExt", text("Rotate"),
+        {{"rotateLeft", "tb_rotateleft", text("Rotate Left")},
+            {"rotateRight", "tb_rotateright", text("Rotate Right")}}};
+}
+
 ToolbarItem KXViewerWindowController::shareToolbarItem()
 {
     const auto images = [] {

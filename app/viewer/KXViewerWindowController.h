@@ -19,6 +19,9 @@ public:
     // What commands act on: the list's selection, unless a window knows better.
     virtual ImageList commandImages() const;
 
+    // What the toolbars of all such windows offer.
+    static ToolbarItem pointerToolbarItem();
+    static ToolbarItem rotateToolbarItem();
     static ToolbarItem shareToolbarItem();
 
 protected:
