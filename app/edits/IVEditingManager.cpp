@@ -9,6 +9,7 @@
 #include "failureReason.h"
 #include "freeNames.h"
 #include "isInside.h"
+#include "onMainThread.h"
 
 namespace fs = std::filesystem;
 
@@ -126,7 +127,7 @@ void IVEditingManager::registerModifiedEditingObject(const ObjectPtr &object)
 {
     std::lock_guard lock(m_mutex);
     if (m_modified.empty())
-        QMetaObject::invokeMethod(&m_timer, [this] { m_timer.start(); });
+        onMainThread(&m_timer, [this] { m_timer.start(); });
     m_modified.insert(object);
 }
 
