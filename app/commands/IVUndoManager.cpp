@@ -117,5 +117,33 @@ void IVUndoManager::change(const QString &name, const ImageList &images,
             changes.push_back({object, std::move(before), std::move(after)});
     }
     if (!changes.empty())
-        m_stack.push(new EditsStep(text(name), std::move(changes), gesture));
+        push(std::make_unique<EditsStep>(text(name), std::move(changes), gesture));
+}
+
+void IVUndoManager::push(std::unique_ptr<QUndoCommand> step)
+{
+    m_lateSteps.push_back(std::move(step));
+    pushLateSteps();
+}
+
+void IVUndoManager::pushLateSteps()
+{
+    if (m_pauses > 0)
+        return;
+    for (std::unique_ptr<QUndoCommand> &step : std::exchange(m_lateSteps, {}))
+        m_stack.push(step.release());
+}
+
+IVUndoManager::Pause::Pause(IVUndoManager &manager)
+    : m_manager(manager)
+{
+    ++m_manager.m_pauses;
+}
+
+// The undo itself ends only after its step has returned.
+IVUndoManager::Pause::~Pause()
+{
+    --m_manager.m_pauses;
+    QMetaObject::invokeMethod(
+        &m_manager.m_stack, [&manager = m_manager] { manager.pushLateSteps(); }, Qt::QueuedConnection);
 }

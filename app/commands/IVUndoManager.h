@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <future>
+#include <memory>
 #include <vector>
 
 #include <QUndoStack>
@@ -32,13 +33,30 @@ public:
     static constexpr int NoGesture = -1;
     int newGesture() { return ++m_lastGesture; }
 
-    // For the menus, and for steps of other kinds.
-    QUndoStack &undoManager() { return m_stack; }
+    // For steps of other kinds.
+    void push(std::unique_ptr<QUndoCommand> step);
+    // While somebody waits for a step to be undone, new steps wait as well: the stack can't take them.
+    class Pause {
+    public:
+        explicit Pause(IVUndoManager &manager);
+        ~Pause();
+        Pause(const Pause &) = delete;
+        Pause &operator=(const Pause &) = delete;
+
+    private:
+        IVUndoManager &m_manager;
+    };
+
+    QUndoStack &undoManager() { return m_stack; } // for the menus
     // Work of a step that nobody waits for any more. The program ends after it.
     void keepUntilDone(std::future<void> work) { m_works.push_back(std::move(work)); }
 
 private:
+    void pushLateSteps();
+
     QUndoStack m_stack;
+    std::vector<std::unique_ptr<QUndoCommand>> m_lateSteps;
+    int m_pauses = 0;
     FactsQueue m_commands;
     int m_lastGesture = NoGesture;
     std::vector<std::future<void>> m_works;

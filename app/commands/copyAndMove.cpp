@@ -80,7 +80,7 @@ void place(Kind kind, const Paths &files, const fs::path &folder, const std::fun
     const auto task = std::make_shared<CopyTask>(kind, files, folder);
     task->ended = [kind, ended, task = task.get()] {
         if (!task->placed().empty())
-            IVUndoManager::sharedUndoManager().undoManager().push(new PlaceStep(kind, task->placed()));
+            IVUndoManager::sharedUndoManager().push(std::make_unique<PlaceStep>(kind, task->placed()));
         if (ended)
             ended();
     };

@@ -104,8 +104,8 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
     try {
         const KXFSRef ref = KXFSRef::fsRefForPath(file);
         FileTransfer().move(file, renamed);
-        IVUndoManager::sharedUndoManager().undoManager().push(
-            new RenameStep(ref, file.filename(), renamed.filename()));
+        IVUndoManager::sharedUndoManager().push(
+            std::make_unique<RenameStep>(ref, file.filename(), renamed.filename()));
         return true;
     } catch (const fs::filesystem_error &error) {
         const QString reason = error.code() == std::errc::file_exists

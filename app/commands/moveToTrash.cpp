@@ -89,7 +89,7 @@ Paths trash(const Paths &files)
     };
     const auto addUndo = [=] {
         if (!outcome->trashed.empty())
-            IVUndoManager::sharedUndoManager().undoManager().push(new TrashStep(std::move(outcome->trashed)));
+            IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(std::move(outcome->trashed)));
     };
     return waitInBackground(files, work, addUndo) ? outcome->refused : Paths();
 }

@@ -48,6 +48,7 @@ bool waitWhileDisksAnswer(const std::future<void> &end, const std::vector<fs::pa
     look.start(20ms);
     ask.start(patience + 100ms);
     askDisks(questions, files);
+    const IVUndoManager::Pause pause(IVUndoManager::sharedUndoManager());
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     loop.exec(QEventLoop::ExcludeUserInputEvents);
     QGuiApplication::restoreOverrideCursor();

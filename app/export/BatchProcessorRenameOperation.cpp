@@ -77,7 +77,7 @@ void BatchProcessorRenameOperation::renameAll(const ImageList &images, BatchProc
         files, [=](size_t item) mutable { return processor.nextPathForImage(*images[qsizetype(item)]); });
     task->ended = [task = task.get()] {
         if (auto renamed = task->renamed(); !renamed.empty())
-            IVUndoManager::sharedUndoManager().undoManager().push(new BatchRenameStep(std::move(renamed)));
+            IVUndoManager::sharedUndoManager().push(std::make_unique<BatchRenameStep>(std::move(renamed)));
     };
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }

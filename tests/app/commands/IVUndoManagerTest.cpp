@@ -90,6 +90,27 @@ TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)
     EXPECT_EQ(images[2]->edits().frame(0).angle, 0);
 }
 
+// As a copy that ends while an undo waits for a slow disk.
+TEST_F(IVUndoManagerTest, keepsAStepThatComesInTheMiddleOfAnUndo)
+{
+    struct SlowStep : QUndoCommand {
+        void undo() override { work(); }
+        std::function<void()> work;
+    };
+    auto step = std::make_unique<SlowStep>();
+    step->work = [&] {
+        const IVUndoManager::Pause pause(undo);
+        rate(3);
+        QCoreApplication::processEvents();
+    };
+    undo.push(std::move(step));
+    undo.undoManager().undo();
+    EXPECT_TRUE(waitFor([&] { return undo.undoManager().canUndo(); }));
+    EXPECT_EQ(ratings(), QList<int>(3, 3));
+    undo.undoManager().undo();
+    EXPECT_EQ(ratings(), QList<int>(3, 0));
+}
+
 TEST_F(IVUndoManagerTest, changesImagesAsPeopleSeeThem)
 {
     KXImageIO::ImageIOInitialize();
