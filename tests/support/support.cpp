@@ -173,6 +173,7 @@ extern "C" const char *__tsan_default_suppressions()
 {
     return "race:tzset\n" // of the C library
            "race:std::runtime_error::~runtime_error\n" // the last of a future's two threads frees the exception
+           "race:std::__exception_ptr::exception_ptr::_M_release\n"
            "called_from_lib:libQt6Core.so\n"
            "called_from_lib:libQt6Gui.so\n"
            "called_from_lib:libQt6Pdf.so\n"
