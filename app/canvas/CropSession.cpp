@@ -14,13 +14,6 @@ PictureGeometry storedGeometry(const IVImageDrawable &drawable)
         picture.frameSize(frame), picture.frameOrientation(frame), drawable.image()->edits().frame(frame));
 }
 
-// From the file to the screen, and back.
-double angleThrough(const PictureGeometry &geometry, double angle)
-{
-    const bool isMirrored = PictureGeometry::turning({}, geometry.orientation).determinant() < 0;
-    return isMirrored && angle != 0 ? -angle : angle;
-}
-
 QRect rectThrough(const QTransform &transform, const QRect &rect)
 {
     return transform.mapRect(QRectF(rect)).toRect();
@@ -54,8 +47,7 @@ void CropSession::begin()
 
 double CropSession::storedAngle(const IVImageDrawable &drawable)
 {
-    const PictureGeometry geometry = storedGeometry(drawable);
-    return angleThrough(geometry, geometry.angle);
+    return drawable.image()->edits().frame(drawable.frame()).angle;
 }
 
 QTransform CropSession::turning() const
@@ -78,15 +70,14 @@ void CropSession::setAngle(double angle)
 {
     m_angle = angle;
     if (m_drawable)
-        m_drawable->setLocalCrop(Edits::Frame{m_stored.orientation, {}, angleThrough(m_stored, angle)});
+        m_drawable->setLocalCrop(Edits::Frame{m_stored.orientation, {}, angle});
 }
 
 void CropSession::commit(const QRect &rect)
 {
     const QRect crop = rectThrough(turning().inverted(), rect);
     const bool isAll = crop.isEmpty() || crop.size() == m_stored.frameSize;
-    imageEdits::setCrop(
-        {m_image}, isAll ? std::nullopt : std::optional(crop), angleThrough(m_stored, m_angle));
+    imageEdits::setCrop({m_image}, isAll ? std::nullopt : std::optional(crop), m_angle);
     abort();
 }
 

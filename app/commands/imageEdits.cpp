@@ -15,8 +15,9 @@ void change(const QString &name, const ImageList &images, auto change)
     undo.commands().whenKnown(images, [=, &undo] { undo.change(name, images, change); });
 }
 
-// Frames with an orientation of their own turn with the others.
-void turn(const ImageList &images, KXImageIO::Orientation (*turned)(KXImageIO::Orientation))
+// Frames with an orientation of their own turn with the others. In a mirror, angles go the other way.
+void turn(
+    const ImageList &images, KXImageIO::Orientation (*turned)(KXImageIO::Orientation), bool isMirror = false)
 {
     change("Orientation", images, [=](Edits &edits, const IVImage &image) {
         auto &all = edits.frames[Edits::AllFrames].orientation;
@@ -25,6 +26,8 @@ void turn(const ImageList &images, KXImageIO::Orientation (*turned)(KXImageIO::O
         for (auto &[index, frame] : edits.frames) {
             if (frame.orientation)
                 frame.orientation = turned(*frame.orientation);
+            if (isMirror && frame.angle != 0) // no "-0" for anybody to read
+                frame.angle = -frame.angle;
         }
     });
 }
@@ -43,12 +46,12 @@ void imageEdits::rotateRight(const ImageList &images)
 
 void imageEdits::flipVertical(const ImageList &images)
 {
-    turn(images, FrameContainer::getFlipVertical);
+    turn(images, FrameContainer::getFlipVertical, true);
 }
 
 void imageEdits::flipHorizontal(const ImageList &images)
 {
-    turn(images, FrameContainer::getFlipHorizontal);
+    turn(images, FrameContainer::getFlipHorizontal, true);
 }
 
 void imageEdits::setCrop(const ImageList &images, std::optional<QRect> crop, double angle)

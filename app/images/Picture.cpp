@@ -15,7 +15,9 @@ PictureGeometry pictureGeometry(QSize size, int orientation, const Edits::Frame 
     PictureGeometry geometry;
     geometry.frameSize = size;
     geometry.orientation = edits.orientation.value_or(orientation);
-    geometry.angle = edits.angle;
+    // Edits hold the angle as it is seen.
+    const bool isMirrored = PictureGeometry::turning({}, geometry.orientation).determinant() < 0;
+    geometry.angle = isMirrored ? -edits.angle : edits.angle;
     geometry.crop = edits.crop.value_or(QRect());
     return geometry;
 }

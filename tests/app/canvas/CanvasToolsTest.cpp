@@ -121,7 +121,11 @@ TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
         tools.doCropAction();
         EXPECT_NEAR(horizonAt(0).y(), 50, 2);
         EXPECT_NEAR(horizonAt(259).y(), horizonAt(0).y(), 1);
-        EXPECT_NEAR(image->edits().frame(0).angle, -5, 0.3);
+        EXPECT_NEAR(image->edits().frame(0).angle, orientation % 2 ? -5 : 5, 0.3);
+        const QImage level = shown();
+        imageEdits::flipHorizontal({image});
+        EXPECT_EQ(shown(), level.mirrored(true, false));
+        undo.undoManager().undo();
         undo.undoManager().undo();
         EXPECT_EQ(image->edits(), before);
     }
