@@ -5,5 +5,5 @@
 class IVImage;
 class QPainter;
 
-// Stars and flag, in the top right corner of what is seen of a picture.
+// Stars, colour tag, flag and the sign of adjustments, in the top right corner of what is seen of a picture.
 void drawMetadataLayer(QPainter &painter, const IVImage &image, const QRectF &frame);

@@ -38,7 +38,7 @@ bool hasFilePreview(const fs::path &file)
 std::shared_ptr<Picture> filePreview(const fs::path &file)
 {
     const QByteArray url =
-        "file://" + QByteArray::fromStdString(file.string()).toPercentEncoding("/!$&'()*+,;=:@");
+        "file://" + QByteArray::fromStdString(file.string()).toPercentEncoding("/!$&'()*+,=:@");
     const QString name = QCryptographicHash::hash(url, QCryptographicHash::Md5).toHex() + ".png";
     const QString cache =
         QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/thumbnails/";

@@ -15,6 +15,8 @@ namespace {
 constexpr std::chrono::milliseconds arrivalInterval{200};
 // Frames that tell no delay are shown so long, in seconds.
 constexpr double usualDelay = 0.1;
+// More frames than this nobody sees; they would only keep the processor busy.
+constexpr double shortestDelay = 0.01;
 
 } // namespace
 
@@ -130,7 +132,8 @@ void IVImageDrawable::setAnimating(bool animating)
 void IVImageDrawable::startAnimationTimer()
 {
     const double delay = m_picture->delay(m_frame);
-    m_animation.start(std::chrono::milliseconds(int(1000 * (delay > 0 ? delay : usualDelay))));
+    m_animation.start(
+        std::chrono::milliseconds(int(1000 * (delay > 0 ? std::max(delay, shortestDelay) : usualDelay))));
 }
 
 void IVImageDrawable::showNextFrame()

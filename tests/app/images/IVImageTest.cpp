@@ -8,6 +8,7 @@
 
 #include <cmath>
 
+#include <QElapsedTimer>
 #include <QPainter>
 
 namespace {
@@ -149,6 +150,23 @@ TEST_F(IVImageTest, DrawsWhatArrivesAndThenAllOfIt)
     EXPECT_TRUE(waitFor([&] { return shows(Qt::green) && drawable.isSharp(); }));
 }
 
+// Files may ask for a hundred thousand frames a second.
+TEST_F(IVImageTest, AnimatesNoFasterThanAnybodySees)
+{
+    class Flicker : public ArrivingPicture {
+        int numberOfFrames() const override { return 100000; }
+        bool isComplete() const override { return true; }
+        bool animates() const override { return true; }
+        double delay(int) const override { return 1e-5; }
+    };
+    IVImageDrawable drawable(makeImage("flicker.png"), std::make_shared<Flicker>());
+    QElapsedTimer clock;
+    clock.start();
+    drawable.setAnimating(true);
+    EXPECT_TRUE(waitFor([&] { return drawable.frame() >= 10; }));
+    EXPECT_GE(clock.elapsed(), 50);
+}
+
 TEST_F(IVImageTest, PaintsAnyPartFromTiles)
 {
     const std::string file = folder / "large.png";
@@ -242,12 +260,12 @@ TEST_F(IVImageTest, ShowsDocumentsAndMovies)
     EXPECT_GT(poster.imageOfSize({64, 48}).pixelColor(32, 24).blue(), 200);
 
     // What the desktop drew of a document that only its program can read.
-    writeFile(folder / "a.afphoto", "");
+    writeFile(folder / "a;b.afphoto", "");
     const std::string preview = std::string(getenv("XDG_CACHE_HOME")) + "/thumbnails/large";
-    output("touch -d @1000000000 " + quoted(folder / "a.afphoto") + "; mkdir -p " + quoted(preview)
+    output("touch -d @1000000000 " + quoted(folder / "a;b.afphoto") + "; mkdir -p " + quoted(preview)
         + "; convert -size 30x20 xc:red -set Thumb::MTime 1000000000 " + quoted(preview) + "/$(printf %s "
-        + quoted("file://" + (folder / "a.afphoto").string()) + " | md5sum | cut -c-32).png");
-    const auto foreign = IVImage::imageWithPath(folder / "a.afphoto");
+        + quoted("file://" + (folder / "a%3Bb.afphoto").string()) + " | md5sum | cut -c-32).png");
+    const auto foreign = IVImage::imageWithPath(folder / "a;b.afphoto");
     ASSERT_TRUE(foreign->load());
     EXPECT_EQ(foreign->size(), QSize(30, 20));
 
