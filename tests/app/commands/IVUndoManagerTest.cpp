@@ -7,6 +7,7 @@
 #include "imageEdits.h"
 #include "support.h"
 
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 
 namespace fs = std::filesystem;
