@@ -1,6 +1,5 @@
 #include "HistogramCounter.h"
 
-#include "CpuRenderer.h"
 #include "onMainThread.h"
 
 #include <chrono>
@@ -17,7 +16,7 @@ IVHistogramData histogramOf(const Picture &picture, const Edits &edits, FilterKi
         picture.renderImage(0, edits, whole.scaleToFit(IVHistogramData::countedSize, false), kind);
     if (!image.source)
         return {};
-    IVHistogramData data(image, CpuRenderer(), stop);
+    IVHistogramData data(image, stop);
     data.smoothHistogram();
     return data;
 }

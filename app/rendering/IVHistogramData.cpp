@@ -1,13 +1,14 @@
 #include "IVHistogramData.h"
 
+#include "CpuRenderer.h"
 #include "IVColorSpace.h"
 
 #include <algorithm>
 
-IVHistogramData::IVHistogramData(RenderImage image, const Renderer &renderer, std::stop_token stop)
+IVHistogramData::IVHistogramData(RenderImage image, std::stop_token stop)
 {
     image.geometry.scale = image.geometry.scaleToFit(countedSize, false);
-    const QImage drawn = renderer.render(
+    const QImage drawn = CpuRenderer().render(
         image, QRect(QPoint(), image.size()), *IVColorSpace::sRGB(), QImage::Format_RGBA8888, stop);
     for (int y = 0; y < drawn.height(); ++y) {
         const uchar *pixel = drawn.constScanLine(y);

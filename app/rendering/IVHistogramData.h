@@ -1,8 +1,9 @@
 #pragma once
 
-#include "Renderer.h"
+#include "RenderImage.h"
 
 #include <array>
+#include <stop_token>
 
 // How often each value occurs in a picture.
 class IVHistogramData {
@@ -16,7 +17,7 @@ public:
 
     IVHistogramData() = default;
     // Of the picture at a size that is quick to count. Transparent pixels don't count.
-    IVHistogramData(RenderImage image, const Renderer &renderer, std::stop_token stop = {});
+    explicit IVHistogramData(RenderImage image, std::stop_token stop = {});
 
     const Counts &counts(Channel channel) const { return m_counts[size_t(channel)]; }
     void smoothHistogram();

@@ -35,7 +35,7 @@ enum class FilterKind {
 };
 
 // How a picture shall look: pixels and what happens to them, in this order. A value; drawing happens in a
-// Renderer.
+// CpuRenderer.
 struct RenderImage {
     std::shared_ptr<const PixelSource> source =
         {}; // may be smaller than the frame: it is enlarged to its size

@@ -1,7 +1,6 @@
 #include "IVAdjustementsSidebarViewController.h"
 
 #include "CanvasTools.h"
-#include "CpuRenderer.h"
 #include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
@@ -9,6 +8,7 @@
 #include "IVCurvesView.h"
 #include "IVEditingManager.h"
 #include "IVFilterBlockView.h"
+#include "IVHistogramData.h"
 #include "IVLevelsView.h"
 #include "IVSLFilterSlider.h"
 #include "IVSelectiveColor.h"
@@ -392,7 +392,7 @@ TEST_F(AdjustmentsTest, CountsAsImageMagickDoes)
         if (const size_t level = line.find('('); level != line.npos)
             expected.at(std::stoi(line.substr(level + 1))) = std::stoi(line);
     }
-    const IVHistogramData counted(image->picture()->renderImage(0, {}, 1), CpuRenderer());
+    const IVHistogramData counted(image->picture()->renderImage(0, {}, 1));
     EXPECT_EQ(counted.counts(IVHistogramData::Channel::Green), expected);
 }
 

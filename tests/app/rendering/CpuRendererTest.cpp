@@ -23,7 +23,7 @@ QImage noise(QSize size, QImage::Format format = QImage::Format_RGB32)
     return image;
 }
 
-QImage drawn(const RenderImage &image, const Renderer &renderer = CpuRenderer())
+QImage drawn(const RenderImage &image, const CpuRenderer &renderer = CpuRenderer())
 {
     return renderer.render(
         image, QRect(QPoint(), image.size()), *IVColorSpace::sRGB(), QImage::Format_RGBA8888);
@@ -217,7 +217,7 @@ TEST(IVHistogramData, CountsDrawnPixels)
     QImage image(30, 20, QImage::Format_ARGB32);
     image.fill(Qt::transparent);
     QPainter(&image).fillRect(0, 0, 10, 20, QColor(10, 200, 30));
-    IVHistogramData histogram(recipe(image), CpuRenderer());
+    IVHistogramData histogram(recipe(image));
     using Channel = IVHistogramData::Channel;
     EXPECT_EQ(histogram.counts(Channel::Red)[10], 200);
     EXPECT_EQ(histogram.counts(Channel::Red)[0], 0);
