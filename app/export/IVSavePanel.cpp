@@ -98,7 +98,7 @@ IVSavePanel::IVSavePanel(
     setDirectory(QFile::decodeName(folderForCopies(*m_image).c_str()));
     arrange();
 
-    m_name->setText(m_image->name());
+    setName(m_image->name());
     updateExtension();
     connect(&m_options->formats(), &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
     // A folder that is selected in the list would be opened instead of saving. Qt selects some by itself,
@@ -128,12 +128,20 @@ void IVSavePanel::arrange()
     resize(720, 620);
 }
 
+// Qt adds a file of the new name to those that are selected in the list, and writes them all into the field.
+void IVSavePanel::setName(const QString &name)
+{
+    fileList()->clearSelection();
+    m_name->setText(name);
+    fileList()->clearSelection();
+}
+
 void IVSavePanel::updateExtension()
 {
     QString name = m_name->text();
     if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1)
         name.truncate(dot);
-    m_name->setText(name.isEmpty() ? name : name + '.' + m_options->extension());
+    setName(name.isEmpty() ? name : name + '.' + m_options->extension());
     m_name->setSelection(0, int(name.size()));
 }
 
@@ -167,7 +175,7 @@ void IVSavePanel::accept()
 
     // The name must not belie the content: "a.cr2" becomes "a.cr2.jpg", and the raw file stays.
     if (!m_options->formats().currentSaver().hasExtension(QFileInfo(m_name->text()).suffix()))
-        m_name->setText(m_name->text() + '.' + m_options->extension());
+        setName(m_name->text() + '.' + m_options->extension());
     const std::filesystem::path path = typedPath();
     const Alert question{.message = text("“%1” already exists. Do you want to replace it?",
                              {QString::fromStdString(path.filename())}),

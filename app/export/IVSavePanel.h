@@ -21,6 +21,7 @@ public:
 private:
     void accept() override;
     void arrange();
+    void setName(const QString &name);
     void updateExtension();
     void followExtension();
     QAbstractItemView *fileList() const;

@@ -66,6 +66,7 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
 
     panel = open("a.b.jpg");
     EXPECT_EQ(formats(panel)->currentSaver().format(), "PNG");
+    EXPECT_EQ(nameField(panel)->text(), "a.b.png"); // and not both files that are there
     nameField(panel)->clear();
     QTest::keyClicks(nameField(panel), "c.tiff");
     save(panel);
