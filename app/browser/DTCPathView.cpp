@@ -47,7 +47,10 @@ fs::path DTCPathView::path() const
 
 bool DTCPathView::showsSuggestion() const
 {
-    return text() == m_completed && selectionStart() == m_typed.size() && selectionEnd() == text().size();
+    // One that only changes letter cases selects nothing.
+    const int start = hasSelectedText() ? selectionStart() : cursorPosition();
+    const int end = hasSelectedText() ? selectionEnd() : cursorPosition();
+    return text() == m_completed && start == m_typed.size() && end == text().size();
 }
 
 void DTCPathView::keyPressEvent(QKeyEvent *event)

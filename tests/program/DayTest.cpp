@@ -88,5 +88,6 @@ TEST_F(DayTest, BringsAPictureFromTheCameraIntoAnAlbum)
         testing::MatchesRegex(
             "JPEG\n[6-8][0-9]x[4-6][0-9]\n5\nFamily\n")); // the frame, as the window scaled it
     expectNames("Album\nTrip\npear.jpg\nsummer.jpg\n");
+    expectWindow("5 Stars - (summer.jpg)"); // or nobody would get the key
     EXPECT_EQ(quit(), 0);
 }

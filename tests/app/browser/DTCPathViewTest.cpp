@@ -51,6 +51,7 @@ TEST_F(DTCPathViewTest, SuggestsTheRestOfAFoldersName)
         {"Pict\b\b", "Pi[c]"}, //
         {"Pix", "Pix"}, //
         {"phx", "phx"}, // with the letter cases that were typed
+        {"picx", "picx"}, // also behind a whole name
         {"none/P", "none/P"},
     };
     for (const auto &[keys, expected] : cases)
