@@ -180,10 +180,16 @@ bool opening::openFileOrDirectory(const fs::path &path)
 void opening::open()
 {
     const fs::path start = BrowserPrefs::sharedPrefs().initialPath();
-    OpenPanel panel(
-        QApplication::activeWindow(), start.empty() ? systemFolder(QStandardPaths::HomeLocation) : start);
-    if (panel.exec() == QDialog::Accepted)
-        openFileOrDirectory(panel.chosen());
+    fs::path chosen;
+    {
+        // Its list of completions holds every key and click of the desktop until the panel is gone.
+        OpenPanel panel(
+            QApplication::activeWindow(), start.empty() ? systemFolder(QStandardPaths::HomeLocation) : start);
+        if (panel.exec() != QDialog::Accepted)
+            return;
+        chosen = panel.chosen();
+    }
+    openFileOrDirectory(chosen);
 }
 
 void opening::newBrowser()
