@@ -292,6 +292,9 @@ std::map<QByteArray, QVariant> IVEditingObject::unsavedAttributes() const
     const auto rating = changes.find(AttributeNames::rating);
     if (rating != changes.end() && !rating->second.isValid() && m_own.rating)
         rating->second = 0.0; // or the picture's own would come back
+    // The picture's own keywords may be in no attribute yet, even if the list is as it was.
+    if (m_edits->iptc.value(areKeywordsComplete) != m_stored->iptc.value(areKeywordsComplete))
+        changes[AttributeNames::keywords] = m_edits->keywords.isEmpty() ? QVariant() : m_edits->keywords;
     return changes;
 }
 

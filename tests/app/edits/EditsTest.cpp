@@ -10,6 +10,7 @@
 #include "FinderInfo.h"
 #include "IVImageStandardFilters.h"
 #include "ImageNews.h"
+#include "SaveHold.h"
 #include "StoredEdits.h"
 #include "SystemAttributes.h"
 #include "support.h"
@@ -134,6 +135,26 @@ TEST(Edits, overruleWhatThePictureSaysOfItself)
     object->setOwnValues(own);
     EXPECT_EQ(object->edits().rating, 0);
     EXPECT_EQ(object->edits().keywords, QStringList({"sky", "sand"}));
+}
+
+TEST(Edits, keepThePicturesKeywordsWhenAChangeIsTakenBackBeforeItIsSaved)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    const IVEditingObject::OwnValues own{0, {"sea"}};
+    {
+        Session session;
+        const auto object = session.object(file);
+        object->setOwnValues(own);
+        const SaveHold hold(file);
+        object->change([](Edits &edits) { edits.keywords.append("sun"); });
+        object->change([](Edits &edits) { edits.keywords.removeLast(); });
+    }
+    Session session;
+    const auto object = session.object(file);
+    object->setOwnValues(own);
+    EXPECT_EQ(object->edits().keywords, QStringList("sea"));
 }
 
 TEST(Edits, findRoomWhereAttributesHaveNone)
