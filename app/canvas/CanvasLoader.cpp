@@ -181,9 +181,10 @@ void CanvasLoader::imagesChanged(const ImageList &, const ImageList &updated, co
     const auto isShown = [&](const auto &other) { return other->isEqualToLinkedImage(*shown); };
     // A filter may empty the list as well, and so may hiding what is damaged. No path tells of a camera's.
     const auto lists = [&](const auto &directory) { return directory->images().contains(shown); };
-    const bool hasGone =
-        shown->isOnDisk() ? isGone(*shown) : std::ranges::none_of(m_list->directories(), lists);
-    if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && hasGone)
+    const auto hasGone = [&] {
+        return shown->isOnDisk() ? isGone(*shown) : std::ranges::none_of(m_list->directories(), lists);
+    };
+    if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && hasGone())
         Q_EMIT emptied();
     else if (std::ranges::any_of(updated, isShown) && !m_scheduledImage
         && shown->state() == IVImage::State::Unloaded)

@@ -166,7 +166,7 @@ void ImageViewCanvas::setPlaysMovies(bool plays)
 void ImageViewCanvas::setUpMovie()
 {
     m_movie.reset();
-    if (m_playsMovies && m_drawable && m_image->isPlayable()) {
+    if (m_playsMovies && m_drawable && m_image->kind() == IVImage::Kind::Movie) {
         m_movie = std::make_unique<MoviePlayback>(m_image->fsRef(), m_image->cameraFile());
         connect(m_movie.get(), &MoviePlayback::frameChanged, viewport(), qOverload<>(&QWidget::update));
         if (!m_playerView)

@@ -110,12 +110,14 @@ ArrangedImages::Step ArrangedImages::merged(const PlacedImages &coming, const Im
     PlacedImages staying = m_placed;
     if (!leaving.isEmpty())
         staying.removeIf([&](const auto &placed) { return leaving.contains(placed->image); });
-    for (auto &placed : staying) {
-        if (edited.isEmpty() || !edited.contains(placed->image->fsRef()))
+    // By numbers, since the list is copied as soon as one of its images may change.
+    for (qsizetype i = 0; !edited.isEmpty() && i < staying.size(); ++i) {
+        const auto &placed = staying.at(i);
+        if (!edited.contains(placed->image->fsRef()))
             continue;
         const auto again = std::make_shared<PlacedImage>(*placed);
         again->isMatch = passesFilter(*placed->image, rules, false);
-        placed = again;
+        staying[i] = again;
     }
     ArrangedImages next;
     next.m_placed.reserve(staying.size() + coming.size());

@@ -244,7 +244,9 @@ void IVObjectsController::setSelection(const ImageList &images)
 void IVObjectsController::filterEdited()
 {
     if (m_list->filter().cost() == FileCost::Nothing)
-        return m_edited.clear();
+        m_edited.clear();
+    if (m_edited.isEmpty())
+        return;
     QSet<KXFSRef> inUse = m_selectedFiles;
     for (const auto &child : std::as_const(m_children)) {
         if (child && child->m_current)

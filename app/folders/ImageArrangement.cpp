@@ -154,8 +154,6 @@ void ImageArrangement::setFilter(const SearchEngine &filter, const ImageList &ch
 
 void ImageArrangement::filterAgain(const QSet<KXFSRef> &files)
 {
-    if (m_rules.filter.cost() == FileCost::Nothing)
-        return;
     m_waiting.changes.append({.edited = files});
     arrangeNext();
 }

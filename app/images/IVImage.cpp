@@ -326,11 +326,6 @@ bool IVImage::isAdjustable() const
     return isOnDisk() && kind() != Kind::Movie && kind() != Kind::PDF;
 }
 
-bool IVImage::isPlayable() const
-{
-    return kind() == Kind::Movie;
-}
-
 bool areOnDisk(const ImageList &images)
 {
     return !images.isEmpty() && std::ranges::all_of(images, &IVImage::isOnDisk);

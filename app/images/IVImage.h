@@ -52,7 +52,6 @@ public:
     // Its file may be renamed, moved and trashed.
     bool isMovable() const { return isOnDisk() && !isInReadOnlyLibrary(); }
     bool isAdjustable() const; // it can be cropped, and takes filters
-    bool isPlayable() const; // as a movie; a camera's is copied for that
 
     IVEditingObject &editingObject() const;
     // For drawing: the file's own rating and keywords are missing here until somebody has read them.

@@ -257,7 +257,7 @@ void Slideshow::drawSlide()
 
 void Slideshow::slideDrawn(Slide slide)
 {
-    if (m_isNewSlide && m_image && m_image->isPlayable() && m_image->isOnDisk())
+    if (m_isNewSlide && m_image && m_image->kind() == IVImage::Kind::Movie && m_image->isOnDisk())
         playMovie();
     slide.movie = m_movie;
     if (!std::exchange(m_isNewSlide, false))

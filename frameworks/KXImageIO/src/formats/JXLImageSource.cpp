@@ -20,12 +20,6 @@ static constexpr size_t BoxStep = 64 * 1024;
 // Boxes may be packed, so their size says nothing about what they unpack to.
 static constexpr size_t LargestBox = 64 * 1024 * 1024;
 
-static void require(JxlDecoderStatus status)
-{
-    if (status != JXL_DEC_SUCCESS)
-        throw EndOfData("Damaged JPEG XL picture");
-}
-
 bool JXLImageSource::checkImageFormat(const Probe &probe)
 {
     using namespace std::string_view_literals;

@@ -7,17 +7,15 @@
 #include <optional>
 #include <string_view>
 
-#include <jxl/decode.h>
-
 namespace KXImageIO {
-
-namespace {
 
 void require(JxlDecoderStatus status)
 {
     if (status != JXL_DEC_SUCCESS)
         throw EndOfData("Damaged JPEG XL picture");
 }
+
+namespace {
 
 // The codec holds every channel, shown or not.
 uint64_t costOfRows(const JxlBasicInfo &info, uint32_t rows)

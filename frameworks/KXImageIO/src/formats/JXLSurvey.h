@@ -4,7 +4,11 @@
 
 #include <span>
 
+#include <jxl/decode.h>
+
 namespace KXImageIO {
+
+void require(JxlDecoderStatus status); // or the file is damaged
 
 // What the headers of a JPEG XL file tell before anything is decoded. Throws when even its first frame claims
 // too much. Damage is left to the decoding.
