@@ -153,8 +153,9 @@ TEST_F(ViewerMoviesTest, CopiesACamerasMovieOnlyWhenTheUserPlaysIt)
     ASSERT_TRUE(says("00:00"));
     EXPECT_FALSE(movie().isPlaying() || clip->isCopied);
     click("play");
-    EXPECT_TRUE(showsColor(red) && says("00:30"));
     EXPECT_TRUE(waitFor([&] { return movie().position() > 0s; }));
+    movie().stop();
+    EXPECT_TRUE(showsColor(red) && says("00:30"));
 }
 
 TEST_F(ViewerMoviesTest, ShowsAPosterOfAStreamWithOneKeyFrame)
