@@ -452,7 +452,9 @@ TEST(Edits, areSavedWhileAnotherDiskIsSilent)
 
     card.setSilent(false);
     EXPECT_TRUE(waitFor([&] { return manager.saveChanges(); }));
-    EXPECT_EQ(ExtendedAttributes(card / "shown.jpg").value(AttributeNames::rating), 3.0);
+    // The card's driver writes a moment after it has said so.
+    EXPECT_TRUE(
+        waitFor([&] { return ExtendedAttributes(card / "shown.jpg").value(AttributeNames::rating) == 3.0; }));
 }
 
 TEST(Edits, stayWithTheOtherNamesOfAFile)
