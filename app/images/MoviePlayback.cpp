@@ -287,7 +287,9 @@ void MoviePlayback::convertFrame()
     m_stage->worker.addOperation(
         [this, size, frame = m_frame, isFullRange = m_isFullRange, &converter = m_stage->converter,
             session = QPointer(m_session.get())](const std::stop_token &) {
-            onMainThread([this, session, image = converter.convert(frame, size, isFullRange)] {
+            if (!converter)
+                converter = MovieLibrary::shared()->makeConverter(); // which has read the header
+            onMainThread([this, session, image = converter->convert(frame, size, isFullRange)] {
                 if (!session)
                     return;
                 if (image.isNull())

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "FrameConverter.h"
 #include "KXFSRef.h"
 #include "PictureGeometry.h"
 #include "RAOperationQueue.h"
@@ -16,6 +15,7 @@
 class CameraCopy;
 class CameraItem;
 class MediaPlayer;
+class MovieFrameConverter;
 class MoviePlayback;
 class QPainter;
 
@@ -27,7 +27,7 @@ struct MovieStage {
 
     std::unique_ptr<MediaPlayer> player; // from the first movie on
     MoviePlayback *user = nullptr;
-    FrameConverter converter; // the worker's
+    std::unique_ptr<MovieFrameConverter> converter; // the worker's, from the first frame on
     RAOperationQueue worker{1};
 };
 

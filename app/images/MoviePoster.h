@@ -1,19 +1,8 @@
 #pragma once
 
+#include "MovieLibrary.h"
 #include "Picture.h"
 
-#include <filesystem>
-#include <optional>
-#include <stop_token>
-
-#include <QDateTime>
-
-struct MovieHeader {
-    QSize size; // with square pixels, as stored
-    int orientation = 1;
-    QDateTime date; // when it was recorded; invalid where it doesn't tell
-    bool isFullRange = false; // its samples run from 0 to 255
-};
 // None for a file that is no movie.
 std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie);
 

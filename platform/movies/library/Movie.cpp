@@ -1,0 +1,193 @@
+#include "FrameConverter.h"
+
+#include <algorithm>
+#include <cmath>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libavutil/display.h>
+#include <libavutil/log.h>
+}
+
+namespace {
+
+const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true);
+
+template <auto free> struct Free {
+    void operator()(auto *pointer) const { free(&pointer); }
+};
+
+using Container = std::unique_ptr<AVFormatContext, Free<avformat_close_input>>;
+using Codec = std::unique_ptr<AVCodecContext, Free<avcodec_free_context>>;
+using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
+using MovieFrame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
+
+class Movie {
+public:
+    Movie(const std::filesystem::path &path, const std::stop_token &stop);
+
+    MovieFrame frameAt(double seconds);
+    double duration() const { return double(m_container->duration) / AV_TIME_BASE; }
+    bool isOpen() const { return m_codec != nullptr; }
+    // As it is shown: with square pixels.
+    QSize size(const AVFrame &frame) const;
+    int orientation() const;
+    MovieHeader header() const;
+
+private:
+    Container openContainer(const std::filesystem::path &path);
+    Codec openCodec() const;
+    MovieFrame nextFrame();
+
+    const std::stop_token m_stop;
+    Container m_container;
+    const AVStream *m_stream = nullptr;
+    Codec m_codec;
+};
+
+Movie::Movie(const std::filesystem::path &path, const std::stop_token &stop)
+    : m_stop(stop)
+    , m_container(openContainer(path))
+{
+    if (!m_container || avformat_find_stream_info(m_container.get(), nullptr) < 0)
+        return;
+    const int index = av_find_best_stream(m_container.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+    if (index < 0)
+        return;
+    m_stream = m_container->streams[index];
+    // The cover of a piece of music is no movie.
+    if (!(m_stream->disposition & AV_DISPOSITION_ATTACHED_PIC))
+        m_codec = openCodec();
+}
+
+Container Movie::openContainer(const std::filesystem::path &path)
+{
+    AVFormatContext *container = avformat_alloc_context();
+    if (!container)
+        return nullptr;
+    container->interrupt_callback = {
+        [](void *movie) { return int(static_cast<Movie *>(movie)->m_stop.stop_requested()); }, this};
+    // Playlists must not lead into the network.
+    AVDictionary *options = nullptr;
+    av_dict_set(&options, "protocol_whitelist", "file", 0);
+    const int result = avformat_open_input(&container, ("file:" + path.string()).c_str(), nullptr, &options);
+    av_dict_free(&options);
+    return Container(result < 0 ? nullptr : container);
+}
+
+Codec Movie::openCodec() const
+{
+    const AVCodec *decoder = avcodec_find_decoder(m_stream->codecpar->codec_id);
+    Codec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
+    if (!codec || avcodec_parameters_to_context(codec.get(), m_stream->codecpar) < 0)
+        return nullptr;
+    codec->thread_count = 0; // as many as are worth it
+    return avcodec_open2(codec.get(), decoder, nullptr) < 0 ? nullptr : std::move(codec);
+}
+
+MovieFrame Movie::nextFrame()
+{
+    const Packet packet(av_packet_alloc());
+    MovieFrame frame(av_frame_alloc());
+    while (!m_stop.stop_requested()) {
+        const int result = avcodec_receive_frame(m_codec.get(), frame.get());
+        if (result == 0)
+            return frame;
+        if (result != AVERROR(EAGAIN))
+            return nullptr;
+        if (av_read_frame(m_container.get(), packet.get()) < 0) {
+            avcodec_send_packet(m_codec.get(), nullptr); // it gives what it still has
+            continue;
+        }
+        if (packet->stream_index == m_stream->index)
+            avcodec_send_packet(m_codec.get(), packet.get()); // a damaged one is skipped
+        av_packet_unref(packet.get());
+    }
+    return nullptr;
+}
+
+// The last frame before the end when there is none at that time.
+MovieFrame Movie::frameAt(double seconds)
+{
+    const double unit = av_q2d(m_stream->time_base);
+    const int64_t start = m_stream->start_time == AV_NOPTS_VALUE ? 0 : m_stream->start_time;
+    const int64_t time = start + int64_t(seconds / unit);
+    if (seconds > 0)
+        av_seek_frame(m_container.get(), m_stream->index, time, AVSEEK_FLAG_BACKWARD);
+    MovieFrame found;
+    while (MovieFrame frame = nextFrame()) {
+        found = std::move(frame);
+        if (found->best_effort_timestamp == AV_NOPTS_VALUE || found->best_effort_timestamp >= time)
+            break;
+    }
+    return found;
+}
+
+QSize Movie::size(const AVFrame &frame) const
+{
+    const AVRational pixel = av_guess_sample_aspect_ratio(
+        m_container.get(), const_cast<AVStream *>(m_stream), const_cast<AVFrame *>(&frame));
+    const double aspect = pixel.num > 0 && pixel.den > 0 ? std::clamp(av_q2d(pixel), 0.1, 10.0) : 1;
+    return {std::max(1, int(std::lround(frame.width * aspect))), frame.height};
+}
+
+int Movie::orientation() const
+{
+    const auto matrix = reinterpret_cast<const int32_t *>(
+        av_stream_get_side_data(m_stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr));
+    if (!matrix)
+        return 1;
+    const double angle = av_display_rotation_get(matrix); // counterclockwise
+    constexpr int orientations[] = {1, 8, 3, 6};
+    return std::isnan(angle) ? 1 : orientations[(std::lround(angle / 90) + 4) % 4];
+}
+
+MovieHeader Movie::header() const
+{
+    AVFrame frame{};
+    frame.width = m_stream->codecpar->width;
+    frame.height = m_stream->codecpar->height;
+    frame.sample_aspect_ratio = m_stream->codecpar->sample_aspect_ratio;
+    const AVDictionaryEntry *time = av_dict_get(m_container->metadata, "creation_time", nullptr, 0);
+    return {size(frame), orientation(), time ? QDateTime::fromString(time->value, Qt::ISODate) : QDateTime(),
+        m_stream->codecpar->color_range == AVCOL_RANGE_JPEG};
+}
+
+class Library : public MovieLibrary {
+    std::optional<MovieHeader> header(const std::filesystem::path &path) const override
+    {
+        const Movie movie(path, {});
+        return movie.isOpen() ? std::optional(movie.header()) : std::nullopt;
+    }
+
+    MovieStill still(const std::filesystem::path &path, const std::stop_token &stop) const override
+    {
+        Movie movie(path, stop);
+        if (!movie.isOpen())
+            return {};
+        MovieFrame frame = movie.frameAt(std::clamp(0.04 * movie.duration(), 0.0, 10.0));
+        // A stream without an index is entered anywhere, which may be after its last key frame.
+        if (!frame) {
+            if (Movie again(path, stop); again.isOpen())
+                frame = again.frameAt(0);
+        }
+        if (!frame)
+            return {};
+        const QImage image = FrameConverter().convert(*frame, {frame->width, frame->height});
+        return {image, movie.size(*frame), movie.orientation()};
+    }
+
+    std::unique_ptr<MovieFrameConverter> makeConverter() const override
+    {
+        return std::make_unique<FrameConverter>();
+    }
+};
+
+} // namespace
+
+extern "C" const MovieLibrary *movieLibrary()
+{
+    static const Library library;
+    return &library;
+}
