@@ -12,10 +12,16 @@ using namespace std::chrono_literals;
 
 namespace {
 
+bool playsMovies = false;
+
 class ViewerMoviesTest : public ImageWindowControllerTest {
 protected:
-    // In a fresh home, the first search for plug-ins takes longer than a test waits.
-    ViewerMoviesTest() { EXPECT_TRUE(MediaPlayer::isAvailable()); }
+    ViewerMoviesTest()
+    {
+        playsMovies = true;
+        // In a fresh home, the first search for plug-ins takes longer than a test waits.
+        EXPECT_TRUE(MediaPlayer::isAvailable());
+    }
 
     // Red for ten seconds, then green, then blue.
     void makeMovie(const char *name, const std::string &options = "-pix_fmt yuv420p") const
@@ -178,11 +184,17 @@ TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
     EXPECT_TRUE(shows("c.png"));
 }
 
-// Lost once, when the player starts: a table of GLib, and Qt's way to a sound server that isn't there. The camera
-// library loses a list of USB devices, and its drivers have to stay loaded to be known by name.
+// Lost once, when the player starts: a table of GLib, and Qt's way to a sound server that isn't there. The
+// camera library loses a list of USB devices, and its drivers have to stay loaded to be known by name.
 extern "C" const char *__lsan_default_suppressions()
 {
     return "leak:libglib-2.0\nleak:libpulse\nleak:libusb";
+}
+
+// GStreamer's threads may end while the search for leaks looks at them, which it doesn't survive.
+extern "C" int __lsan_is_turned_off()
+{
+    return playsMovies;
 }
 
 extern "C" int dlclose(void *)
