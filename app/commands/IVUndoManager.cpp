@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "IVEditingManager.h"
+#include "onMainThread.h"
 #include "text.h"
 
 #include <QCursor>
@@ -144,6 +145,5 @@ IVUndoManager::Pause::Pause(IVUndoManager &manager)
 IVUndoManager::Pause::~Pause()
 {
     --m_manager.m_pauses;
-    QMetaObject::invokeMethod(
-        &m_manager.m_stack, [&manager = m_manager] { manager.pushLateSteps(); }, Qt::QueuedConnection);
+    onMainThread(&m_manager.m_stack, [&manager = m_manager] { manager.pushLateSteps(); });
 }
