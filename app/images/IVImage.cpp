@@ -31,16 +31,6 @@ QMimeType mimeType(const QString &name)
     return QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
 }
 
-IVImage::Kind kindOfName(const QString &name)
-{
-    const QMimeType type = mimeType(name);
-    if (type.name().startsWith("image/"))
-        return IVImage::Kind::Picture;
-    if (type.name().startsWith("video/"))
-        return IVImage::Kind::Movie;
-    return type.inherits("application/pdf") ? IVImage::Kind::PDF : IVImage::Kind::Other;
-}
-
 QSize displayedSize(const FileFacts &file, const Edits &edits)
 {
     if (file.size.isEmpty())
@@ -73,7 +63,7 @@ IVImage::IVImage(KXFSRef ref, std::shared_ptr<const CameraItem> cameraFile)
 IVImage::Kind IVImage::kind() const
 {
     if (m_kind < 0)
-        m_kind = int(kindOfName(name()));
+        m_kind = int(fileKindOf(path().native()));
     return Kind(m_kind.load());
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FileKind.h"
 #include "IVEditingObject.h"
 #include "KXFSRef.h"
 #include "Picture.h"
@@ -28,7 +29,7 @@ struct FileFacts;
 class IVImage : public std::enable_shared_from_this<IVImage> {
 public:
     // By the file's name until it was loaded.
-    enum class Kind { Picture, Movie, PDF, Other };
+    using Kind = FileKind;
     enum class State { Unloaded, Loading, Loaded, Failed };
     using MetadataPtr = std::shared_ptr<const KXImageIO::Metadata>;
 

@@ -7,25 +7,12 @@
 #include <utility>
 #include <vector>
 
-#include <QMimeDatabase>
-
+#include "FileKind.h"
 #include "FilesByPath.h"
 #include "WeakMap.h"
 #include "onMainThread.h"
 
 namespace fs = std::filesystem;
-
-namespace {
-
-// The temporary files of other programs have none.
-bool hasPictureName(const std::string &path)
-{
-    const QString type =
-        QMimeDatabase().mimeTypeForFile(QString::fromStdString(path), QMimeDatabase::MatchExtension).name();
-    return type.startsWith("image/") || type.startsWith("video/") || type == "application/pdf";
-}
-
-} // namespace
 
 struct KXFSRef::File {
     std::string path;
@@ -73,7 +60,7 @@ struct KXFSRef::Registry {
     bool isOtherPicture(const FileIdentity &identity, const File &file) const
     {
         const auto other = identity.birthTime ? byIdentity.find(identity) : nullptr;
-        return other && other.get() != &file && hasPictureName(other->path);
+        return other && other.get() != &file && fileKindOf(other->path) != FileKind::Other;
     }
 
     // Where a file was seen that is now found at a path where none was known.

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string_view>
+
+// What a file is by its name alone. The temporary files of other programs are Other.
+enum class FileKind { Picture, Movie, PDF, Other };
+
+FileKind fileKindOf(std::string_view name);
