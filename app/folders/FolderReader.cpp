@@ -3,6 +3,7 @@
 #include "FileNameKey.h"
 #include "IVEditingManager.h"
 #include "PropertyList.h"
+#include "Sidecars.h"
 #include "Trash.h"
 #include "VolumeTable.h"
 #include "entryNames.h"
@@ -173,19 +174,19 @@ void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
 // "a.xmp" belongs to "a.jpg", "._a.jpg" holds its attributes.
 void FolderReader::sidecarsChanged(const QuarvQueue::Names &paths)
 {
-    std::set<fs::path> changed;
+    std::set<std::string> changed;
     for (const std::string &path : paths) {
         const std::string_view name = nameOf(path);
         if (name.starts_with("._"))
             IVEditingManager::defaultEditingManager().discardAttributesForPath(
                 fs::path(path).replace_filename(name.substr(2)));
-        else if (isSidecar(name))
-            changed.insert(fs::path(path).replace_extension());
+        else if (KXImageIO::isSidecar(name))
+            changed.insert(KXImageIO::commonStem(path));
     }
     if (changed.empty())
         return;
     for (const FolderContents::Item &item : m_contents.items) {
-        if (changed.contains(fs::path(item.path).replace_extension()))
+        if (changed.contains(KXImageIO::commonStem(item.path)))
             item.image->contentChanged();
     }
 }
@@ -353,7 +354,7 @@ void FolderReader::takeFile(const Entry &entry)
     const std::string_view name = nameOf(entry.path);
     if (!entry.isFile() || !m_task.wantsImages)
         return;
-    if (isSidecar(name) || name.starts_with("._"))
+    if (KXImageIO::isSidecar(name) || name.starts_with("._"))
         return takeSidecar(entry);
     if (isHidden(name) || isSearchFile(name))
         return;

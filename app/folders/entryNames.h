@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <string_view>
-#include <strings.h>
 
 // What the name of an entry of a folder says of it.
 namespace entryNames {
@@ -28,11 +27,6 @@ inline bool isPackage(std::string_view name)
 inline bool isPicturePackage(std::string_view name)
 {
     return name.ends_with(".pxd");
-}
-
-inline bool isSidecar(std::string_view name)
-{
-    return name.size() >= 4 && strncasecmp(name.data() + name.size() - 4, ".xmp", 4) == 0;
 }
 
 // It defines smart folders.

@@ -1,9 +1,11 @@
 #include "FolderIndexer.h"
 
 #include "FileFacts.h"
+#include "FileKind.h"
 #include "Metadata.h"
 #include "SearchQuery.h"
 #include "SearchScope.h"
+#include "Sidecars.h"
 #include "entryNames.h"
 
 #include <algorithm>
@@ -14,7 +16,6 @@
 #include <sys/stat.h>
 
 #include <QHash>
-#include <QMimeDatabase>
 
 using namespace std::chrono_literals;
 
@@ -41,7 +42,8 @@ QByteArray storedFacts(const std::string &path, bool isMovie)
 struct FolderIndexer::Listing {
     std::unique_ptr<DIR, int (*)(DIR *)> directory;
     std::vector<std::string> pictures = {};
-    std::set<std::string> companions = {};
+    std::set<std::string> attributeFiles = {}; // "._name"
+    KXImageIO::Sidecars sidecars = {};
     std::set<std::string> subfolders = {};
 
     // 0 when there is no such file. Setting an attribute changes only the ctime; memory cards have none.
@@ -59,12 +61,9 @@ struct FolderIndexer::Listing {
     IndexedFile fileNamed(const std::string &name) const
     {
         IndexedFile file{name, stampOf(name), 0, {}};
-        if (companions.empty() || !file.stamp)
-            return file;
-        if (const std::string sidecar = name.substr(0, name.rfind('.')) + ".xmp";
-            companions.contains(sidecar))
+        if (const std::string sidecar = sidecars.of(name); !sidecar.empty() && file.stamp)
             file.sidecarStamp = stampOf(sidecar);
-        if (companions.contains("._" + name) && file.stamp != unsureStamp) {
+        if (attributeFiles.contains("._" + name) && file.stamp && file.stamp != unsureStamp) {
             const quint64 beside = stampOf("._" + name);
             file.stamp = beside == unsureStamp ? unsureStamp : qHashMulti(0, file.stamp, beside);
         }
@@ -104,7 +103,7 @@ std::optional<FolderIndexer::Result> FolderIndexer::read(
                 result.files.push_back(*before);
             continue;
         }
-        file.facts = storedFacts(withEndSlash(folder) + name, kindOf(name) == Kind::Movie);
+        file.facts = storedFacts(withEndSlash(folder) + name, fileKindOf(name) == FileKind::Movie);
         result.files.push_back(std::move(file));
     }
     return result;
@@ -112,6 +111,7 @@ std::optional<FolderIndexer::Result> FolderIndexer::read(
 
 bool FolderIndexer::list(Listing &listing)
 {
+    std::vector<std::string> sidecars;
     for (;;) {
         errno = 0;
         const dirent *entry = readdir(listing.directory.get());
@@ -126,30 +126,21 @@ bool FolderIndexer::list(Listing &listing)
         if (type == DT_DIR) {
             if (name != "." && name != "..")
                 listing.subfolders.emplace(name);
-        } else if (name.starts_with("._") || entryNames::isSidecar(name)) {
-            listing.companions.emplace(name);
+        } else if (name.starts_with("._")) {
+            listing.attributeFiles.emplace(name);
+        } else if (KXImageIO::isSidecar(name)) {
+            sidecars.emplace_back(name);
         } else if (type == DT_REG && !entryNames::isHidden(name)) {
-            if (kindOf(name) != Kind::Other)
+            const FileKind kind = fileKindOf(name);
+            if (kind == FileKind::Picture || kind == FileKind::Movie)
                 listing.pictures.emplace_back(name);
         }
     }
     const bool isWhole = errno == 0;
+    if (!sidecars.empty()) {
+        sidecars.insert(sidecars.end(), listing.pictures.begin(), listing.pictures.end());
+        listing.sidecars = KXImageIO::Sidecars(sidecars);
+    }
     std::ranges::sort(listing.pictures);
     return isWhole;
-}
-
-FolderIndexer::Kind FolderIndexer::kindOf(std::string_view name)
-{
-    const size_t dot = name.rfind('.');
-    if (dot == std::string_view::npos)
-        return Kind::Other;
-    const auto [kind, isNew] = m_kinds.try_emplace(std::string(name.substr(dot)));
-    if (isNew) {
-        const QString file = QString::fromStdString("file" + kind->first);
-        const QString type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name();
-        kind->second = type.startsWith("image/") ? Kind::Picture
-            : type.startsWith("video/")          ? Kind::Movie
-                                                 : Kind::Other;
-    }
-    return kind->second;
 }

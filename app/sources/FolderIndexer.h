@@ -4,7 +4,6 @@
 
 #include <set>
 #include <stop_token>
-#include <unordered_map>
 
 // Brings what is known of one folder's pictures and movies up to date. It opens only those that have changed,
 // and follows no link.
@@ -17,15 +16,11 @@ public:
     };
 
     // None when the disk fails, or after a stop.
-    std::optional<Result> read(
+    static std::optional<Result> read(
         const std::string &folder, const IndexedFiles &known, const std::stop_token &stop);
 
 private:
     struct Listing;
-    enum class Kind { Other, Picture, Movie };
 
-    bool list(Listing &listing);
-    Kind kindOf(std::string_view name);
-
-    std::unordered_map<std::string, Kind> m_kinds; // by extension
+    static bool list(Listing &listing);
 };

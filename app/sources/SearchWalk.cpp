@@ -115,7 +115,7 @@ void SearchWalk::read(const std::string &path, const std::stop_token &stop)
     Folder &folder = m_folders.at(path);
     const SearchWatches::Rank rank = rankOf(folder);
     m_watches.watch(path, rank); // first, so that no change is missed
-    auto result = m_indexer.read(path, folder.files, stop);
+    auto result = FolderIndexer::read(path, folder.files, stop);
     if (!result || stop.stop_requested())
         return;
     if (result->files != folder.files)
@@ -147,7 +147,7 @@ void SearchWalk::setFiles(const std::string &path, Folder &folder, IndexedFiles 
             continue;
         m_changed.insert({inside + file.name, inside + "._" + file.name});
         if (old->sidecarStamp != file.sidecarStamp)
-            m_changed.insert(fs::path(inside + file.name).replace_extension(".xmp"));
+            m_changed.insert(fs::path(inside + file.name).replace_extension(".xmp")); // however it is spelled
     }
     m_hasNews |= hits != folder.hits || !m_changed.empty();
 }

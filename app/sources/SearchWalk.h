@@ -56,7 +56,6 @@ private:
     SearchScope m_scope;
     SearchIndex m_index;
     SearchWatches m_watches;
-    FolderIndexer m_indexer;
     const Deliver m_deliver;
 
     Folders m_folders;

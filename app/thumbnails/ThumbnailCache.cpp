@@ -5,6 +5,7 @@
 #include "FileFacts.h"
 #include "IVColorSpace.h"
 #include "Image.h"
+#include "Sidecars.h"
 #include "StillPicture.h"
 #include "SystemImageDestination.h"
 #include "VolumeTable.h"
@@ -41,7 +42,7 @@ DBThumbnail versionOf(const fs::path &picture)
 {
     DBThumbnail version;
     version.alias = readersVersion;
-    for (const fs::path &file : {picture, fs::path(picture).replace_extension(".xmp")}) {
+    for (const fs::path &file : {picture, KXImageIO::findSidecar(picture)}) {
         struct stat status;
         if (stat(file.c_str(), &status))
             continue;

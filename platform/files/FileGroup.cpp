@@ -5,6 +5,7 @@
 #include <QString>
 
 #include "AppleDouble.h"
+#include "Sidecars.h"
 #include "fileContents.h"
 #include "freeNames.h"
 
@@ -19,7 +20,7 @@ std::string inSmallLetters(const fs::path &name)
 
 bool hasSidecarName(const fs::path &path)
 {
-    return inSmallLetters(path.extension()) == ".xmp";
+    return KXImageIO::isSidecar(path.native());
 }
 
 } // namespace

@@ -2,10 +2,12 @@
 
 #include "../folders/FoldersTest.h"
 #include "ExtendedAttributes.h"
+#include "FileTransfer.h"
 #include "IVSpotlightGroup.h"
 #include "PropertyList.h"
 #include "SearchScope.h"
 #include "SearchWatches.h"
+#include "Sidecars.h"
 #include "smartFolderOptions.h"
 
 #include <unistd.h>
@@ -91,6 +93,43 @@ TEST_F(SmartFoldersTest, FindsAllKindsOfStarsAndLeavesOutWhatIsHidden)
     EXPECT_FALSE(fs::exists(data / "searches.db"));
     const auto scan = best->scan();
     EXPECT_TRUE(comesToShow(*best, {"1.png", "own.png", "side.png"}));
+}
+
+// Whoever asks for pictures and what describes them gets one answer.
+TEST_F(SmartFoldersTest, AgreesWithReadersAndFileTasksOnPicturesAndSidecars)
+{
+    const struct {
+        std::string picture;
+        std::string sidecar; // with five stars
+        std::string owner = picture;
+    } rows[] = {{"a.jpg", "a.xmp"}, {"B.JPG", "B.XMP"}, {"c.jfif", "C.Xmp"}, {"d.srw", "d.XMP"},
+        {"e.2.PAM", "e.2.xmp"}, {"f.jpg", "F.XMP", "F.JPG"}, {"g.jpg", "h.xmp", ""}};
+    makePicture("plain.png");
+    run("exiftool -q -XMP:Rating=5 rated.xmp && mv rated.xmp rated");
+    for (const auto &[picture, sidecar, owner] : rows) {
+        for (const std::string &name : {picture, owner})
+            fs::copy_file(folder / "plain.png", folder / (name.empty() ? picture : name),
+                fs::copy_options::overwrite_existing);
+        fs::copy_file(folder / "rated", folder / sidecar);
+    }
+
+    const auto best = searches.add(fiveStars());
+    const auto scan = best->scan();
+    EXPECT_TRUE(comesToShow(*best, {"a.jpg", "B.JPG", "c.jfif", "d.srw", "e.2.PAM", "F.JPG"}));
+    for (const auto &[picture, sidecar, owner] : rows) {
+        const bool isOwn = picture == owner;
+        EXPECT_EQ(KXImageIO::findSidecar(folder / picture), isOwn ? folder / sidecar : fs::path());
+        EXPECT_EQ(FileGroups().groupOf(folder / picture).sidecars.size(), isOwn) << picture;
+        const auto image = IVImage::imageWithPath(folder / picture);
+        EXPECT_EQ(image->kind(), FileKind::Picture) << picture;
+        EXPECT_EQ(image->facts().edits.rating, isOwn ? 5 : 0) << picture;
+    }
+
+    FileTransfer().move(folder / "B.JPG", folder / "renamed.JPG");
+    EXPECT_TRUE(comesToShow(*best, {"a.jpg", "renamed.JPG", "c.jfif", "d.srw", "e.2.PAM", "F.JPG"}));
+    run("rm a.xmp && cp rated PLAIN.XMP");
+    EXPECT_TRUE(comesToShow(*best, {"plain.png", "renamed.JPG", "c.jfif", "d.srw", "e.2.PAM", "F.JPG"}));
+    EXPECT_EQ(IVImage::imageWithPath(folder / "plain.png")->facts().edits.rating, 5);
 }
 
 TEST_F(SmartFoldersTest, FollowsChangesWhileShownAndThoseMadeMeanwhile)

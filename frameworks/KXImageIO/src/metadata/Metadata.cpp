@@ -3,6 +3,7 @@
 #include "ExifKey.h"
 #include "Exiv2Reader.h"
 #include "Makernotes.h"
+#include "Sidecars.h"
 #include "TagCoder.h"
 #include "TagLib.h"
 
@@ -165,8 +166,11 @@ bool Metadata::readFile(Bytes file)
 
 void Metadata::readSidecar(const std::filesystem::path &picture)
 {
+    const std::filesystem::path sidecar = findSidecar(picture);
+    if (sidecar.empty())
+        return;
     read([&] {
-        ReadTags read = readXMPFile(std::filesystem::path(picture).replace_extension(".xmp"));
+        ReadTags read = readXMPFile(sidecar);
         read.tags.swap(read.xmpTags);
         return read;
     });

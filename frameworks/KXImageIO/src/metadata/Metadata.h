@@ -59,7 +59,7 @@ public:
     // Whatever a whole file says of itself (TIFF and camera raw).
     bool readFile(const std::filesystem::path &path);
     bool readFile(Bytes file);
-    // The .xmp file beside a picture. Its values replace those of the picture.
+    // The sidecar of a picture, if it has one. Its values replace those of the picture.
     void readSidecar(const std::filesystem::path &picture);
 
     // The form stored with database thumbnails.
