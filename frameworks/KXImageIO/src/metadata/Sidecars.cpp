@@ -113,8 +113,12 @@ private:
     static std::shared_ptr<const Sidecars> list(const fs::path &folder)
     {
         std::vector<std::string> names;
-        if (const std::unique_ptr<DIR, int (*)(DIR *)> directory(opendir(folder.c_str()), closedir);
-            directory) {
+        const std::unique_ptr<DIR, int (*)(DIR *)> directory(opendir(folder.c_str()), closedir);
+        bool hasSidecars = false;
+        while (const dirent *entry = directory ? readdir(directory.get()) : nullptr)
+            hasSidecars |= isSidecar(entry->d_name);
+        if (hasSidecars) { // most large folders have none, and the first picture waits for this
+            rewinddir(directory.get());
             while (const dirent *entry = readdir(directory.get()))
                 names.emplace_back(entry->d_name);
         }
