@@ -1,5 +1,6 @@
 #include "HistogramCounter.h"
 
+#include "ImageProperties.h"
 #include "onMainThread.h"
 
 #include <chrono>
@@ -25,7 +26,7 @@ Histograms histogramsOf(const IVImage &image, const Picture *picture, const std:
 {
     Histograms result;
     result.exposureTime = image.propertyForName("Exif.Exif.ExposureTime").toString();
-    result.aperture = image.propertyForName("Exif.Exif.FNumber").toString();
+    result.aperture = image.propertyForName(IVImageAperturePropKey).toString();
     result.iso = image.propertyForName("Exif.Exif.ISOSpeedRatings").toString();
     if (!picture || picture->numberOfFrames() == 0)
         return result;

@@ -1,7 +1,8 @@
 #include "ImageOrder.h"
 
+#include "ImageProperties.h"
+
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <tuple>
 
@@ -56,14 +57,11 @@ void placeByMetadata(PlacedImage &placed, const char *key)
         placed.number = value.toDouble();
 }
 
-// As list and inspector tell it: the aperture, which is stored in stops, goes before the F-number.
 void placeByAperture(PlacedImage &placed)
 {
-    const QVariant stops = placed.image->propertyNumberForName("Exif.Exif.ApertureValue");
-    if (stops.isValid())
-        placed.number = std::exp2(stops.toDouble() / 2);
-    else
-        placeByMetadata(placed, "Exif.Exif.FNumber");
+    const QVariant aperture = placed.image->propertyForName(IVImageAperturePropKey);
+    if (aperture.isValid())
+        placed.number = aperture.toDouble();
 }
 
 void placeByLocation(PlacedImage &placed, double GeoLocation::*coordinate)

@@ -9,7 +9,7 @@
 namespace {
 
 const QString searchedProperties[] = {
-    "Exif.Exif.FNumber",
+    IVImageAperturePropKey,
     "Exif.Image.Model",
     "Exif.IPTC.By-line",
     "Exif.IPTC.By-lineTitle",

@@ -130,6 +130,13 @@ QVariant locationProperty(const IVImage &image, const QString &key)
                            : degreesText(location->longitude, 'E', 'W');
 }
 
+// Some programs write a wrong F-number beside the right aperture.
+QVariant apertureOf(const IVImage &image)
+{
+    const QVariant aperture = image.propertyForName("Exif.Exif.ApertureValue");
+    return aperture.isValid() ? aperture : image.propertyForName("Exif.Exif.FNumber");
+}
+
 // Facts that are no metadata.
 using Property = QVariant (*)(const IVImage &);
 const std::map<QString, Property> properties = {
@@ -139,6 +146,7 @@ const std::map<QString, Property> properties = {
     {IVImageFlaggedPropKey, [](const IVImage &image) -> QVariant { return image.edits().flagged; }},
     {IVImageColorSpaceNamePropKey, [](const IVImage &image) { return valid(image.facts().colorSpace); }},
     {IVImageColorProfileNamePropKey, [](const IVImage &image) { return valid(image.facts().colorProfile); }},
+    {IVImageAperturePropKey, apertureOf},
     {latitude, [](const IVImage &image) { return locationProperty(image, latitude); }},
     {longitude, [](const IVImage &image) { return locationProperty(image, longitude); }},
 };

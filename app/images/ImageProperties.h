@@ -16,6 +16,7 @@ inline constexpr char IVImageMegaPixelPropKey[] = "IVImageMegaPixelPropKey";
 inline constexpr char IVImageImageOrientationPropKey[] = "IVImageImageOrientationPropKey";
 inline constexpr char IVImageColorSpaceNamePropKey[] = "IVImageColorSpaceNamePropKey";
 inline constexpr char IVImageColorProfileNamePropKey[] = "IVImageColorProfileNamePropKey";
+inline constexpr char IVImageAperturePropKey[] = "IVImageAperturePropKey"; // "2.8"
 
 // These stand in a QVariant that sorts by the numbers and answers toString().
 

@@ -132,15 +132,13 @@ std::vector<TagItem> tagItems(const IVImage *image, const Metadata &metadata, Me
     std::set<std::string_view> covered;
     for (const TagItemDef &def : defs) {
         covered.insert(def.tagName);
-        QString key = group + def.tagName;
+        const QString key = group + def.tagName;
         const bool isListed =
             def.listing == TagItemDef::Always || (def.listing == TagItemDef::IfPresent && isPresent(key));
         if (!isListed)
             continue;
         const QString title = titleOf(ExifKey(key.toStdString()).description(), def.tagName);
-        if (def.alternateTagName && !isPresent(key))
-            key = group + def.alternateTagName;
-        items.push_back(tagItem(image, title, def.kind, key));
+        items.push_back(tagItem(image, title, def.kind, def.property ? def.property : key));
     }
     for (const Metadata::TagPtr &tag : metadata.tags(model)) {
         if (!covered.contains(tag->name()))

@@ -1,12 +1,14 @@
 #include "TagItemDef.h"
 
+#include "ImageProperties.h"
+
 namespace {
 
 using enum TagItemDef::Listing;
 using enum TagItem::Kind;
 
 constexpr TagItemDef exifTags[] = {
-    {"ApertureValue", Always, Fact, "FNumber"},
+    {"ApertureValue", Always, Fact, IVImageAperturePropKey},
     {"ExposureTime"},
     {"ExposureBiasValue"},
     {"ExposureProgram"},

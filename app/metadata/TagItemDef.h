@@ -11,7 +11,7 @@ struct TagItemDef {
     const char *tagName;
     Listing listing = Always;
     TagItem::Kind kind = TagItem::Fact;
-    const char *alternateTagName = nullptr; // stands in for a tag that the picture lacks
+    const char *property = nullptr; // tells the value, where a tag alone doesn't
 };
 
 // In the order of the panel.

@@ -3,9 +3,7 @@
 #include "BrowserPrefs.h"
 #include "ImageProperties.h"
 #include "KXSizeFormatter.h"
-#include "imageDetails.h"
-
-#include <array>
+#include "isInOrder.h"
 
 namespace {
 
@@ -43,32 +41,36 @@ constexpr char model[] = "Exif.Image.Model";
 constexpr char latitude[] = "Exif.GPS.GPSLatitude";
 constexpr char longitude[] = "Exif.GPS.GPSLongitude";
 
+constexpr ListColumn columns[] = {
+    {ListColumn::Thumbnail, "Thumbnail", 240, SortKey::Name, nullptr, true},
+    {ListColumn::Name, "Name", 160, SortKey::Name, nullptr, false},
+    {ListColumn::FileSize, "File Size", 100, SortKey::Size, sizeText, true},
+    {ListColumn::Date, "Date", 200, SortKey::FileDate, dateText, true},
+    {ListColumn::Rating, "Rating", 116, SortKey::Rating, nullptr, true},
+    {ListColumn::Flag, "Flag", 36, SortKey::Flag, nullptr, true},
+    {ListColumn::PixelSize, "Pixel size", 100, SortKey::PixelSize, property<IVImagePixelSizeLitePropKey>,
+        true, "Pixel Size"},
+    {ListColumn::AspectRatio, "AspectRatio", 92, SortKey::AspectRatio,
+        property<IVImagePixelAspectRatioPropKey>, true, "Aspect Ratio"},
+    {ListColumn::Aperture, "Aperture", 65, SortKey::FNumber, property<IVImageAperturePropKey>, true},
+    {ListColumn::ExposureTime, "Exposure Time", 104, SortKey::ExposureTime, property<exposureTime>, true},
+    {ListColumn::ExposureBias, "Exposure Bias", 104, SortKey::ExposureBias, property<exposureBias>, false},
+    {ListColumn::ISO, "ISO", 50, SortKey::ISO, property<iso>, true},
+    {ListColumn::FocalLength, "Focal Length", 92, SortKey::FocalLength, property<focalLength>, true},
+    {ListColumn::Model, "Model", 120, SortKey::Model, property<model>, true},
+    {ListColumn::ExifDate, "Exif Date", 200, SortKey::ExifDate, exifDateText, true},
+    {ListColumn::Kind, "Kind", 100, SortKey::Type, [](const IVImage &image) { return image.localizedUTI(); },
+        true},
+    {ListColumn::Latitude, "Latitude", 100, SortKey::Latitude, property<latitude>, false},
+    {ListColumn::Longitude, "Longitude", 100, SortKey::Longitude, property<longitude>, false},
+    {ListColumn::Keywords, "Keywords", 100, SortKey::Keywords, keywordsText, false},
+};
+static_assert(isInOrder(columns, &ListColumn::number));
+
 } // namespace
 
 std::span<const ListColumn> ListColumn::all()
 {
-    using enum SortKey;
-    static const std::array<ListColumn, 19> columns{{
-        {"Thumbnail", 240, SortKey::Name, nullptr, true},
-        {"Name", 160, SortKey::Name, nullptr, false},
-        {"File Size", 100, Size, sizeText, true},
-        {"Date", 200, FileDate, dateText, true},
-        {"Rating", 116, SortKey::Rating, nullptr, true},
-        {"Flag", 36, SortKey::Flag, nullptr, true},
-        {"Pixel size", 100, PixelSize, property<IVImagePixelSizeLitePropKey>, true, "Pixel Size"},
-        {"AspectRatio", 92, AspectRatio, property<IVImagePixelAspectRatioPropKey>, true, "Aspect Ratio"},
-        {"Aperture", 65, FNumber, apertureText, true},
-        {"Exposure Time", 104, ExposureTime, property<exposureTime>, true},
-        {"Exposure Bias", 104, ExposureBias, property<exposureBias>, false},
-        {"ISO", 50, ISO, property<iso>, true},
-        {"Focal Length", 92, FocalLength, property<focalLength>, true},
-        {"Model", 120, Model, property<model>, true},
-        {"Exif Date", 200, ExifDate, exifDateText, true},
-        {"Kind", 100, Type, [](const IVImage &image) { return image.localizedUTI(); }, true},
-        {"Latitude", 100, Latitude, property<latitude>, false},
-        {"Longitude", 100, Longitude, property<longitude>, false},
-        {"Keywords", 100, Keywords, keywordsText, false},
-    }};
     return columns;
 }
 

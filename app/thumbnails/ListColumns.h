@@ -8,14 +8,35 @@
 
 // The columns of the list view.
 struct ListColumn {
-    enum Number { Thumbnail = 0, Name = 1, Rating = 4, Flag = 5 }; // the others only show texts
+    enum Number {
+        Thumbnail,
+        Name,
+        FileSize,
+        Date,
+        Rating,
+        Flag,
+        PixelSize,
+        AspectRatio,
+        Aperture,
+        ExposureTime,
+        ExposureBias,
+        ISO,
+        FocalLength,
+        Model,
+        ExifDate,
+        Kind,
+        Latitude,
+        Longitude,
+        Keywords,
+    };
 
-    QString identifier; // in settings
+    Number number; // its place in all()
+    const char *identifier; // in settings
     int width; // points
     SortKey sortKey;
     QString (*text)(const IVImage &image); // reads the file; none where the view knows by itself
     bool isDefault; // shown until the user chooses
-    QString title = identifier;
+    const char *title = identifier;
 
     static std::span<const ListColumn> all();
     static QStringList texts(const IVImage &image); // of all columns

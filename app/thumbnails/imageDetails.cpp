@@ -15,7 +15,7 @@ QString exposure(const IVImage &image)
     const std::pair<QString, QString> parts[] = {
         {"ISO %1", property("Exif.Exif.ISOSpeedRatings")},
         {"%1 s", property("Exif.Exif.ExposureTime")},
-        {"f/%1", apertureText(image)},
+        {"f/%1", property(IVImageAperturePropKey)},
         {"%1 EV", property("Exif.Exif.ExposureBiasValue")},
     };
     QStringList found;
@@ -27,12 +27,6 @@ QString exposure(const IVImage &image)
 }
 
 } // namespace
-
-QString apertureText(const IVImage &image)
-{
-    const QString aperture = image.propertyForName("Exif.Exif.ApertureValue").toString();
-    return aperture.isEmpty() ? image.propertyForName("Exif.Exif.FNumber").toString() : aperture;
-}
 
 QString shortDateText(const QDateTime &date)
 {

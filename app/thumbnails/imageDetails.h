@@ -5,9 +5,6 @@
 class IVImage;
 class QDateTime;
 
-// The F-number only where a file tells no aperture.
-QString apertureText(const IVImage &image);
-
 // As the user's country writes it, and with seconds: they tell the pictures of a series apart.
 QString shortDateText(const QDateTime &date);
 

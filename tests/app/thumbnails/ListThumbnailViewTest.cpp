@@ -37,20 +37,18 @@ protected:
 
 TEST_F(ListThumbnailViewTest, TellsWhatFilesSay)
 {
-    const int pixelSize = 6;
-    EXPECT_TRUE(waitFor([&] { return textAt(2, pixelSize) == "300 x 200"; }));
+    EXPECT_TRUE(waitFor([&] { return textAt(2, ListColumn::PixelSize) == "300 x 200"; }));
     EXPECT_EQ(textAt(2, ListColumn::Thumbnail), "cyan.png");
 }
 
 // Some programs write a wrong F-number beside the right aperture.
 TEST_F(ListThumbnailViewTest, TellsTheApertureThatTheInspectorTells)
 {
-    const int aperture = 8;
     const auto shown = [&](const std::string &name, const std::string &tags) {
         const std::string file = quoted(data / name);
         output(
             "convert -size 8x8 xc:red " + file + " && exiftool -q -overwrite_original " + tags + " " + file);
-        return ListColumn::texts(*IVImage::imageWithPath(data / name))[aperture];
+        return ListColumn::texts(*IVImage::imageWithPath(data / name))[ListColumn::Aperture];
     };
     EXPECT_EQ(shown("both.jpg", "-FNumber=0.64 -ApertureValue=16"), "16.0");
     EXPECT_THAT(imageDetails(*IVImage::imageWithPath(data / "both.jpg")).first().toStdString(),
