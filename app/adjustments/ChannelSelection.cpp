@@ -1,16 +1,30 @@
 #include "ChannelSelection.h"
 
+#include "isInOrder.h"
 #include "text.h"
 
 #include <QComboBox>
+
+namespace {
+
+struct ChannelTitle {
+    ChannelSelection::Channel channel;
+    const char *title;
+};
+
+constexpr ChannelTitle titles[] = {{ChannelSelection::Channel::RGB, "RGB"},
+    {ChannelSelection::Channel::Luminance, "Luminance"}, {ChannelSelection::Channel::Red, "Red"},
+    {ChannelSelection::Channel::Green, "Green"}, {ChannelSelection::Channel::Blue, "Blue"}};
+static_assert(isInOrder(titles, &ChannelTitle::channel));
+
+} // namespace
 
 ChannelSelection::ChannelSelection(const QList<Channel> &channels, QWidget *button)
     : IVSLControl(text("Channel:"))
     , m_popUp(new QComboBox)
 {
-    constexpr const char *titles[] = {"RGB", "Luminance", "Red", "Green", "Blue"};
     for (const Channel channel : channels)
-        m_popUp->addItem(text(titles[int(channel)]), int(channel));
+        m_popUp->addItem(text(titles[int(channel)].title), int(channel));
     m_popUp->setAccessibleName(text("Channel:"));
     addContent(m_popUp);
     if (button)

@@ -1,6 +1,7 @@
 #include "IVSelectiveColor.h"
 
 #include "IVImageStandardFilters.h"
+#include "isInOrder.h"
 #include "text.h"
 #include "theme.h"
 
@@ -10,8 +11,20 @@
 
 namespace {
 
+using ColorFamily = IVImageStandardFilters::ColorFamily;
+
 constexpr int swatchCount = IVImageStandardFilters::ColorFamilyCount;
-constexpr int swatchHues[swatchCount] = {0, 30, 60, 120, 170, 240, 270, 300};
+
+struct Swatch {
+    ColorFamily family;
+    int hue;
+};
+
+constexpr Swatch swatches[swatchCount] = {{ColorFamily::Red, 0}, {ColorFamily::Orange, 30},
+    {ColorFamily::Yellow, 60}, {ColorFamily::Green, 120}, {ColorFamily::Cyan, 170}, {ColorFamily::Blue, 240},
+    {ColorFamily::Purple, 270}, {ColorFamily::Magenta, 300}};
+static_assert(isInOrder(swatches, &Swatch::family));
+
 constexpr int swatchSize = 17;
 constexpr int swatchPitch = 26;
 
@@ -27,7 +40,7 @@ IVSelectiveColor::IVSelectiveColor()
 QColor IVSelectiveColor::colorFor(int index) const
 {
     return QColor::fromHsv(
-        swatchHues[(index + swatchCount) % swatchCount], 255, appearanceIsDark(palette()) ? 230 : 255);
+        swatches[(index + swatchCount) % swatchCount].hue, 255, appearanceIsDark(palette()) ? 230 : 255);
 }
 
 QRect IVSelectiveColor::frameOfButtonAtIndex(int index) const

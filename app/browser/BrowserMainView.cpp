@@ -8,6 +8,7 @@
 #include "IVSplitView.h"
 #include "SelectedImagesView.h"
 #include "ThumbnailViewOptionsWindowController.h"
+#include "isInOrder.h"
 #include "switchCommand.h"
 #include "text.h"
 
@@ -25,8 +26,16 @@ constexpr double gestureStep = 4; // and a notch of the wheel
 
 constexpr double mapZoomStep = 100.0 / MapRegion::highestZoom;
 
-// By mode. Sizes of the panes are kept under these names.
-constexpr const char *splitNames[] = {"BrowserMain", "BrowserMainSV", "BrowserMainLV", "BrowserMainMV"};
+// Sizes of the panes are kept under these names.
+struct SplitName {
+    BrowserThumbnailController::Mode mode;
+    const char *name;
+};
+
+constexpr SplitName splitNames[] = {{BrowserThumbnailController::Icons, "BrowserMain"},
+    {BrowserThumbnailController::Strip, "BrowserMainSV"}, {BrowserThumbnailController::List, "BrowserMainLV"},
+    {BrowserThumbnailController::Maps, "BrowserMainMV"}};
+static_assert(isInOrder(splitNames, &SplitName::mode));
 
 // Its pane is always open, and shows what the mode is for.
 bool hasStrip(BrowserThumbnailController::Mode mode)
@@ -160,7 +169,7 @@ void BrowserMainView::makeSplitView()
     splitView->addItem(
         {.identifier = "viewer", .view = m_detail, .minimum = 300, .preferred = 400, .isMain = isStrip});
     splitView->setCollapsible(0, false); // no command would bring the thumbnails back
-    if (!splitView->setAutosaveName(splitNames[m_mode]))
+    if (!splitView->setAutosaveName(splitNames[m_mode].name))
         splitView->setCollapsed("viewer", true);
     connect(splitView, &IVSplitView::collapsedChanged, this, &BrowserMainView::viewerSwitched);
 

@@ -133,13 +133,14 @@ QFont nameFont(int size, bool isBold)
 
 MapColors MapColors::of(MapStyle style)
 {
-    const QColor shade(0, 0, 0, 110);
-    const MapColors colors[] = {
-        {0xb4d6ea, 0xf4f1e8, 0x93bcd6, 0xb5a3b0, 0x33363b, 0x7d6a7c, {250, 248, 242, 170}},
-        {0x16222f, 0x33383d, 0x3f5366, 0x737884, 0xdfe2e6, 0x9ea6b8, {36, 40, 45, 170}},
-        {0x0a0f2c, {}, {}, {255, 255, 255, 110}, Qt::white, 0xf2e9c9, shade},
-    };
-    return colors[int(style)];
+    switch (style) {
+    case MapStyle::Dark:
+        return {0x16222f, 0x33383d, 0x3f5366, 0x737884, 0xdfe2e6, 0x9ea6b8, {36, 40, 45, 170}};
+    case MapStyle::Satellite:
+        return {0x0a0f2c, {}, {}, {255, 255, 255, 110}, Qt::white, 0xf2e9c9, {0, 0, 0, 110}};
+    default:
+        return {0xb4d6ea, 0xf4f1e8, 0x93bcd6, 0xb5a3b0, 0x33363b, 0x7d6a7c, {250, 248, 242, 170}};
+    }
 }
 
 QImage atlasTiles::ground(const Atlas &atlas, MapTile tile, MapStyle style, double scale)

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <string>
 
+#include "isInOrder.h"
 #include "kxBoolValue.h"
 
 namespace {
@@ -12,9 +13,11 @@ namespace {
 using Value = IVImageStandardFilters::Value;
 using Group = IVImageStandardFilters::Group;
 using Channel = IVImageStandardFilters::Channel;
+using ColorFamily = IVImageStandardFilters::ColorFamily;
 using Range = IVImageStandardFilters::Range;
 
 struct ValueInfo {
+    Value value;
     const char *key;
     double neutral;
     double min;
@@ -23,34 +26,70 @@ struct ValueInfo {
 };
 
 constexpr ValueInfo values[IVImageStandardFilters::ValueCount] = {
-    {"wbTemp", 6500, 2000, 15000, Group::WB},
-    {"wbTint", 0, -100, 100, Group::WB},
-    {"exp", 0, -4, 4, Group::Exposure},
-    {"shp", 0, 0, 1, Group::Sharpen},
-    {"vibrance", 0, -1, 1, Group::Vibrance},
-    {"saturation", 1, 0, 2, Group::ColorControls},
-    {"brightness", 0, -1, 1, Group::ColorControls},
-    {"contrast", 0, -1, 1, Group::ColorControls},
-    {"hsH", 0, -100, 100, Group::HighlightShadow},
-    {"hsS", 0, -100, 100, Group::HighlightShadow},
-    {"hsB", 0, -100, 100, Group::HighlightShadow},
-    {"hsW", 0, -100, 100, Group::HighlightShadow},
-    {"vignetteAmount", 0, -100, 100, Group::Vignette},
-    {"vignetteRadius", 50, 0, 100, Group::Vignette},
-    {"vignetteFeather", 50, 0, 100, Group::Vignette},
-    {"bwRed", 30, -100, 100, Group::BW},
-    {"bwGreen", 59, -100, 100, Group::BW},
-    {"bwBlue", 11, -100, 100, Group::BW},
-    {"sepiaIntensity", 0, 0, 1, Group::Sepia},
-    {"filmGrainIntensity", 0, 0, 1, Group::FilmGrain},
-    {"filmGrainSize", 0, 0, 1, Group::FilmGrain},
+    {Value::Temperature, "wbTemp", 6500, 2000, 15000, Group::WB},
+    {Value::Tint, "wbTint", 0, -100, 100, Group::WB},
+    {Value::Exposure, "exp", 0, -4, 4, Group::Exposure},
+    {Value::Sharpen, "shp", 0, 0, 1, Group::Sharpen},
+    {Value::Vibrance, "vibrance", 0, -1, 1, Group::Vibrance},
+    {Value::Saturation, "saturation", 1, 0, 2, Group::ColorControls},
+    {Value::Brightness, "brightness", 0, -1, 1, Group::ColorControls},
+    {Value::Contrast, "contrast", 0, -1, 1, Group::ColorControls},
+    {Value::Highlight, "hsH", 0, -100, 100, Group::HighlightShadow},
+    {Value::Shadow, "hsS", 0, -100, 100, Group::HighlightShadow},
+    {Value::Black, "hsB", 0, -100, 100, Group::HighlightShadow},
+    {Value::White, "hsW", 0, -100, 100, Group::HighlightShadow},
+    {Value::VignetteAmount, "vignetteAmount", 0, -100, 100, Group::Vignette},
+    {Value::VignetteRadius, "vignetteRadius", 50, 0, 100, Group::Vignette},
+    {Value::VignetteFeather, "vignetteFeather", 50, 0, 100, Group::Vignette},
+    {Value::BWRed, "bwRed", 30, -100, 100, Group::BW},
+    {Value::BWGreen, "bwGreen", 59, -100, 100, Group::BW},
+    {Value::BWBlue, "bwBlue", 11, -100, 100, Group::BW},
+    {Value::SepiaIntensity, "sepiaIntensity", 0, 0, 1, Group::Sepia},
+    {Value::FilmGrainIntensity, "filmGrainIntensity", 0, 0, 1, Group::FilmGrain},
+    {Value::FilmGrainSize, "filmGrainSize", 0, 0, 1, Group::FilmGrain},
+};
+static_assert(isInOrder(values, &ValueInfo::value));
+
+struct GroupInfo {
+    Group group;
+    const char *key;
 };
 
-constexpr const char *groups[IVImageStandardFilters::GroupCount] = {"basicE", "wbE", "expE", "colorCE",
-    "shpE", "vibranceE", "hsE", "bwE", "vignetteE", "sepiaE", "filmGrainE", "scE", "tcE", "levE", "redEyeE"};
+constexpr GroupInfo groups[IVImageStandardFilters::GroupCount] = {
+    {Group::Basic, "basicE"},
+    {Group::WB, "wbE"},
+    {Group::Exposure, "expE"},
+    {Group::ColorControls, "colorCE"},
+    {Group::Sharpen, "shpE"},
+    {Group::Vibrance, "vibranceE"},
+    {Group::HighlightShadow, "hsE"},
+    {Group::BW, "bwE"},
+    {Group::Vignette, "vignetteE"},
+    {Group::Sepia, "sepiaE"},
+    {Group::FilmGrain, "filmGrainE"},
+    {Group::SelectiveColor, "scE"},
+    {Group::ToneCurve, "tcE"},
+    {Group::Levels, "levE"},
+    {Group::RedEye, "redEyeE"},
+};
+static_assert(isInOrder(groups, &GroupInfo::group));
 
-constexpr const char *families[IVImageStandardFilters::ColorFamilyCount] = {
-    "scRed", "scOrange", "scYellow", "scGreen", "scCyan", "scBlue", "scPurple", "scMagenta"};
+struct FamilyInfo {
+    ColorFamily family;
+    const char *key;
+};
+
+constexpr FamilyInfo families[IVImageStandardFilters::ColorFamilyCount] = {
+    {ColorFamily::Red, "scRed"},
+    {ColorFamily::Orange, "scOrange"},
+    {ColorFamily::Yellow, "scYellow"},
+    {ColorFamily::Green, "scGreen"},
+    {ColorFamily::Cyan, "scCyan"},
+    {ColorFamily::Blue, "scBlue"},
+    {ColorFamily::Purple, "scPurple"},
+    {ColorFamily::Magenta, "scMagenta"},
+};
+static_assert(isInOrder(families, &FamilyInfo::family));
 
 constexpr struct {
     Channel channel;
@@ -203,7 +242,7 @@ IVImageStandardFilters IVImageStandardFilters::loadInfo(const QVariantMap &info)
 
     const QVariantMap shifts = take("selectiveColor").toMap();
     for (int i = 0; i < ColorFamilyCount; ++i) {
-        const std::vector<double> numbers = fromVector(shifts.value(families[i]));
+        const std::vector<double> numbers = fromVector(shifts.value(families[i].key));
         if (numbers.size() == 4)
             filters.setShift(ColorFamily(i), {numbers[0], numbers[1], numbers[2], numbers[3]});
     }
@@ -229,7 +268,7 @@ IVImageStandardFilters IVImageStandardFilters::loadInfo(const QVariantMap &info)
 
     // Last, since setting values switched groups on.
     for (int i = 0; i < GroupCount; ++i)
-        filters.setEnabled(Group(i), kxBoolValue(take(groups[i]).toString()));
+        filters.setEnabled(Group(i), kxBoolValue(take(groups[i].key).toString()));
     return filters;
 }
 
@@ -240,7 +279,7 @@ QVariantMap IVImageStandardFilters::savedValues() const
         info[values[i].key] = m_values[i];
     for (int i = 0; i < GroupCount; ++i) {
         if (m_groups[i])
-            info[groups[i]] = "Y";
+            info[groups[i].key] = "Y";
     }
 
     // What is neutral and off needs no room.
@@ -248,7 +287,8 @@ QVariantMap IVImageStandardFilters::savedValues() const
         QVariantMap shifts;
         for (int i = 0; i < ColorFamilyCount; ++i) {
             const Shift &shift = m_shifts[i];
-            shifts[families[i]] = toVector({shift.hue, shift.saturation, shift.lightness, shift.reserved});
+            shifts[families[i].key] =
+                toVector({shift.hue, shift.saturation, shift.lightness, shift.reserved});
         }
         info["selectiveColor"] = shifts;
     }
