@@ -18,6 +18,9 @@ constexpr std::chrono::milliseconds visiblePatience{1500};
 // The same for a window that waits with appearing, since nobody knows how large it shall be.
 constexpr std::chrono::milliseconds hiddenPatience{400};
 
+// Steps that follow each other sooner outrun a single decoder.
+constexpr qint64 hurriedStep = 700; // milliseconds
+
 bool isGone(const IVImage &image)
 {
     return image.isOnDisk() && (!image.fsRef().isValid() || Trash::contains(image.path()));
@@ -58,6 +61,7 @@ IVObjectsController *CanvasLoader::exchangeList(IVObjectsController *list)
     m_list->setParent(this);
     connect(m_list, &IVObjectsController::selectionDidChange, this, &CanvasLoader::selectionDidChange);
     connect(m_list, &IVObjectsController::imagesChanged, this, &CanvasLoader::imagesChanged);
+    connect(m_list, &IVObjectsController::neighboursChanged, this, &CanvasLoader::loadNeighbours);
     applyLoop();
     Q_EMIT listChanged();
     return before;
@@ -91,7 +95,7 @@ void CanvasLoader::stop()
 void CanvasLoader::viewImage(const std::shared_ptr<IVImage> &image)
 {
     m_scheduledImage = image;
-    m_request = ImageManager::shared().loadImage(image);
+    m_loads[image] = ImageManager::shared().loadImage(image);
     m_list->setCurrentImage(image); // loads its neighbours after it
     switch (image->state()) {
     case IVImage::State::Loaded:
@@ -103,6 +107,48 @@ void CanvasLoader::viewImage(const std::shared_ptr<IVImage> &image)
     default:
         m_patience.start(m_canvas.isVisible() ? visiblePatience : hiddenPatience);
     }
+}
+
+void CanvasLoader::notePace()
+{
+    const auto current = m_list->currentImage();
+    const auto before = std::exchange(m_reached, current);
+    if (before == current)
+        return;
+    const bool isSoon = m_lastStep.isValid() && m_lastStep.elapsed() < hurriedStep;
+    m_lastStep.start();
+    m_hurry = 0;
+    for (const int direction : {-1, 1}) {
+        if (isSoon && before && current && current == m_list->neighbourOf(before, direction))
+            m_hurry = direction;
+    }
+}
+
+// Pictures that are still wanted stay loaded, all others are let go.
+void CanvasLoader::loadNeighbours()
+{
+    notePace();
+    const auto current = m_list->currentImage();
+    if (!current) // the list is new
+        return;
+    ImageManager &manager = ImageManager::shared();
+    decltype(m_loads) loads;
+    const auto load = [&](const std::shared_ptr<IVImage> &image, auto request) {
+        if (!image || loads.contains(image))
+            return;
+        const auto known = m_loads.find(image);
+        loads[image] = known != m_loads.end() ? known->second : (manager.*request)(image);
+    };
+    load(current, &ImageManager::loadImage);
+    for (int steps = m_hurry ? manager.roomAhead() : 0; steps > 0; --steps) {
+        const auto image = m_list->neighbourOf(current, steps * m_hurry);
+        if (image && !isDamaged(*image))
+            loads[image] = manager.loadImageAhead(image);
+    }
+    // What is asked for last comes first, and most people go forward.
+    load(m_list->neighbourOf(current, -1), &ImageManager::preloadImage);
+    load(m_list->neighbourOf(current, 1), &ImageManager::preloadImage);
+    m_loads.swap(loads);
 }
 
 const std::shared_ptr<IVImage> &CanvasLoader::visibleImage() const

@@ -3,6 +3,9 @@
 #include "DisplayPrefs.h"
 #include "ImageManager.h"
 
+#include <map>
+
+#include <QElapsedTimer>
 #include <QObject>
 #include <QTimer>
 
@@ -11,7 +14,8 @@ class IVLoadingView;
 class IVObjectsController;
 
 // Brings the current image of a list to a canvas, and steps through the list. The image on screen stays until
-// the next one is loaded; one that takes long is shown as far as it has arrived.
+// the next one is loaded; one that takes long is shown as far as it has arrived. The neighbours are loaded
+// ahead, and several more while the user steps quickly.
 class CanvasLoader : public QObject {
     Q_OBJECT
 public:
@@ -47,6 +51,8 @@ Q_SIGNALS:
 
 private:
     void applyLoop();
+    void notePace();
+    void loadNeighbours();
     void imageLoaded(const std::shared_ptr<IVImage> &image);
     void imageFailed(const std::shared_ptr<IVImage> &image);
     void startProgressiveDisplay();
@@ -60,9 +66,13 @@ private:
     IVLoadingView *const m_loadingView;
     IVObjectsController *m_list = nullptr;
     std::shared_ptr<IVImage> m_scheduledImage; // asked for, and not loaded yet
-    ImageManager::RequestPtr m_request;
+    std::map<std::shared_ptr<IVImage>, ImageManager::RequestPtr>
+        m_loads; // the current image and its neighbours
     const Setting<bool> *m_loop = nullptr;
     bool m_passesDamaged = false;
     int m_direction = 1; // of the last step
+    int m_hurry = 0; // 1 or -1 while the user steps quickly in that direction
+    std::shared_ptr<IVImage> m_reached; // by the last step
+    QElapsedTimer m_lastStep;
     QTimer m_patience;
 };

@@ -11,9 +11,6 @@
 
 namespace {
 
-// Steps that follow each other sooner outrun a single decoder.
-constexpr qint64 hurriedStep = 700; // milliseconds
-
 int indexIn(const ImageList &images, const std::shared_ptr<IVImage> &image)
 {
     const auto found =
@@ -48,7 +45,7 @@ void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
     connect(m_list.get(), &ImageArrangement::orderChanged, this, [this] {
         Q_EMIT arrangementChanged();
         Q_EMIT orderChanged();
-        loadNeighbours();
+        Q_EMIT neighboursChanged();
     });
     connect(m_list.get(), &ImageArrangement::scanStateChanged, this, &IVObjectsController::scanStateChanged);
 }
@@ -138,7 +135,7 @@ void IVObjectsController::listChanged(
     const ImageList &added, const ImageList &removed, const ImageList &before, bool isNewFilter)
 {
     updateGap(before);
-    loadNeighbours();
+    Q_EMIT neighboursChanged();
 
     ImageList selected = listed(m_selected);
     if (selected.isEmpty() && !m_selected.isEmpty() && !isNewFilter) {
@@ -377,10 +374,9 @@ void IVObjectsController::setCurrentImage(const std::shared_ptr<IVImage> &image)
 {
     if (m_current == image)
         return;
-    notePace(image);
     m_current = image;
     updateGap({});
-    loadNeighbours();
+    Q_EMIT neighboursChanged();
     if (image)
         selectImages({image}, !isImageSelected(image));
 }
@@ -407,40 +403,5 @@ std::shared_ptr<IVImage> IVObjectsController::neighbourOf(
 void IVObjectsController::setLoop(bool loop)
 {
     m_isLoop = loop;
-    loadNeighbours();
-}
-
-void IVObjectsController::notePace(const std::shared_ptr<IVImage> &next)
-{
-    const bool isSoon = m_lastStep.isValid() && m_lastStep.elapsed() < hurriedStep;
-    m_lastStep.start();
-    m_hurry = 0;
-    for (const int direction : {-1, 1}) {
-        if (isSoon && m_current && next && next == neighbourOf(m_current, direction))
-            m_hurry = direction;
-    }
-}
-
-// Pictures that are still wanted stay loaded, all others are let go.
-void IVObjectsController::loadNeighbours()
-{
-    decltype(m_loads) loads;
-    if (m_current) {
-        const auto load = [&](const std::shared_ptr<IVImage> &image, auto request) {
-            if (!image || loads.contains(image))
-                return;
-            const auto known = m_loads.find(image);
-            loads[image] = known != m_loads.end() ? known->second : (ImageManager::shared().*request)(image);
-        };
-        load(m_current, &ImageManager::loadImage);
-        for (int steps = m_hurry ? ImageManager::shared().roomAhead() : 0; steps > 0; --steps) {
-            const auto image = neighbourOf(m_current, steps * m_hurry);
-            if (image && image->state() != IVImage::State::Failed)
-                loads[image] = ImageManager::shared().loadImageAhead(image);
-        }
-        // What is asked for last comes first, and most people go forward.
-        load(neighbourOf(m_current, -1), &ImageManager::preloadImage);
-        load(neighbourOf(m_current, 1), &ImageManager::preloadImage);
-    }
-    m_loads.swap(loads);
+    Q_EMIT neighboursChanged();
 }

@@ -1,12 +1,9 @@
 #pragma once
 
 #include "ImageArrangement.h"
-#include "ImageManager.h"
 
-#include <map>
 #include <vector>
 
-#include <QElapsedTimer>
 #include <QPointer>
 
 // The list of images behind every browser, viewer, slideshow and job: sorted, filtered, with a selection that
@@ -68,8 +65,7 @@ public:
     void selectFlagged(const std::function<void()> &done = {}); // a moment later
     void invertSelection();
 
-    // Navigation. The current image is the one that a viewer shows; its neighbours are loaded ahead,
-    // and several more while it changes quickly.
+    // Navigation. The current image is the one that a viewer shows.
     std::shared_ptr<IVImage> currentImage() const { return m_current; }
     void setCurrentImage(const std::shared_ptr<IVImage> &image); // selects it as well
     // None past an end. From an image that is gone, the way goes on where it was.
@@ -83,6 +79,7 @@ Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void orderChanged(); // after a new order or filter
     void selectionDidChange();
+    void neighboursChanged(); // the current image is another one, or has others beside it
     void scanStateChanged(); // of one of the folders, or isBusy
 
 private:
@@ -99,8 +96,6 @@ private:
     void followSelection(const std::shared_ptr<IVImage> &image);
     void tellRelatives();
     void filterEdited();
-    void notePace(const std::shared_ptr<IVImage> &next);
-    void loadNeighbours();
 
     std::shared_ptr<ImageArrangement> m_list; // shared with children
     QPointer<IVObjectsController> m_parentList;
@@ -115,8 +110,4 @@ private:
     std::shared_ptr<IVImage> m_beforeGap; // around the place that the current image has left
     std::shared_ptr<IVImage> m_afterGap;
     bool m_isLoop = false;
-    int m_hurry = 0; // 1 or -1 while the user steps quickly in that direction
-    QElapsedTimer m_lastStep;
-    std::map<std::shared_ptr<IVImage>, ImageManager::RequestPtr>
-        m_loads; // the current image and its neighbours
 };

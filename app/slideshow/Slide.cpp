@@ -5,6 +5,7 @@
 #include "IVColorSpace.h"
 #include "IVObjectsController.h"
 #include "ImageProperties.h"
+#include "RAOperationQueue.h"
 #include "SlideshowPrefs.h"
 
 #include <algorithm>

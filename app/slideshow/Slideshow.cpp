@@ -115,7 +115,6 @@ void Slideshow::stop()
         IVObjectsController *copy = m_loader.exchangeList(std::exchange(m_unshuffled, nullptr));
         copy->deleteLater();
         m_loader.viewImage(current);
-        copy->setCurrentImage(nullptr);
     }
 }
 
@@ -173,7 +172,7 @@ void Slideshow::shuffleFrom(const std::shared_ptr<IVImage> &first)
         delete last;
     } else {
         m_unshuffled = last;
-        last->setCurrentImage(nullptr); // lets its pictures go
+        last->setCurrentImage(nullptr); // the copy has it now
     }
 }
 
