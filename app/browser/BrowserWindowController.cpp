@@ -100,7 +100,7 @@ BrowserWindowController::~BrowserWindowController()
     s_viewers.removeAll(this);
 }
 
-BrowserWindowController *BrowserWindowController::currentViewer()
+BrowserWindowController *BrowserWindowController::currentBrowser()
 {
     return s_viewers.isEmpty() ? nullptr : s_viewers.last();
 }
@@ -186,7 +186,7 @@ void BrowserWindowController::setImportViewHidden(bool isHidden)
 void BrowserWindowController::followNames()
 {
     updateWindowTitle();
-    if (this == currentViewer())
+    if (this == currentBrowser())
         updateInitialPath();
 }
 

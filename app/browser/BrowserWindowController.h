@@ -25,7 +25,7 @@ public:
     explicit BrowserWindowController(const DirectoryList &directories);
     ~BrowserWindowController() override;
     // The one used last, if any is open.
-    static BrowserWindowController *currentViewer();
+    static BrowserWindowController *currentBrowser();
 
     IVObjectsController *imageController() const override { return m_images; }
     ThumbnailView &thumbnailView() const;

@@ -77,7 +77,7 @@ BrowserWindowController &show(BrowserWindowController &browser)
 
 BrowserWindowController &browserWith(const DirectoryList &directories)
 {
-    auto *browser = BrowserWindowController::currentViewer();
+    auto *browser = BrowserWindowController::currentBrowser();
     if (!browser)
         return show(*new BrowserWindowController(directories));
     browser->selectDirectories(directories);
@@ -90,7 +90,7 @@ bool openInViewer(const fs::path &file)
     if (!DisplayPrefs::sharedPrefs().syncBrowserViewerWindows())
         return ImageWindowController::viewerWithPath(file);
     BrowserPrefs::sharedPrefs().lastFolders.set({file.parent_path()});
-    auto *browser = BrowserWindowController::currentViewer();
+    auto *browser = BrowserWindowController::currentBrowser();
     const auto image = IVImage::imageWithPath(file);
     if (!browser || !image)
         return ImageWindowController::viewerWithPath(file);
@@ -125,7 +125,7 @@ QWidget *currentWindow()
 {
     if (QWidget *viewer = currentViewer())
         return viewer;
-    return BrowserWindowController::currentViewer();
+    return BrowserWindowController::currentBrowser();
 }
 
 void reopen()
@@ -215,7 +215,7 @@ void opening::browseViewedImage()
 {
     // One that is open stays where the user left it.
     const auto &viewers = ImageWindowController::viewers();
-    if (BrowserWindowController::currentViewer() || viewers.isEmpty())
+    if (BrowserWindowController::currentBrowser() || viewers.isEmpty())
         return;
     const auto *active = qobject_cast<ImageWindowController *>(QApplication::activeWindow());
     const auto image = (active ? active : viewers.last())->visibleImage();

@@ -695,9 +695,9 @@ TEST_F(BrowserWindowControllerTest, OneWithoutFoldersLeavesTheLastOnesForTheNext
 
 TEST_F(BrowserWindowControllerTest, AClosedBrowserIsNotTheCurrentOne)
 {
-    EXPECT_EQ(BrowserWindowController::currentViewer(), browser);
+    EXPECT_EQ(BrowserWindowController::currentBrowser(), browser);
     browser->close();
-    EXPECT_FALSE(BrowserWindowController::currentViewer());
+    EXPECT_FALSE(BrowserWindowController::currentBrowser());
 }
 
 TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
