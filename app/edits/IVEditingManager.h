@@ -12,8 +12,8 @@
 #include <QObject>
 #include <QTimer>
 
-// Hands out the edits of files and saves them: ratings, tags and texts at once, what changes the look every
-// few seconds, and all that is left before it is destroyed. No disk waits for another, and nobody waits long
+// Hands out the edits of files and saves them: when it is asked to, as each step of undo does, every few
+// seconds, and before it is destroyed. No disk waits for another, and nobody waits long
 // for one that doesn't answer. Made and destroyed on the main thread; all functions are safe to use from any
 // thread.
 class IVEditingManager : public QObject, public SharedObject<IVEditingManager> {
@@ -60,7 +60,7 @@ private:
     void noteSilentDisks();
     void tellFailures();
 
-    mutable std::mutex m_mutex; // taken before those of the objects
+    mutable std::mutex m_mutex; // taken after an object's m_fileMutex, and before its m_mutex
     WeakMap<KXFSRef, IVEditingObject> m_objects;
     std::multiset<std::filesystem::path> m_held; // by a SaveHold
     std::set<ObjectPtr> m_modified; // until all is written

@@ -141,11 +141,7 @@ void IVEditingObject::tellChange(const Edits &before, const Edits &after)
         ImageNews::shared().reportMetadataChanged(m_ref);
     if (!hasChanges())
         return;
-    // Sliders are dragged, so what draws is written a little later.
-    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
-    manager.registerModifiedEditingObject(shared_from_this());
-    if (!after.readsLike(before))
-        manager.saveSoon(shared_from_this());
+    IVEditingManager::defaultEditingManager().registerModifiedEditingObject(shared_from_this());
 }
 
 bool IVEditingObject::hasChanges() const
