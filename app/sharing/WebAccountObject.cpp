@@ -19,7 +19,8 @@ QString WebAccountObject::username() const
     if (name == "EMail")
         return text("Default");
     const QString user = info.value("username", text("Unknown")).toString();
-    return name == "Dropbox" ? info.value("fullName", user).toString() : user;
+    const WebService *service = WebService::named(name);
+    return service && service->has(WebService::NumbersUsers) ? info.value("fullName", user).toString() : user;
 }
 
 QString WebAccountObject::displayName() const

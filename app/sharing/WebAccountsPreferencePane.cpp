@@ -95,9 +95,8 @@ void WebAccountsPreferencePane::showSettings()
     const int row = m_list->currentRow();
     m_remove->setEnabled(row >= 0);
     delete m_settings;
-    m_settings = row >= 0
-        ? makeSettings(m_accounts[row])
-        : wrappedLabel(text("Add an account to publish photos to Flickr, Dropbox or SmugMug."));
+    m_settings = row >= 0 ? makeSettings(m_accounts[row])
+                          : wrappedLabel(text("Add an account to publish photos on the web."));
     m_side->addWidget(m_settings, 0, Qt::AlignTop);
 }
 

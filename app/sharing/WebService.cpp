@@ -23,7 +23,8 @@ const std::vector<WebService> &WebService::all()
 {
     static const std::vector<WebService> services{
         {"Flickr", "tb_flickr", "www.flickr.com", "https://www.flickr.com/services/apps/create/",
-            {VOSK_FLICKR_OPTIONS, "org.vosk.vosk.flickr://callback"},
+            {VOSK_FLICKR_KEY, VOSK_FLICKR_SECRET, "https://www.flickr.com", "https://api.flickr.com",
+                "https://up.flickr.com", "org.vosk.vosk.flickr://callback"},
             NeedsSecret | TakesMovies | TakesTIFF | DescribesAlbums | NeedsNoAlbum | ArrangesAlbums,
             {
                 {"safety_level", "1", "Safety level:", {"Safe", "Moderate", "Restricted"}},
@@ -35,9 +36,12 @@ const std::vector<WebService> &WebService::all()
             },
             clientOf<FlickrClient>},
         {"Dropbox", "tb_dropbox", "www.dropbox.com", "https://www.dropbox.com/developers/apps",
-            {VOSK_DROPBOX_OPTIONS, "db-%1://2/token"}, KeepsPlainFiles, {}, clientOf<DropboxClient>},
+            {VOSK_DROPBOX_KEY, "", "https://www.dropbox.com", "https://api.dropboxapi.com",
+                "https://content.dropboxapi.com", "db-%1://2/token"},
+            KeepsPlainFiles | NumbersUsers, {}, clientOf<DropboxClient>},
         {"SmugMug", "tb_smugmug", "www.smugmug.com", "https://api.smugmug.com/api/developer/apply",
-            {VOSK_SMUGMUG_OPTIONS, "org.vosk.vosk.smugmug://callback"},
+            {VOSK_SMUGMUG_KEY, VOSK_SMUGMUG_SECRET, "https://api.smugmug.com", "https://api.smugmug.com",
+                "https://upload.smugmug.com", "org.vosk.vosk.smugmug://callback"},
             NeedsSecret | TakesMovies | DescribesAlbums | MakesPublicAlbums,
             {{"hidden", "0", "Hidden in its album"}}, clientOf<SmugMugClient>},
     };

@@ -24,6 +24,7 @@ struct WebService {
         ArrangesAlbums = 1 << 5, // with a cover, or replacing what they hold
         MakesPublicAlbums = 1 << 6,
         KeepsPlainFiles = 1 << 7, // in folders; descriptions go into the files
+        NumbersUsers = 1 << 8, // so people are shown their full names
     };
 
     QString name;
@@ -42,7 +43,7 @@ struct WebService {
     bool has(Feature feature) const { return features & feature; }
     QVariantMap defaults() const; // of an account's info
 
-    // The build's, unless the settings "<name>Key", "…Secret", "…Site", "…API" and "…Upload" say otherwise.
+    // As built, unless the settings "<name>Key", "…Secret", "…Site", "…API" and "…Upload" say otherwise.
     ServiceAccess access() const;
     void setKey(const QString &key, const QString &secret) const;
 

@@ -99,6 +99,11 @@ void fillSendToMenu(QMenu &menu, const SharedImages &images)
 
 } // namespace
 
+QString shareCommand(const WebService &service)
+{
+    return "shareOn" + service.name;
+}
+
 void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images)
 {
     const auto hasImages = [images] { return areOnDisk(images()); };
@@ -106,8 +111,8 @@ void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages
         "sendByEmail", [images, &window] { emailPhotos(images(), &window); }, hasImages);
     for (const WebService &service : WebService::all()) {
         target.addCommand(
-            "shareOn" + service.name,
-            [images, &service, &window] { uploadPhotos(service, images(), &window); }, hasImages);
+            shareCommand(service), [images, &service, &window] { uploadPhotos(service, images(), &window); },
+            hasImages);
     }
 }
 
@@ -124,7 +129,7 @@ void fillShareMenu(CommandMenu &menu, const SharedImages &images)
 {
     menu.addCommand("sendByEmail")->setIcon(icon("tb_email"));
     for (const WebService &service : WebService::all())
-        menu.addCommand("shareOn" + service.name)->setIcon(icon(service.icon));
+        menu.addCommand(shareCommand(service))->setIcon(icon(service.icon));
     menu.addSeparator();
     addSendToMenu(menu, images);
 }

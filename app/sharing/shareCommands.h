@@ -8,10 +8,13 @@ class CommandMenu;
 class CommandTarget;
 class QMenu;
 class QWidget;
+struct WebService;
 
 using SharedImages = std::function<ImageList()>;
 
-// "sendByEmail", and "shareOnFlickr" and its like for each service. Their questions open over the window.
+QString shareCommand(const WebService &service); // "shareOnFlickr"
+
+// "sendByEmail", and the command of each service. Their questions open over the window.
 void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images);
 
 // A submenu with the installed programs that take pictures, filled when it opens.

@@ -5,6 +5,7 @@
 #include "ImageSorting.h"
 #include "KXColorMenuView.h"
 #include "KXViewerWindowController.h"
+#include "WebService.h"
 #include "keywordMenus.h"
 #include "labelMenu.h"
 #include "mnemonics.h"
@@ -293,16 +294,12 @@ Entry goMenu()
 
 Entry shareMenu()
 {
-    return {.title = "Share",
-        .entries = {
-            {"Email…", "sendByEmail"},
-            {"Flickr…", "shareOnFlickr"},
-            {"Dropbox…", "shareOnDropbox"},
-            {"SmugMug…", "shareOnSmugMug"},
-            separator,
-            {.addChanging = addSendTo},
-            {"Set as Desktop Picture", "setDesktopImage"},
-        }};
+    std::vector<Entry> entries{{"Email…", "sendByEmail"}};
+    for (const WebService &service : WebService::all())
+        entries.push_back({service.name + "…", shareCommand(service)});
+    entries.insert(entries.end(),
+        {separator, {.addChanging = addSendTo}, {"Set as Desktop Picture", "setDesktopImage"}});
+    return {.title = "Share", .entries = entries};
 }
 
 std::vector<Entry> mainMenu()
