@@ -167,7 +167,7 @@ void BrowserMainView::makeSplitView()
     splitView->addItem(
         {.identifier = "browser", .view = m_thumbnails, .minimum = 80, .preferred = 120, .isMain = !isStrip});
     splitView->addItem(
-        {.identifier = "viewer", .view = m_detail, .minimum = 300, .preferred = 400, .isMain = isStrip});
+        {.identifier = "viewer", .view = m_detail, .minimum = 200, .preferred = 400, .isMain = isStrip});
     splitView->setCollapsible(0, false); // no command would bring the thumbnails back
     if (!splitView->setAutosaveName(splitNames[m_mode].name))
         splitView->setCollapsed("viewer", true);

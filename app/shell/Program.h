@@ -25,6 +25,7 @@
 #include "Updater.h"
 #include "VolumeTable.h"
 #include "WebAccountsPrefs.h"
+#include "windowRoom.h"
 
 #include <QPointer>
 
@@ -50,6 +51,7 @@ struct Program {
     SlideshowPrefs slideshowPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ImageSorting sorting;
+    WindowsOnScreen windowsOnScreen;
     ActionRouter actions;
     VolumeTable volumes;
     IVEditingManager edits;

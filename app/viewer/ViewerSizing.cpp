@@ -3,6 +3,7 @@
 #include "DisplayPrefs.h"
 #include "ImageViewCanvas.h"
 #include "ZoomController.h"
+#include "windowRoom.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +19,6 @@ namespace {
 
 constexpr QSize smallestWindow(300, 300);
 constexpr QSize usualCanvas(800, 600); // for what has no size
-constexpr int usualPanels = 64; // their height together
 constexpr QPoint cascadeStep(24, 24); // from one window to the next
 
 // Of the desktop's frame around windows. Only one that is on screen can tell; until then it is a guess.
@@ -239,9 +239,7 @@ const QScreen *ViewerSizing::activeScreen() const
 
 QRect ViewerSizing::availableScreenSpace() const
 {
-    // Wayland doesn't tell what the desktop's panels take.
-    const int panels = QGuiApplication::platformName().startsWith("wayland") ? usualPanels : 0;
-    return activeScreen()->availableGeometry().marginsRemoved(m_margins).adjusted(0, 0, 0, -panels);
+    return freeSpace(*activeScreen()).marginsRemoved(m_margins);
 }
 
 // Without the desktop's frame. Where the window is going, if it is on its way.

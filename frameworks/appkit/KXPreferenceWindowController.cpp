@@ -9,6 +9,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QToolBar>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -17,10 +18,9 @@
 #include "KXPreferencePane.h"
 #include "icon.h"
 #include "text.h"
+#include "windowRoom.h"
 
 namespace {
-
-constexpr QMargins desktopFrame(4, 34, 4, 6); // at most, around a window
 
 // As large as its page, unless the screen is too small for that.
 class PageScroller : public QScrollArea {
@@ -36,8 +36,7 @@ public:
 
     QSize sizeHint() const override
     {
-        const QSize room =
-            screen()->availableSize().shrunkBy(desktopFrame) - QSize(0, m_toolbar.sizeHint().height());
+        const QSize room = roomForWindow(*screen()).size() - QSize(0, m_toolbar.sizeHint().height());
         const QSize page = widget()->sizeHint();
         const int bar = verticalScrollBar()->sizeHint().width();
         const QSize bars(page.height() > room.height() ? bar : 0, page.width() > room.width() ? bar : 0);
@@ -88,6 +87,19 @@ KXPreferenceWindowController::KXPreferenceWindowController(Layout kind, QWidget 
     } else if (kind == IconGrid) {
         setUpIconGrid();
     }
+    addPageKeys();
+}
+
+// As in other windows with pages.
+void KXPreferenceWindowController::addPageKeys()
+{
+    const auto add = [this](int step, const QList<QKeySequence> &keys) {
+        auto *shortcut = new QShortcut(this);
+        shortcut->setKeys(keys);
+        connect(shortcut, &QShortcut::activated, this, [this, step] { showNeighbour(step); });
+    };
+    add(1, {Qt::CTRL | Qt::Key_Tab, Qt::CTRL | Qt::Key_PageDown});
+    add(-1, {Qt::CTRL | Qt::SHIFT | Qt::Key_Tab, Qt::CTRL | Qt::Key_PageUp});
 }
 
 void KXPreferenceWindowController::setUpIconGrid()
@@ -125,11 +137,34 @@ void KXPreferenceWindowController::addPreferencePane(KXPreferencePane *pane, con
 void KXPreferenceWindowController::offer(QAction *choice, const QString &category)
 {
     if (m_layout == Toolbar)
-        m_toolbar->addAction(choice);
+        addButton(choice);
     else if (m_layout == PopUp)
-        m_popUp->addItem(choice->icon(), choice->toolTip());
+        addEntry(choice);
     else if (m_layout != Single)
         iconsOf(m_layout == IconGrid ? category : QString())->addChoice(choice);
+}
+
+void KXPreferenceWindowController::addEntry(QAction *choice)
+{
+    m_popUp->addItem(choice->icon(), choice->toolTip());
+    connect(choice, &QAction::toggled, m_popUp, [this, index = m_popUp->count() - 1](bool isChosen) {
+        if (isChosen)
+            m_popUp->setCurrentIndex(index);
+    });
+}
+
+// Tab reaches the pressed one, and arrows press another.
+void KXPreferenceWindowController::addButton(QAction *choice)
+{
+    m_toolbar->addAction(choice);
+    auto *button = qobject_cast<QToolButton *>(m_toolbar->widgetForAction(choice));
+    button->setAutoExclusive(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    connect(choice, &QAction::toggled, button, [this, button](bool isChosen) {
+        button->setFocusPolicy(isChosen ? Qt::TabFocus : Qt::NoFocus);
+        if (isChosen && m_toolbar->isAncestorOf(focusWidget()))
+            button->setFocus();
+    });
 }
 
 KXPreferenceIconView *KXPreferenceWindowController::iconsOf(const QString &category)
@@ -147,12 +182,16 @@ KXPreferenceIconView *KXPreferenceWindowController::iconsOf(const QString &categ
     return icons;
 }
 
-// In the order of the grid, and around its ends.
+// In the order on the screen, and around its ends.
 void KXPreferenceWindowController::showNeighbour(int step)
 {
     QList<QAction *> choices;
-    for (const QListWidget *icons : m_grid->findChildren<QListWidget *>())
-        choices += icons->actions();
+    if (m_grid) {
+        for (const QListWidget *icons : m_grid->findChildren<QListWidget *>())
+            choices += icons->actions();
+    } else {
+        choices = m_choices->actions();
+    }
     if (const auto index = choices.indexOf(m_choices->checkedAction()); index >= 0)
         choices[(index + step + choices.size()) % choices.size()]->setChecked(true);
 }
@@ -180,7 +219,7 @@ void KXPreferenceWindowController::setVisible(bool isVisible)
         if (const QWidget *active = QApplication::activeWindow())
             setScreen(active->screen());
         ensurePolished();
-        const QRect room = screen()->availableGeometry().marginsRemoved(desktopFrame);
+        const QRect room = roomForWindow(*screen());
         const QSize left = room.size() - sizeHint();
         setGeometry({room.topLeft() + QPoint(left.width() / 2, left.height() / 3), sizeHint()});
     }

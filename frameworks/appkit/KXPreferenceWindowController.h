@@ -38,7 +38,10 @@ private:
     void resizeEvent(QResizeEvent *event) override;
     void setUpIconGrid();
     void offer(QAction *choice, const QString &category);
+    void addButton(QAction *choice);
+    void addEntry(QAction *choice);
     KXPreferenceIconView *iconsOf(const QString &category);
+    void addPageKeys();
     void showNeighbour(int step);
     void select(QWidget *page, const QString &title, const QString &helpAnchor);
 

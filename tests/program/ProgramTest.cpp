@@ -28,7 +28,7 @@ Installation::Installation()
         + " && chmod -R a+rX " + quoted(prefix()));
 }
 
-ProgramTest::ProgramTest(int scale)
+ProgramTest::ProgramTest(int scale, QSize points)
     : m_scale(scale)
 {
     std::filesystem::create_directory(photos);
@@ -42,7 +42,8 @@ ProgramTest::ProgramTest(int scale)
     }
     // The screen chooses a free number and tells it.
     const std::string number = home / ".screen";
-    const std::string size = std::to_string(1280 * scale) + 'x' + std::to_string(800 * scale);
+    const std::string size =
+        std::to_string(points.width() * scale) + 'x' + std::to_string(points.height() * scale);
     m_screen = run("exec Xvfb -noreset -displayfd 3 -screen 0 " + size + "x24 3>" + quoted(number));
     EXPECT_TRUE(comesTrue([&] { return readFile(number).ends_with('\n'); }));
     const std::string screen = readFile(number);

@@ -22,8 +22,8 @@ private:
 // home folder. Places on the screen are device pixels.
 class ProgramTest : public testing::Test {
 protected:
-    // The screen has 1280 x 800 points at any scale.
-    explicit ProgramTest(int scale = 1);
+    // The screen has as many points at any scale.
+    explicit ProgramTest(int scale = 1, QSize points = {1280, 800});
     ~ProgramTest() override;
 
     // A photo of its own size, colour and name.

@@ -49,6 +49,28 @@ TEST(KXPreferenceWindowController, ShowsOnePageAndTellsPagesWhenTheyComeAndGo)
     EXPECT_THAT(events, ElementsAre("General shown", "General closed", "Maps shown", "Maps closed"));
 }
 
+TEST(KXPreferenceWindowController, TurnsItsPagesByKeys)
+{
+    KXPreferenceWindowController window;
+    for (const char *name : {"General", "Maps", "Update"})
+        window.addPreferencePane(new KXPreferencePane, name, "prefs_General");
+    window.show();
+    window.activateWindow();
+    EXPECT_TRUE(waitFor([&] { return QApplication::activeWindow() == &window; }));
+    std::vector<std::string> pages;
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QWidget *focus = QApplication::focusWidget();
+        QTest::keyClick(focus ? focus : &window, key, modifiers);
+        pages.push_back(window.windowTitle().section(' ', 0, 0).toStdString());
+    };
+    press(Qt::Key_Tab, Qt::ControlModifier);
+    press(Qt::Key_PageDown, Qt::ControlModifier);
+    press(Qt::Key_PageUp, Qt::ControlModifier);
+    press(Qt::Key_Right);
+    press(Qt::Key_Left);
+    EXPECT_THAT(pages, ElementsAre("Maps", "Update", "Maps", "Update", "Maps"));
+}
+
 TEST(KXPreferenceWindowController, StaysOnAScreenThatIsSmallerThanItsPage)
 {
     KXPreferenceWindowController window;

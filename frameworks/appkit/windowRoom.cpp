@@ -1,0 +1,70 @@
+#include "windowRoom.h"
+
+#include <algorithm>
+
+#include <QApplication>
+#include <QMainWindow>
+#include <QScreen>
+#include <QWidget>
+
+namespace {
+
+constexpr int usualPanels = 64; // their height together
+constexpr QMargins desktopFrame(4, 34, 4, 6); // at most, around a window
+
+// Those with menus have a frame that the user or their picture has given them.
+bool opensAtItsOwnSize(const QWidget &window)
+{
+    const Qt::WindowType type = window.windowType();
+    const bool isFramed = type == Qt::Window || type == Qt::Dialog || type == Qt::Tool;
+    const auto *mainWindow = qobject_cast<const QMainWindow *>(&window);
+    return isFramed && window.windowState() == Qt::WindowNoState && !(mainWindow && mainWindow->menuWidget());
+}
+
+void keepOnScreen(QWidget &window)
+{
+    const QScreen *chosen =
+        window.testAttribute(Qt::WA_Moved) ? QGuiApplication::screenAt(window.geometry().center()) : nullptr;
+    const QRect room = roomForWindow(chosen ? *chosen : *window.screen());
+    window.resize(window.size().boundedTo(room.size()));
+    if (!window.testAttribute(Qt::WA_Moved))
+        return; // the desktop finds a place
+    const QRect frame = window.geometry();
+    const auto inside = [](int start, int size, int first, int last) {
+        return std::max(std::min(start, last + 1 - size), first);
+    };
+    const QPoint corner(inside(frame.x(), frame.width(), room.left(), room.right()),
+        inside(frame.y(), frame.height(), room.top(), room.bottom()));
+    if (corner != frame.topLeft())
+        window.setGeometry({corner, frame.size()});
+}
+
+} // namespace
+
+QRect freeSpace(const QScreen &screen)
+{
+    // Wayland doesn't tell what the desktop's panels take.
+    const int panels = QGuiApplication::platformName().startsWith("wayland") ? usualPanels : 0;
+    return screen.availableGeometry().adjusted(0, 0, 0, -panels);
+}
+
+QRect roomForWindow(const QScreen &screen)
+{
+    return freeSpace(screen).marginsRemoved(desktopFrame);
+}
+
+WindowsOnScreen::WindowsOnScreen()
+{
+    qApp->installEventFilter(this);
+}
+
+// The desktop sees the window after this event. When it is the sender, it shows one again that it knows.
+bool WindowsOnScreen::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Show && !event->spontaneous() && watched->isWidgetType()) {
+        auto &widget = static_cast<QWidget &>(*watched);
+        if (widget.isWindow() && opensAtItsOwnSize(widget))
+            keepOnScreen(widget);
+    }
+    return false;
+}
