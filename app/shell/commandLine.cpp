@@ -34,19 +34,6 @@ bool isCallback(const QByteArray &argument)
     return QString(argument).contains(QRegularExpression(R"(^(org\.vosk\.vosk\.\w+|db-\w+)://)"));
 }
 
-std::optional<Message> messageOfClipboard()
-{
-    const QMimeData *data = QGuiApplication::clipboard()->mimeData();
-    if (!data)
-        return std::nullopt;
-    if (const auto files = filesOf(*data); !files.empty())
-        return Message{Message::Kind::Service, {files.front()}};
-    const QString name = data->text().trimmed();
-    if (name.isEmpty())
-        return std::nullopt;
-    return Message{Message::Kind::Service, {absolutePath(name.toUtf8())}};
-}
-
 std::nullopt_t complain(const QString &complaint)
 {
     std::cerr << complaint.toStdString() << '\n';
@@ -64,6 +51,17 @@ QString usage()
 }
 
 } // namespace
+
+fs::path copiedPath()
+{
+    const QMimeData *data = QGuiApplication::clipboard()->mimeData();
+    if (!data)
+        return {};
+    if (const auto files = filesOf(*data); !files.empty())
+        return files.front();
+    const QString name = data->text().trimmed();
+    return name.isEmpty() ? fs::path() : absolutePath(name.toUtf8());
+}
 
 QString answerToCommandLine(std::span<char *const> arguments)
 {
@@ -92,8 +90,12 @@ std::optional<Message> messageOfCommandLine(std::span<char *const> arguments)
         } else if (argument == "--") {
             takesOptions = false;
         } else if (argument == "--open-clipboard") {
-            const auto copied = messageOfClipboard();
-            return copied ? copied : complain(text("Error: couldn't open file."));
+            if (QGuiApplication::platformName().startsWith("wayland"))
+                return Message{Message::Kind::Clipboard};
+            const fs::path copied = copiedPath();
+            if (copied.empty())
+                return complain(text("Error: couldn't open file."));
+            return Message{Message::Kind::Service, {copied}};
         } else if (!argument.startsWith("--KXDebug=")) {
             return complain(
                 text("Vosk: unknown option “%1”. Try “Vosk --help”.", {QString::fromUtf8(argument)}));

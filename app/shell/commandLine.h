@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <optional>
 #include <span>
 
@@ -14,6 +15,10 @@ QString answerToCommandLine(std::span<char *const> arguments);
 // "--open-clipboard" the path that the user has copied as text. None when there is no such text or an option
 // is unknown, which it says on standard error.
 std::optional<AppInstance::Message> messageOfCommandLine(std::span<char *const> arguments);
+
+// The file or path that the user has copied. Empty without one, and under Wayland while no window of the
+// program has the keyboard.
+std::filesystem::path copiedPath();
 
 // Names the missing ones on standard error.
 bool checkFilesExist(const AppInstance::Message &message);

@@ -6,6 +6,7 @@
 #include "VoskApplication.h"
 #include "commandLine.h"
 #include "crashWindow.h"
+#include "endStartupNotice.h"
 #include "onMainThread.h"
 #include "opening.h"
 #include "systemImages.h"
@@ -48,8 +49,10 @@ int main(int argc, char **argv)
         return EXIT_FAILURE;
     const bool filesExist = checkFilesExist(*message);
     AppInstance instance;
-    if (instance.handOver(*message))
+    if (instance.handOver(*message)) {
+        endStartupNotice();
         return filesExist ? EXIT_SUCCESS : EXIT_FAILURE;
+    }
 
     const CrashReporter crashReporter(programFolders::cache() / "crashed");
     // Outlives the last save: the end of a session sends several signals.

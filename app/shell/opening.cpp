@@ -8,10 +8,12 @@
 #include "OpenPanel.h"
 #include "SignInPanel.h"
 #include "alert.h"
+#include "commandLine.h"
 #include "systemFolder.h"
 #include "text.h"
 
 #include <QApplication>
+#include <QWindow>
 
 namespace fs = std::filesystem;
 
@@ -138,10 +140,28 @@ void reopen()
         opening::newBrowser();
 }
 
+void openCopiedPath()
+{
+    if (const fs::path path = copiedPath(); path.empty() || !opening::openFileOrDirectory(path))
+        alert(QApplication::activeWindow(), text("Error: couldn't open file."));
+}
+
+// As soon as a window has the keyboard, which may need the user's click.
+void openCopiedPathFromWindow()
+{
+    reopen();
+    if (QGuiApplication::focusWindow())
+        return openCopiedPath();
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp, openCopiedPath,
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
 } // namespace
 
 void opening::receive(const AppInstance::Message &message)
 {
+    if (message.kind == AppInstance::Message::Kind::Clipboard)
+        return openCopiedPathFromWindow();
     if (!message.callback.isEmpty()) {
         SignInPanel::receiveCallback(QUrl::fromEncoded(message.callback));
         if (currentWindow())

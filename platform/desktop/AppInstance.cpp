@@ -32,6 +32,22 @@ fs::path pathOf(const QString &name)
     return QFile::encodeName(name).toStdString();
 }
 
+// Wayland's desktops give it to the program that the user starts. The second name is an older one.
+QByteArray activationToken()
+{
+    const QByteArray token = qgetenv("XDG_ACTIVATION_TOKEN");
+    return token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token;
+}
+
+// Qt looks for it there when the next window is activated.
+void useActivationToken(const QByteArray &token)
+{
+    if (token.isEmpty())
+        qunsetenv("XDG_ACTIVATION_TOKEN");
+    else
+        qputenv("XDG_ACTIVATION_TOKEN", token);
+}
+
 bool send(const Message &message, const QDeadlineTimer &deadline)
 {
     QLocalSocket socket;
@@ -42,7 +58,7 @@ bool send(const Message &message, const QDeadlineTimer &deadline)
     for (const fs::path &path : message.paths)
         paths.append(QByteArray::fromStdString(path));
     QDataStream stream(&socket);
-    stream << message.kind << paths << message.callback;
+    stream << message.kind << paths << message.callback << activationToken();
     return socket.waitForReadyRead(int(deadline.remainingTime())) && socket.read(1) == QByteArray(1, taken);
 }
 
@@ -53,7 +69,7 @@ std::optional<Message> receive(QLocalSocket &socket)
     Message message;
     QByteArrayList paths;
     stream.startTransaction();
-    stream >> message.kind >> paths >> message.callback;
+    stream >> message.kind >> paths >> message.callback >> message.activation;
     if (!stream.commitTransaction())
         return std::nullopt;
     for (const QByteArray &path : paths)
@@ -136,6 +152,7 @@ void AppInstance::deliver()
     while (!m_waiting.empty()) {
         const Message message = std::move(m_waiting.front());
         m_waiting.pop_front();
+        useActivationToken(message.activation);
         m_receiver(message);
     }
 }

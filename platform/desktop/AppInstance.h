@@ -16,10 +16,12 @@ public:
         enum class Kind : quint8 {
             Files, // from a file manager or a command line; none from a launcher
             Service, // a path that the user has in the text of another program
+            Clipboard, // the same, where only a window may read what was copied
         };
         Kind kind = Kind::Files;
         std::vector<std::filesystem::path> paths = {};
         QByteArray callback = {}; // the address with which a web browser ends a sign-in
+        QByteArray activation = {}; // the desktop's leave to bring a window to the front; handOver() adds it
 
         bool operator==(const Message &) const = default;
     };

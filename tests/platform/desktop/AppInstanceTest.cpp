@@ -38,6 +38,27 @@ TEST(AppInstanceTest, HandsLaterStartsToTheFirst)
     EXPECT_FALSE(answerOf(laterStart(files)));
 }
 
+// Else the window that opens a file stays behind the file manager.
+TEST(AppInstanceTest, HandsOverTheLeaveToComeToTheFront)
+{
+    AppInstance first;
+    first.handOver({});
+    std::string tokens;
+    first.setReceiver(
+        [&](const Message &) { tokens += '(' + qgetenv("XDG_ACTIVATION_TOKEN").toStdString() + ')'; });
+    for (const auto &[name, token] :
+        {std::pair("DESKTOP_STARTUP_ID", "old"), {"XDG_ACTIVATION_TOKEN", "new"}, {"", ""}}) {
+        const std::string before = tokens;
+        if (*name)
+            qputenv(name, token);
+        auto start = laterStart({});
+        EXPECT_TRUE(answerOf(std::move(start)));
+        qunsetenv(name);
+        EXPECT_TRUE(waitFor([&] { return tokens != before; }));
+    }
+    EXPECT_EQ(tokens, "(old)(new)()");
+}
+
 TEST(AppInstanceTest, KeepsMessagesWhileTheUserIsAskedSomething)
 {
     AppInstance first;
