@@ -33,6 +33,14 @@ bool isOncePerStroke(const QObject *receiver)
     return (action && !action->autoRepeat()) || (shortcut && !shortcut->autoRepeat());
 }
 
+// A held key goes on through a menu, but chooses nothing in it: it may be the one that has opened it.
+bool choosesInMenu(const QObject *receiver, const QKeyEvent &key)
+{
+    static const QSet<int> steps{Qt::Key_Up, Qt::Key_Down, Qt::Key_Left, Qt::Key_Right, Qt::Key_Home,
+        Qt::Key_End, Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Tab, Qt::Key_Backtab};
+    return qobject_cast<const QMenu *>(receiver) && !steps.contains(key.key());
+}
+
 // X11 repeats a key as a release and a press of the same moment. Qt sees that only if both have arrived when
 // it reads the first, and on a busy machine takes many repeats for new strokes. A key that has done its one
 // thing also goes to nobody else while it is held: the Escape that ends a crop must not close the window.
@@ -57,8 +65,11 @@ public:
         case QEvent::Shortcut:
             m_isSpent = isOncePerStroke(watched);
             return m_isRepeat && m_isSpent;
-        case QEvent::KeyPress:
-            return m_isRepeat && m_isSpent;
+        case QEvent::KeyPress: {
+            const auto &key = *static_cast<QKeyEvent *>(event);
+            return (m_isRepeat && m_isSpent)
+                || ((m_isRepeat || key.isAutoRepeat()) && choosesInMenu(watched, key));
+        }
         default:
             return false;
         }

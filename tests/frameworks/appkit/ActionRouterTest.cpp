@@ -240,3 +240,23 @@ TEST_F(Commands, AHeldKeyThatHasDoneItsOneThingGoesToNobodyElse)
     strike(2030);
     EXPECT_EQ(field->text(), "xx");
 }
+
+// It would choose the entry of its letter in the menu that it has just opened.
+TEST_F(Commands, AHeldKeyChoosesNothingInAMenu)
+{
+    int chosen = 0;
+    QMenu menu;
+    menu.addAction("&Folder", &menu, [&] { ++chosen; });
+    menu.addAction("&Other");
+    menu.popup({});
+    const auto press = [&](Qt::Key key, const char *text, bool isRepeat) {
+        QKeyEvent event(QEvent::KeyPress, key, {}, text, isRepeat);
+        QApplication::sendEvent(&menu, &event);
+    };
+    press(Qt::Key_F, "f", true);
+    EXPECT_EQ(chosen, 0);
+    press(Qt::Key_Down, "", true);
+    EXPECT_TRUE(menu.activeAction());
+    press(Qt::Key_F, "f", false);
+    EXPECT_EQ(chosen, 1);
+}
