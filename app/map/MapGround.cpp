@@ -73,7 +73,8 @@ void MapGround::paint(QPainter &painter, const MapRegion &region, bool isDark)
     want(region, showsNames);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const MapRegion::PlacedTile &tile : region.tiles()) {
-        const bool isFromServer = m_server && m_server->draw(painter, tile, serverLevels);
+        const bool isFromServer =
+            m_server && m_server->draw(painter, tile, serverLevels + m_server->levelsAbove(region.zoom));
         if (!isFromServer)
             m_ground->draw(painter, tile, 2 * coarseLevels);
         if (showsNames && (isSatellite || !isFromServer)) // streets bring their own

@@ -3,6 +3,7 @@
 #include "onMainThread.h"
 #include "programFolders.h"
 
+#include <algorithm>
 #include <chrono>
 #include <map>
 #include <memory>
@@ -29,6 +30,23 @@ constexpr int longestTileSide = 1024; // pixels
 constexpr qint64 mostCachedBytes = 256 << 20;
 constexpr qint64 bytesBetweenPrunings = 16 << 20;
 constexpr int freshDays = 30;
+
+// Servers whose credit or depth is not what one would think.
+constexpr struct Source {
+    const char *domain;
+    const char *credit;
+    int deepestZoom;
+} knownSources[] = {
+    {".openstreetmap.org", "OpenStreetMap contributors", MapRegion::highestZoom},
+    {".eox.at", "EOX, Sentinel-2 cloudless with modified Copernicus data 2017 (CC BY 4.0)", 13},
+};
+
+const Source *sourceOf(const QString &host)
+{
+    const auto found = std::ranges::find_if(
+        knownSources, [&](const Source &source) { return host.endsWith(QLatin1String(source.domain)); });
+    return found == std::end(knownSources) ? nullptr : found;
+}
 
 QUrl urlOfTile(QString address, MapTile tile)
 {
@@ -105,7 +123,14 @@ QString ServerTiles::serverOf(const QString &address)
 QString ServerTiles::credit() const
 {
     const QString host = urlOfTile(m_address, {}).host();
-    return "© " + (host.endsWith(".openstreetmap.org") ? "OpenStreetMap contributors" : host);
+    const Source *source = sourceOf(host);
+    return "© " + (source ? QString(source->credit) : host);
+}
+
+int ServerTiles::levelsAbove(int zoom) const
+{
+    const Source *source = sourceOf(urlOfTile(m_address, {}).host());
+    return source ? std::max(zoom - source->deepestZoom, 0) : 0;
 }
 
 std::filesystem::path ServerTiles::fileOf(MapTile tile) const
@@ -116,10 +141,14 @@ std::filesystem::path ServerTiles::fileOf(MapTile tile) const
 
 void ServerTiles::setWanted(const QList<MapTile> &tiles)
 {
-    m_wanted = tiles;
-    makeRoomFor(tiles);
-    m_failed.removeIf([](const auto &failure) { return failure.value().hasExpired(); });
+    m_wanted.clear();
     for (const MapTile tile : tiles) {
+        if (const MapTile own = tile.ancestor(levelsAbove(tile.zoom)); !m_wanted.contains(own))
+            m_wanted.append(own);
+    }
+    makeRoomFor(m_wanted);
+    m_failed.removeIf([](const auto &failure) { return failure.value().hasExpired(); });
+    for (const MapTile tile : std::as_const(m_wanted)) {
         if (!has(tile) && !m_inWork.contains(tile) && !m_failed.contains(tile))
             lookOnDisk(tile);
     }

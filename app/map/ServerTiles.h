@@ -23,6 +23,7 @@ public:
 
     const QString &address() const { return m_address; }
     QString credit() const;
+    int levelsAbove(int zoom) const; // where the server's deepest tiles lie, if a map shows more than those
     void setWanted(const QList<MapTile> &tiles) override;
 
 private:

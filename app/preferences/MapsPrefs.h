@@ -11,7 +11,8 @@ struct MapsPrefs : SharedPrefs<MapsPrefs> {
 
     // Addresses with "{z}", "{x}" and "{y}" in them.
     Setting<QString> mapTiles{"MapsTileAddress", "https://tile.openstreetmap.org/{z}/{x}/{y}.png"};
-    Setting<QString> satelliteTiles{"MapsSatelliteTileAddress"};
+    Setting<QString> satelliteTiles{"MapsSatelliteTileAddress",
+        "https://tiles.maps.eox.at/wmts/1.0.0/s2cloudless-2017_3857/default/g/{z}/{y}/{x}.jpg"};
     // By server, whether it may be asked for tiles. Those that the user has said nothing about are missing.
     Setting<QVariantMap> tileServerConsent{"MapsTileServerConsent"};
 };

@@ -47,19 +47,28 @@ void drawPlate(QPainter &painter, const QRect &rect, QColor color, float opacity
     painter.restore();
 }
 
-// In the picture's upper right corner, as in a viewer. Smaller where it is narrow.
-void drawStars(QPainter &painter, const QRect &frame, int rating)
+constexpr int starPadding = 2;
+
+// In the picture's upper right corner, as in a viewer. Smaller where it is narrow. Empty without stars.
+QRect starPlate(const QRect &frame, int rating)
 {
     if (rating <= 0)
+        return {frame.topRight(), QSize()};
+    const int side = std::clamp((frame.width() - 4 * starPadding) / rating, 8, 14);
+    QRect plate(0, 0, rating * side + 2 * starPadding, side + 2 * starPadding);
+    plate.moveTopRight(frame.topRight() + QPoint(-starPadding, starPadding));
+    return plate;
+}
+
+void drawStars(QPainter &painter, const QRect &plate, int rating)
+{
+    if (plate.isEmpty())
         return;
-    constexpr int padding = 2;
-    const int side = std::clamp((frame.width() - 4 * padding) / rating, 8, 14);
-    QRect plate(0, 0, rating * side + 2 * padding, side + 2 * padding);
-    plate.moveTopRight(frame.topRight() + QPoint(-padding, padding));
+    const int side = plate.height() - 2 * starPadding;
     drawPlate(painter, plate, Qt::black, 0.55F);
     const QIcon star = icon(QStringLiteral("star"), QColor(255, 204, 51));
     for (int i = 0; i < rating; ++i)
-        star.paint(&painter, plate.x() + padding + i * side, plate.y() + padding, side, side);
+        star.paint(&painter, plate.x() + starPadding + i * side, plate.y() + starPadding, side, side);
 }
 
 QColor contrasting(const QColor &ground)
@@ -150,8 +159,11 @@ void ThumbnailCell::draw(QPainter &painter, const QRect &cell, const Content &co
     drawFrames(painter, frame, content);
     if (content.edits && m_options.testFlag(Badges))
         drawBadges(painter, frame, std::max(frame.y() - 8, cell.y()), content);
-    if (content.hasPin) {
-        const QRect badge(frame.center().x() - 11, std::max(frame.y() - 8, cell.y()), 24, 24);
+    if (content.hasPin) { // in the middle, or as far to the left as the stars want
+        const bool hasStars = content.edits && m_options.testFlag(Badges);
+        const int end = starPlate(frame, hasStars ? content.edits->rating : 0).left();
+        const QRect badge(
+            std::min(frame.center().x() - 11, end - 24), std::max(frame.y() - 8, cell.y()), 24, 24);
         drawBadge(painter, QStringLiteral("pin"), FontsAndColorsPrefs::sharedPrefs().mapsPinColor(), badge);
     }
     drawLines(painter, textFrame(cell, frame), numberOfLines(cell), content);
@@ -203,7 +215,7 @@ void ThumbnailCell::drawFrames(QPainter &painter, const QRect &frame, const Cont
 // All but the stars stand on the upper edge of the picture, but never outside the cell.
 void ThumbnailCell::drawBadges(QPainter &painter, const QRect &frame, int top, const Content &content) const
 {
-    drawStars(painter, frame, content.edits->rating);
+    drawStars(painter, starPlate(frame, content.edits->rating), content.edits->rating);
     int x = frame.x() - 8;
     if (content.kind == IVImage::Kind::Movie) {
         drawBadge(painter, QStringLiteral("movie"), Qt::white, {x, top, 24, 24});
