@@ -3,9 +3,27 @@
 #include "IVPrintAccessoryViewController.h"
 #include "KXFileOperation.h"
 #include "PrintTask.h"
+#include "systemFolder.h"
 
+#include <QDir>
+#include <QLineEdit>
 #include <QPrintDialog>
 #include <QPrinter>
+
+namespace {
+
+// For printing to a file. Under Wayland, Qt proposes a folder.
+void proposeFile(const QPrintDialog &dialog, const QString &pictureName)
+{
+    auto *field = dialog.findChild<QLineEdit *>("filename");
+    if (!field)
+        return;
+    const QDir documents(systemFolder(QStandardPaths::DocumentsLocation));
+    const QDir folder = documents.exists() ? documents : QDir::home();
+    field->setText(folder.filePath(QFileInfo(pictureName).completeBaseName() + ".pdf"));
+}
+
+} // namespace
 
 ImageList Printing::takeJob(ImageList &images)
 {
@@ -47,7 +65,6 @@ std::shared_ptr<QPrinter> Printing::makePrinter() const
         printer->setPrinterName(m_printerName);
     if (m_paper)
         printer->setPageLayout(*m_paper);
-    printer->setDocName("Vosk");
     printer->setCreator("Vosk");
     return printer;
 }
@@ -55,7 +72,10 @@ std::shared_ptr<QPrinter> Printing::makePrinter() const
 void Printing::askForPrinter(
     const PrintView &job, const std::shared_ptr<QPrinter> &printer, const ImageList &rest, QWidget *window)
 {
+    const QString name = job.images.first()->name();
+    printer->setDocName(name);
     auto *dialog = new QPrintDialog(printer.get(), window);
+    proposeFile(*dialog, name);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     if (!job.isDocument())
         dialog->setMinMax(1, job.layout.numberOfPages(int(job.images.size())));
