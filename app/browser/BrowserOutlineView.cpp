@@ -6,6 +6,7 @@
 #include "SidebarDrops.h"
 #include "SidebarMenu.h"
 #include "icon.h"
+#include "text.h"
 #include "theme.h"
 
 #include <QDrag>
@@ -65,6 +66,7 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
     setItemDelegate(cell);
     connect(cell, &BrowserOutlineCell::infoClicked, this, &BrowserOutlineView::showInfo);
     setHeaderHidden(true);
+    setAccessibleName(text("Sidebar"));
     setFrameShape(QFrame::NoFrame);
     setIndentation(16);
     setIconSize({16, 16});
@@ -360,7 +362,7 @@ void BrowserOutlineView::keyPressEvent(QKeyEvent *event)
     const Qt::KeyboardModifiers held = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     const bool canOpen = row.isValid() && m_model->hasChildren(row) && !isExpanded(row);
     if (held == Qt::ControlModifier && key == Qt::Key_Right && row.isValid())
-        forward(key, Qt::NoModifier, {});
+        forward(*event, Qt::NoModifier);
     else if (!held && (key == Qt::Key_Up || key == Qt::Key_Down))
         step(key == Qt::Key_Up ? &QTreeView::indexAbove : &QTreeView::indexBelow);
     else if (!held && (key == Qt::Key_Left || key == Qt::Key_Comma))
@@ -370,7 +372,7 @@ void BrowserOutlineView::keyPressEvent(QKeyEvent *event)
     else if (!held && key == Qt::Key_F2)
         editRow(row);
     else
-        forward(key, event->modifiers(), event->text());
+        forward(*event, event->modifiers());
 }
 
 // To the next row that is no heading. A selected row that is hidden stands at the closed one above it.
@@ -386,10 +388,12 @@ void BrowserOutlineView::step(QModelIndex (QTreeView::*neighbour)(const QModelIn
         selectionModel()->setCurrentIndex(row, QItemSelectionModel::ClearAndSelect);
 }
 
-void BrowserOutlineView::forward(int key, Qt::KeyboardModifiers modifiers, const QString &text)
+// With its time, by which the thumbnails tell one name that is typed from the next.
+void BrowserOutlineView::forward(const QKeyEvent &event, Qt::KeyboardModifiers modifiers)
 {
     Q_EMIT left();
-    QKeyEvent press(QEvent::KeyPress, key, modifiers, text);
+    QKeyEvent press(QEvent::KeyPress, event.key(), modifiers, event.text(), event.isAutoRepeat());
+    press.setTimestamp(event.timestamp());
     QWidget *next = window()->focusWidget();
     if (next && next != this)
         QApplication::sendEvent(next, &press);

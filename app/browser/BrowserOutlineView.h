@@ -68,7 +68,7 @@ private:
     void showHeadings();
     void showInfo(const QModelIndex &row);
     void step(QModelIndex (QTreeView::*neighbour)(const QModelIndex &) const);
-    void forward(int key, Qt::KeyboardModifiers modifiers, const QString &text);
+    void forward(const QKeyEvent &event, Qt::KeyboardModifiers modifiers);
 
     SidebarModel *const m_model;
     ExpandedRows *m_expandedRows = nullptr;

@@ -37,7 +37,9 @@ GoToFolderSheet::GoToFolderSheet(const std::filesystem::path &shownFolder, QWidg
 
     auto *column = new QVBoxLayout(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
-    column->addWidget(new QLabel(text("Go to the folder:")));
+    auto *label = new QLabel(text("Go to the folder:"));
+    label->setBuddy(m_pathView);
+    column->addWidget(label);
     column->addWidget(m_pathView);
     column->addWidget(buttons);
     go->setDefault(true);

@@ -50,6 +50,7 @@ SearchField::SearchField(QWidget *parent)
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     setClearButtonEnabled(true);
     setPlaceholderText(titleOf(m_mode));
+    setAccessibleName(::text("Search"));
     m_menuAction->setToolTip(::text("Search Options"));
     m_typing.setSingleShot(true);
     m_typing.setInterval(typingPause);

@@ -2,6 +2,7 @@
 
 #include "CollectionGrid.h"
 #include "ImageCell.h"
+#include "text.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -33,6 +34,7 @@ IVImageCollectionController::IVImageCollectionController(QWidget *parent)
     : KXViewController(parent)
 {
     setFocusPolicy(Qt::ClickFocus);
+    setAccessibleName(text("Viewer"));
     setAttribute(Qt::WA_OpaquePaintEvent);
     m_zoom.setMode(ZoomController::Mode::Fit);
     m_zoom.addCommands(*this);

@@ -78,6 +78,7 @@ void IVBlockView::setTitle(const QString &title, const QString &prefix)
 {
     m_title = title;
     m_titleField->setText(text(title));
+    m_triangle->setAccessibleName(text(title));
     m_key = prefix.isEmpty() ? QString() : prefix + '.' + title;
     if (!m_key.isEmpty())
         fold(GeneralPrefs::sharedPrefs().isSidebarBlockCollapsed(m_key));

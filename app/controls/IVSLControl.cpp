@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 
+#include "nameControls.h"
 #include "theme.h"
 
 namespace {
@@ -48,6 +49,8 @@ void IVSLControl::addContent(QWidget *content)
     }
     if (content->sizePolicy().verticalPolicy() == QSizePolicy::Fixed)
         content->setFixedHeight(controlHeight());
+    if (m_titleField)
+        nameControls(*content, m_titleField->text());
     m_row->addWidget(content);
 }
 

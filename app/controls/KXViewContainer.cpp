@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "KXAnchoredButtonBar.h"
+#include "text.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ KXViewContainer::KXViewContainer(QWidget *parent)
     setMinimumSize(50, 50);
     m_scrollView->setFrameShape(QFrame::NoFrame);
     m_scrollView->setWidgetResizable(true);
+    m_scrollView->setAccessibleName(text("Inspector"));
     m_scrollView->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_buttonBar->setFixedHeight(barHeight);
     m_buttonBar->setSpacing(5);

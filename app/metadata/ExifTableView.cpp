@@ -84,6 +84,7 @@ ExifTableView::Editor &ExifTableView::editorFor(const TagItem &item)
     Editor &editor = m_editors[item.title];
     editor.control = makeValueEditor(item.kind, [this, &editor] { finished(editor); });
     editor.control.widget->setParent(this);
+    editor.control.widget->setAccessibleName(item.title);
     return editor;
 }
 

@@ -14,6 +14,7 @@
 #include "IVPresetNameController.h"
 #include "KXFontPreviewField.h"
 #include "alert.h"
+#include "nameControls.h"
 #include "settingControls.h"
 #include "text.h"
 #include "theme.h"
@@ -188,9 +189,11 @@ void FontsAndColorsPreferencePane::addAreas(Form &form)
         layout->addStretch();
         if (area.isLightOnly)
             m_lightOnly.append(wells);
-        form.addRow(area.title,
-            areaRow({area.font ? fontField(*area.font) : new QWidget, wells,
-                area.picture ? pictureButton(*area.picture) : new QWidget}));
+        QWidget *row = areaRow({area.font ? fontField(*area.font) : new QWidget, wells,
+            area.picture ? pictureButton(*area.picture) : new QWidget});
+        nameControls(*wells, area.title + ' ' + text("Background"));
+        nameControls(*row, area.title);
+        form.addRow(area.title, row);
     }
     enableLightOnly();
 }
@@ -219,7 +222,9 @@ QLayout *FontsAndColorsPreferencePane::colors(
     grid->setVerticalSpacing(2);
     for (const auto &[title, setting] : settings) {
         const int column = grid->columnCount();
-        grid->addWidget(colorWell(*setting), 0, column, Qt::AlignHCenter);
+        QWidget *well = colorWell(*setting);
+        well->setAccessibleName(title);
+        grid->addWidget(well, 0, column, Qt::AlignHCenter);
         grid->addWidget(heading(title), 1, column, Qt::AlignHCenter);
     }
     grid->setColumnStretch(grid->columnCount(), 1);

@@ -7,6 +7,7 @@
 #include <QSlider>
 
 #include "icon.h"
+#include "nameControls.h"
 #include "theme.h"
 
 QWidget *settingControls::slider(int min, int max, const SettingBase &setting, std::function<int()> value,
@@ -70,6 +71,8 @@ void settingControls::Form::addGroup(const QString &title, const std::vector<QWi
 {
     if (rowCount() > 0)
         addItem(new QSpacerItem(0, look::spacing));
+    for (QWidget *control : controls)
+        nameControls(*control, title);
     addRow(title, controls.front());
     for (size_t i = 1; i < controls.size(); ++i)
         addRow(QString(), controls[i]);

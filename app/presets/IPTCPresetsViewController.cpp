@@ -8,6 +8,7 @@
 #include <QScrollArea>
 #include <QVBoxLayout>
 
+#include "nameControls.h"
 #include "text.h"
 #include "theme.h"
 
@@ -24,6 +25,7 @@ IPTCPresetsViewController::IPTCPresetsViewController(Rows rows)
     , m_scroller(new QScrollArea)
 {
     m_scroller->setWidgetResizable(true);
+    m_scroller->setAccessibleName(text("Metadata"));
     m_scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
@@ -74,6 +76,7 @@ QWidget *IPTCPresetsViewController::addRow(QGridLayout *grid, const IPTCField &f
     const int row = grid->rowCount();
     const Editor editor = field.kind == IPTCField::Text ? textEditor(field) : dateEditor(field);
     grid->addWidget(editor.widget, row, 1);
+    nameControls(*editor.widget, text(field.title));
     if (m_rows == SuppliedFields) {
         grid->addWidget(new QLabel(text(field.title) + ':'), row, 0, Qt::AlignTrailing | Qt::AlignVCenter);
         return editor.widget;

@@ -99,6 +99,7 @@ QWidget *PresetsWindowController::listPane()
     more->menu()->addAction(text("Export…"), this, &PresetsWindowController::exportPresets);
 
     m_list->setMinimumWidth(170);
+    m_list->setAccessibleName(text("Presets"));
     auto *pane = new QWidget;
     auto *column = new QVBoxLayout(pane);
     column->setContentsMargins(0, 0, look::spacing, 0);

@@ -24,6 +24,7 @@ WebAccountsPreferencePane::WebAccountsPreferencePane()
     , m_side(new QVBoxLayout)
 {
     m_list->setFixedSize(240, 240);
+    m_list->setAccessibleName(text("Web Accounts"));
     m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     auto *left = new QVBoxLayout;
     left->addWidget(m_list);

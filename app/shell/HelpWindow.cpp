@@ -39,6 +39,7 @@ QTextBrowser *helpPage(const QString &name)
 {
     auto *page = new QTextBrowser;
     page->setFrameShape(QFrame::NoFrame);
+    page->setAccessibleName(text("Text"));
     page->setOpenExternalLinks(true);
     page->document()->setDocumentMargin(2 * look::margin);
     page->document()->setDefaultStyleSheet("h2 { margin-top: 28px } p, li { line-height: 125% } "
@@ -53,6 +54,7 @@ HelpWindow::HelpWindow()
 {
     setWindowTitle(text("Help"));
     m_contents->setFrameShape(QFrame::NoFrame);
+    m_contents->setAccessibleName(text("Contents"));
     m_contents->viewport()->setAutoFillBackground(false);
     const QRegularExpression heading("<h2><a name=\"(\\w+)\">(.+)</a></h2>");
     for (const QRegularExpressionMatch &chapter : heading.globalMatch(helpSource("index"))) {

@@ -17,6 +17,7 @@
 #include <algorithm>
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QScopedValueRollback>
 
 namespace {
@@ -29,6 +30,17 @@ QString unsavedMessage(const QList<KXFSRef> &files)
     return files.size() == 1
         ? text("The changes of “%1” can't be saved.", {files.first().name()})
         : text("The changes of %1 files can't be saved.", {QString::number(files.size())});
+}
+
+// As the menu key does, which many keyboards lack.
+void showContextMenu()
+{
+    QWidget *focus = QApplication::focusWidget();
+    if (!focus)
+        return;
+    const QPoint place = focus->inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
+    QContextMenuEvent menu(QContextMenuEvent::Keyboard, place, focus->mapToGlobal(place));
+    QApplication::sendEvent(focus, &menu);
 }
 
 // Says how the settings are laid out, so that a later program can tell what to convert. None needs that yet.
@@ -116,6 +128,7 @@ void Program::addCommands()
     actions.addCommand("newBrowserFromLastFolders", opening::newBrowserFromLastFolders);
     actions.addCommand("browseViewedImage", opening::browseViewedImage);
     actions.addCommand("open", opening::open, opening::canOpen);
+    actions.addCommand("showContextMenu", showContextMenu);
     actions.addCommand("showPreferences", [this] { showPreferences(); });
     actions.addCommand(
         "manageIPTCPresets", [] { IPTCPresetsWindowController(QApplication::activeWindow()).runModal(); });

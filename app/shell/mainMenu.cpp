@@ -369,6 +369,7 @@ void makeMainMenu(ActionRouter &actions)
         actions.addAction(
             "switchLabel" + QString::number(label), {}, {QKeySequence(Qt::CTRL | Qt::ALT | Qt::Key(key))});
     }
+    actions.addAction("showContextMenu", {}, {Qt::SHIFT | Qt::Key_F10});
     actions.fillMenuBar = [](QMenuBar &bar) {
         for (const Entry &entry : mainMenu()) {
             auto *menu = new CommandMenu('&' + text(entry.title), &bar);

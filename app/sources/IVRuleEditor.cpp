@@ -3,6 +3,7 @@
 #include "KXColorMenuView.h"
 #include "RateView.h"
 #include "isInside.h"
+#include "nameControls.h"
 #include "smartFolderOptions.h"
 #include "systemFolder.h"
 #include "text.h"
@@ -127,6 +128,10 @@ void IVRuleEditor::addRule(const char *title, const QString &name, QWidget *comp
     box->setChecked(smartFolderOptions::isOn(m_options.value(key)));
     connect(box, &QCheckBox::toggled, this, [=, this](bool isOn) { m_options[key] = isOn; });
 
+    for (QWidget *control : {comparison, value}) {
+        if (control)
+            nameControls(*control, text(title));
+    }
     const int row = m_grid->rowCount();
     // The swatches have a line for a colour's name below them.
     const int height = comparison->sizeHint().height();
@@ -145,6 +150,7 @@ void IVRuleEditor::addScope()
         {{"This Computer", 0}, {"Network", 1}, {"All Indexed", 2},
             {"Folder", smartFolderOptions::folderScope}});
     auto *folder = new QLineEdit(m_options.value("folders").toStringList().value(0));
+    folder->setAccessibleName(text("Folder"));
     auto *choose = new QPushButton(text("Choose…"));
     connect(folder, &QLineEdit::textChanged, this,
         [this](const QString &path) { set("folders", QVariantList{path}); });

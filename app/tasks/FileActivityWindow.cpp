@@ -74,6 +74,7 @@ FileActivityWindow::FileActivityWindow(KXFileOperation &operations)
     auto *rows = new QWidget;
     rows->setLayout(m_column);
     auto *area = new QScrollArea;
+    area->setAccessibleName(text("File Activity"));
     area->setWidget(rows);
     area->setWidgetResizable(true);
     area->setFrameShape(QFrame::NoFrame);

@@ -1,5 +1,6 @@
 #include "IconThumbnailView.h"
 
+#include "AccessibleThumbnails.h"
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
@@ -7,6 +8,7 @@
 #include "NameEditor.h"
 #include "fileCommands.h"
 #include "imageDetails.h"
+#include "text.h"
 #include "theme.h"
 
 #include <cmath>
@@ -27,6 +29,12 @@ QStringList dateOf(const IVImage &image)
     if (!BrowserPrefs::sharedPrefs().showThumbnailDate())
         return {QString()};
     return {shortDateText(image.exifOrFileDate())};
+}
+
+QAccessibleInterface *accessibleThumbnails(const QString &, QObject *object)
+{
+    auto *view = qobject_cast<IconThumbnailView *>(object);
+    return view ? new AccessibleThumbnails(*view) : nullptr;
 }
 
 // Everything that decides how cells look.
@@ -59,6 +67,8 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     , m_details(imageDetails)
     , m_scrolling(*scrollBar())
 {
+    QAccessible::installFactory(accessibleThumbnails); // once, however often it is asked
+    setAccessibleName(text("Thumbnails"));
     const bool isHorizontal = style == IconLayout::HorizontalStrip;
     setHorizontalScrollBarPolicy(isHorizontal ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(isHorizontal ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAlwaysOn);
@@ -77,6 +87,8 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     connect(&m_thumbnails, &ShownThumbnails::changed, this, &IconThumbnailView::updateImage);
     connect(&m_animations, &AnimatedThumbnails::changed, this, &IconThumbnailView::updateImage);
     connect(&m_facts, &ImageFacts::known, this, &IconThumbnailView::updateImage);
+    connect(&m_facts, &ImageFacts::known, this,
+        [this](const ImagePtr &image) { AccessibleThumbnails::ratingChanged(*this, image); });
     connect(&m_details, &ImageFacts::known, this, [this] {
         if (underMouse())
             showDetails(viewport()->mapFromGlobal(QCursor::pos()));
@@ -291,6 +303,7 @@ void IconThumbnailView::imagesChanged()
         m_band.reset();
     m_playButton.forgetCells();
     layOut(false);
+    AccessibleThumbnails::imagesChanged(*this);
 }
 
 void IconThumbnailView::selectionChanged()
@@ -299,6 +312,12 @@ void IconThumbnailView::selectionChanged()
     keepPlace();
     if (!m_band && !m_isPointerChoosing && selectedImages().size() == 1)
         scrollSelectedImagesToVisible();
+    AccessibleThumbnails::selectionChanged(*this);
+}
+
+QString IconThumbnailView::ratingText(const ImagePtr &image) const
+{
+    return m_facts.factsOf(image) ? ratingInWords(image->edits()) : QString();
 }
 
 // Drawing
@@ -403,6 +422,13 @@ void IconThumbnailView::selectAt(int index)
         objectsController()->selectImages({image});
         scrollImageToVisible(image);
     }
+}
+
+// The toolkit tells only that the view has the focus, and does so after this event.
+void IconThumbnailView::focusInEvent(QFocusEvent *event)
+{
+    QAbstractScrollArea::focusInEvent(event);
+    QTimer::singleShot(0, this, [this] { AccessibleThumbnails::selectionChanged(*this); });
 }
 
 void IconThumbnailView::keyPressEvent(QKeyEvent *event)

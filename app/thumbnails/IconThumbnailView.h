@@ -40,6 +40,8 @@ public:
     // In the viewport, in points.
     QRect frameOfCell(int index) const;
     QRect frameOfImage(int index); // of its picture
+    // Rating and flag in words, as far as they are known.
+    QString ratingText(const std::shared_ptr<IVImage> &image) const;
 
 protected:
     void imagesChanged() override;
@@ -50,6 +52,7 @@ protected:
     void scrollContentsBy(int dx, int dy) override;
     bool viewportEvent(QEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;

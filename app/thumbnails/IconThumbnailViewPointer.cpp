@@ -104,14 +104,19 @@ void IconThumbnailView::contextMenuEvent(QContextMenuEvent *event)
 {
     if (!objectsController())
         return;
+    QPoint place = event->globalPos();
     if (event->reason() == QContextMenuEvent::Mouse) {
         const int index = indexOfPictureAt(event->pos());
         if (index < 0)
             objectsController()->clearSelection();
         else if (!objectsController()->isImageSelected(imageAt(index)))
             chooseByPointer(imageAt(index));
+    } else if (const int selected = indexOf(objectsController()->selectedImage()); selected >= 0) {
+        const QRect cell = frameOfCell(selected) & viewport()->rect();
+        if (!cell.isEmpty())
+            place = viewport()->mapToGlobal(cell.center());
     }
-    showMenu(event->globalPos());
+    showMenu(place);
 }
 
 // Rubber band

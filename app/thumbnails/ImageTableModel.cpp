@@ -4,6 +4,7 @@
 #include "ListColumns.h"
 #include "ThumbnailCell.h"
 #include "icon.h"
+#include "imageDetails.h"
 #include "imageEdits.h"
 #include "text.h"
 
@@ -88,6 +89,8 @@ QVariant ImageTableModel::data(const QModelIndex &index, int role) const
             return image->name();
         return role == Qt::DisplayRole ? ThumbnailCell::displayName(image->name()) : QVariant();
     case ListColumn::Rating:
+        if (role == Qt::AccessibleTextRole && texts)
+            return ratingInWords(image->edits());
         return role == Qt::EditRole && texts ? image->edits().rating : QVariant();
     case ListColumn::Flag:
         return role == Qt::DecorationRole && texts && image->edits().flagged

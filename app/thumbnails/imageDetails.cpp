@@ -2,6 +2,7 @@
 
 #include "IVImage.h"
 #include "ImageProperties.h"
+#include "text.h"
 
 #include <utility>
 
@@ -35,6 +36,16 @@ QString shortDateText(const QDateTime &date)
     if (!time.contains("ss"))
         time.replace("mm", time.contains(".mm") ? "mm.ss" : "mm:ss");
     return locale.toString(date, locale.dateFormat(QLocale::ShortFormat) + ' ' + time);
+}
+
+QString ratingInWords(const Edits &edits)
+{
+    QStringList words;
+    if (edits.rating > 0)
+        words.append(edits.rating == 1 ? text("1 star") : text("%1 stars", {QString::number(edits.rating)}));
+    if (edits.flagged)
+        words.append(text("Flagged"));
+    return words.join(", ");
 }
 
 QStringList imageDetails(const IVImage &image)

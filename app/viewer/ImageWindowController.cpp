@@ -189,6 +189,14 @@ void ImageWindowController::addPlaying()
         else
             command("playSlideshow")->run();
     });
+    // The key of a keyboard is also the button of a remote control, which means the picture where nothing
+    // plays. What has been paused halfway goes on.
+    addCommand("playKey", [=, this] {
+        const MoviePlayback *movie = m_canvas->movie();
+        const bool hasBegun = movie && (movie->isPlaying() || movie->position() > MoviePlayback::Time(0));
+        const bool isShow = command("stopSlideshow")->canRun();
+        command(hasBegun || isShow ? "playOrPause" : "viewImageEvent")->run();
+    });
     addCommand("startAnimation", toggle, [=] { return movesAs(false); });
     addCommand("stopAnimation", toggle, [=] { return movesAs(true); });
 
@@ -304,6 +312,7 @@ void ImageWindowController::updateWindowTitle()
     if (drawable && drawable->numberOfFrames() > 1)
         title += QString(" [%1/%2]").arg(drawable->frame() + 1).arg(drawable->numberOfFrames());
     setWindowTitle(SoftProofing::shared().title(title));
+    m_canvas->setAccessibleName(title);
 }
 
 ImageList ImageWindowController::commandImages() const

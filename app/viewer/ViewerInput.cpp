@@ -29,8 +29,8 @@ QString commandFor(int key)
         // A remote control
         {Qt::Key_MediaPrevious, "prevImage"},
         {Qt::Key_MediaNext, "nextImage"},
-        {Qt::Key_MediaPlay, "viewImageEvent"},
-        {Qt::Key_MediaTogglePlayPause, "viewImageEvent"},
+        {Qt::Key_MediaPlay, "playKey"},
+        {Qt::Key_MediaTogglePlayPause, "playKey"},
     };
     return commands.value(key);
 }

@@ -1,7 +1,9 @@
 #include "ThemeStyle.h"
 
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QEvent>
 #include <QHash>
 #include <QMenu>
@@ -11,6 +13,7 @@
 #include <QStyleOption>
 
 #include "icon.h"
+#include "mnemonics.h"
 #include "theme.h"
 
 namespace {
@@ -156,17 +159,44 @@ private:
     }
 };
 
+// A screen reader can't read a picture, so a button without text is called by its tool tip.
+void nameByToolTip(QAbstractButton &button)
+{
+    if (button.text().isEmpty() && !button.toolTip().isEmpty())
+        button.setAccessibleName(button.toolTip());
+}
+
+class ButtonNames : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::ToolTipChange)
+            nameByToolTip(static_cast<QAbstractButton &>(*watched));
+        return false;
+    }
+};
+
 } // namespace
 
 ThemeStyle::ThemeStyle()
     : QProxyStyle(QStringLiteral("Fusion"))
     , m_wheelGuard(new WheelGuard(this))
+    , m_buttonNames(new ButtonNames(this))
 {
 }
 
 void ThemeStyle::polish(QWidget *widget)
 {
     QProxyStyle::polish(widget);
+    if (auto *button = qobject_cast<QAbstractButton *>(widget)) {
+        button->installEventFilter(m_buttonNames);
+        nameByToolTip(*button);
+    }
+    if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget))
+        assignMnemonics(*buttons);
     if (!qobject_cast<QSlider *>(widget) && !qobject_cast<QComboBox *>(widget)
         && !qobject_cast<QAbstractSpinBox *>(widget))
         return;

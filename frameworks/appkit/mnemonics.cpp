@@ -2,7 +2,10 @@
 
 #include <utility>
 
+#include <QAbstractButton>
 #include <QAction>
+#include <QDialogButtonBox>
+#include <QLabel>
 #include <QMenu>
 #include <QRegularExpression>
 #include <QSet>
@@ -10,7 +13,7 @@
 namespace {
 
 // False when the pattern finds no free letter.
-bool markLetter(QAction &entry, const QRegularExpression &pattern, QSet<QChar> &taken)
+template <typename Entry> bool markLetter(Entry &entry, const QRegularExpression &pattern, QSet<QChar> &taken)
 {
     QString title = entry.text();
     for (auto letters = pattern.globalMatch(title.section('\t', 0, 0)); letters.hasNext();) {
@@ -31,6 +34,19 @@ QChar markedLetter(QString title)
     return mark >= 0 && mark + 1 < title.size() ? title[mark + 1].toLower() : QChar();
 }
 
+template <typename Entry> void markLetters(QList<Entry *> unmarked, QSet<QChar> taken)
+{
+    for (const char *places : {"^\\p{L}", "(?<= )\\p{Lu}", "\\p{L}"}) {
+        const QRegularExpression pattern(places);
+        QList<Entry *> left;
+        for (Entry *entry : std::as_const(unmarked)) {
+            if (!markLetter(*entry, pattern, taken))
+                left.append(entry);
+        }
+        unmarked = left;
+    }
+}
+
 } // namespace
 
 void assignMnemonics(QMenu &menu)
@@ -43,13 +59,19 @@ void assignMnemonics(QMenu &menu)
         else if (entry->isVisible())
             unmarked.append(entry);
     }
-    for (const char *places : {"^\\p{L}", "(?<= )\\p{Lu}", "\\p{L}"}) {
-        const QRegularExpression pattern(places);
-        QList<QAction *> left;
-        for (QAction *entry : std::as_const(unmarked)) {
-            if (!markLetter(*entry, pattern, taken))
-                left.append(entry);
-        }
-        unmarked = left;
+    markLetters(unmarked, taken);
+}
+
+void assignMnemonics(QDialogButtonBox &buttons)
+{
+    QSet<QChar> taken;
+    for (const QLabel *label : buttons.window()->findChildren<QLabel *>()) {
+        if (label->buddy())
+            taken.insert(markedLetter(label->text()));
     }
+    for (const QAbstractButton *button : buttons.window()->findChildren<QAbstractButton *>())
+        taken.insert(markedLetter(button->text()));
+    QList<QAbstractButton *> unmarked = buttons.buttons();
+    unmarked.removeIf([](const auto *button) { return !markedLetter(button->text()).isNull(); });
+    markLetters(unmarked, taken);
 }

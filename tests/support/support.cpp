@@ -116,7 +116,7 @@ void NextAlert::answer(const QString &button, bool checks)
     if (checks)
         box->checkBox()->click();
     for (QAbstractButton *choice : box->buttons()) {
-        if (choice->text() == button)
+        if (choice->text().remove('&') == button)
             return choice->click();
     }
     ADD_FAILURE() << "No button " << button.toStdString() << " in: " << m_text.toStdString();
@@ -168,11 +168,13 @@ std::string quoted(const std::string &word)
     return result + "'";
 }
 
-// The thread sanitizer sees neither the locks nor the reference counts inside libraries that were built without it.
+// The thread sanitizer sees neither the locks nor the reference counts inside libraries that were built
+// without it.
 extern "C" const char *__tsan_default_suppressions()
 {
     return "race:tzset\n" // of the C library
-           "race:std::runtime_error::~runtime_error\n" // the last of a future's two threads frees the exception
+           "race:std::runtime_error::~runtime_error\n" // the last of a future's two threads frees the
+                                                       // exception
            "race:std::__exception_ptr::exception_ptr::_M_release\n"
            "called_from_lib:libQt6Core.so\n"
            "called_from_lib:libQt6Gui.so\n"

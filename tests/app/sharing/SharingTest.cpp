@@ -111,7 +111,7 @@ private:
 void click(QWidget &window, const QString &title)
 {
     for (QAbstractButton *button : window.findChildren<QAbstractButton *>()) {
-        if (button->text() == title || button->toolTip() == title) {
+        if (button->text().remove('&') == title || button->toolTip() == title) {
             EXPECT_TRUE(waitFor([=] { return button->isEnabled() && button->isVisible(); }))
                 << title.toStdString();
             return button->click();

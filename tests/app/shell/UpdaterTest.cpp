@@ -114,7 +114,7 @@ TEST_F(UpdaterTest, TellsOfANewerVersionOnceAndOpensItsPage)
         request, ContainsRegex("^GET /feed\\?bd=[0-9]{4}-[0-9]{2}-[0-9]{2}&v=" VOSK_VERSION "&beta=0 "));
     EXPECT_TRUE(updater.lastUpdateCheckDate().isValid());
     for (QAbstractButton *button : notice->buttons()) {
-        if (button->text() == "Open Its Page")
+        if (button->text().remove('&') == "Open Its Page")
             button->click();
     }
     EXPECT_EQ(opened, QUrl("https://example.org/new"));
