@@ -3,6 +3,7 @@
 #include "BrowserOutlineCell.h"
 #include "ExpandedRows.h"
 #include "FontsAndColorsPrefs.h"
+#include "IVUndoManager.h"
 #include "SidebarDrops.h"
 #include "SidebarMenu.h"
 #include "icon.h"
@@ -338,7 +339,10 @@ SidebarRequest BrowserOutlineView::request(const DirectoryList &directories)
             chooseDirectory(directory, {});
         editRow(selectedRow());
     };
-    return {window(), directories, selectedDirectories(), edit, rename};
+    const auto perform = [](std::unique_ptr<QUndoCommand> step) {
+        IVUndoManager::sharedUndoManager().push(std::move(step));
+    };
+    return {window(), directories, selectedDirectories(), edit, rename, perform};
 }
 
 void BrowserOutlineView::showInfo(const QModelIndex &row)

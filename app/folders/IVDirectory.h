@@ -14,6 +14,7 @@
 
 class CommandMenu;
 class IVDirectoryRoot;
+class QUndoCommand;
 struct SidebarRequest;
 
 // A row of the sidebar, with its images and the rows below it: a folder on a disk, a heading, a smart folder,
@@ -119,6 +120,8 @@ struct SidebarRequest {
     std::function<void(const std::shared_ptr<IVDirectory> &directory)> edit = {};
     // The same for a row that is not new: its settings stay closed.
     std::function<void(const std::shared_ptr<IVDirectory> &directory)> rename = {};
+    // Carries out a step, which can be undone then.
+    std::function<void(std::unique_ptr<QUndoCommand> step)> perform = {};
 };
 
 std::vector<std::filesystem::path> pathsOf(const QList<std::shared_ptr<IVDirectory>> &directories);

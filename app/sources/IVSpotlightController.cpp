@@ -20,6 +20,17 @@ IVSpotlightController::~IVSpotlightController()
     m_root.directoriesOfSearchFile = nullptr;
 }
 
+SmartFolderList *IVSpotlightController::listAt(const std::filesystem::path &path) const
+{
+    if (path == m_searches->path())
+        return m_searches.get();
+    for (const auto &[ref, list] : m_files) {
+        if (list->listPath() == path)
+            return list.get();
+    }
+    return dynamic_cast<SmartFolderList *>(m_root.sourceAtPath(path).get());
+}
+
 void IVSpotlightController::openSettingsWindowForDirectory(
     const SmartFolderList::Entry &folder, const QPoint &point, QWidget &window)
 {

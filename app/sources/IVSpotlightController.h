@@ -23,6 +23,8 @@ public:
 
     IVSearchDirectory &searches() const { return *m_searches; }
     const std::filesystem::path &indexFile() const { return m_indexFile; }
+    // The heading, a group or a file. None when there is no such list.
+    SmartFolderList *listAt(const std::filesystem::path &path) const;
 
     // Beside a point of a window. While a popover is open, it closes that instead.
     void openSettingsWindowForDirectory(

@@ -3,6 +3,7 @@
 #include "CommandMenu.h"
 #include "IVSpotlightController.h"
 #include "SmartFolderList.h"
+#include "SmartFolderRemoval.h"
 #include "alert.h"
 #include "icon.h"
 #include "onMainThread.h"
@@ -94,12 +95,8 @@ void IVSpotlightDirectory::fillMenu(CommandMenu &menu, const SidebarRequest &req
     menu.addAction(text("Rename"), [request, self = self()] { request.rename(self); });
     if (isLeaf())
         menu.addAction(text("Duplicate"), [self = self()] { self->duplicate(); });
-    menu.addAction(text("Move to Trash"), [rows = request.directories] {
-        for (const auto &row : rows) {
-            if (const auto entry = std::dynamic_pointer_cast<IVSpotlightDirectory>(row))
-                entry->moveToTrash();
-        }
-    });
+    menu.addAction(text("Move to Trash"),
+        [request] { request.perform(std::make_unique<SmartFolderRemoval>(request.directories)); });
     menu.addSeparator();
     menu.addCommand("refreshViews");
 }

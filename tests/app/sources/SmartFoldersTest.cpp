@@ -8,6 +8,7 @@
 #include "SearchScope.h"
 #include "SearchWatches.h"
 #include "Sidecars.h"
+#include "SmartFolderRemoval.h"
 #include "smartFolderOptions.h"
 
 #include <unistd.h>
@@ -222,6 +223,34 @@ TEST_F(SmartFoldersTest, KeepsGroupsNamesAndOrder)
             "/Searches/Smart folder 1"));
     EXPECT_EQ(tree(searches), tree(restarted));
     EXPECT_EQ(root.directoryAtPath("/Searches/..:H/Flagged"), inner);
+}
+
+TEST_F(SmartFoldersTest, BringsBackWhatWasMovedToTheTrash)
+{
+    const auto group =
+        std::dynamic_pointer_cast<IVSpotlightGroup>(searches.add({{"name", "G"}, {"type", "1"}}, 1));
+    const auto inner = group->add(fiveStars());
+    const fs::path file = folder / ".VoskSearches";
+    PropertyList::save(
+        file, QVariantMap{{"CompatibleVersion", "1"}, {"Searches", QVariantList{fiveStars("One")}}});
+    const auto directory = root.directoryAtPath(folder.path());
+    ASSERT_TRUE(waitFor([&] { return !directory->directories().isEmpty(); }));
+    const QVariantList before = searches.definitions();
+    const QVariant stored = PropertyList::load(file);
+
+    SmartFolderRemoval first({inner});
+    first.redo();
+    SmartFolderRemoval second({group, searches.entryNamed("5 Stars"), directory->directories().first()});
+    for (int time = 0; time < 2; ++time) {
+        second.redo();
+        EXPECT_EQ(searches.definitions().size(), before.size() - 2);
+        EXPECT_FALSE(fs::exists(file));
+        second.undo();
+        EXPECT_EQ(PropertyList::load(file), stored);
+    }
+    first.undo();
+    EXPECT_EQ(searches.definitions(), before);
+    EXPECT_EQ(browserPrefs.searchList(), before);
 }
 
 TEST_F(SmartFoldersTest, AFolderShowsTheSearchesOfItsFiles)

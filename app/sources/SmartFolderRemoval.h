@@ -1,0 +1,25 @@
+#pragma once
+
+#include "IVDirectory.h"
+
+#include <QUndoCommand>
+
+// "Move to Trash" for smart folders and groups: a step of undo, whose redo() is the removal. Only definitions
+// go, no files.
+class SmartFolderRemoval : public QUndoCommand {
+public:
+    explicit SmartFolderRemoval(const IVDirectory::DirectoryList &rows);
+
+    void undo() override;
+    void redo() override;
+
+private:
+    struct Removed {
+        std::filesystem::path list;
+        qsizetype index;
+        QVariantMap definition; // a group's with all that it holds
+    };
+
+    const IVDirectory::Paths m_rows;
+    std::vector<Removed> m_removed;
+};
