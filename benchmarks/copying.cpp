@@ -3,6 +3,10 @@
 #include "CopyTask.h"
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
+#include "IVUndoManager.h"
+#include "KXFileOperation.h"
+#include "Setting.h"
+#include "fileCommands.h"
 
 #include <filesystem>
 #include <fstream>
@@ -10,7 +14,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QTemporaryDir>
 
 namespace fs = std::filesystem;
@@ -50,9 +54,7 @@ void cpAndSync(const CopyTask::Paths &pictures, const fs::path &to)
 
 void trash(const CopyTask::Paths &pictures, const fs::path &)
 {
-    FileTransfer transfer;
-    for (const fs::path &picture : pictures)
-        transfer.trash(picture);
+    fileCommands::moveToTrash(pictures, nullptr);
 }
 
 void once(benchmark::internal::Benchmark *run)
@@ -62,7 +64,7 @@ void once(benchmark::internal::Benchmark *run)
 
 BENCHMARK_CAPTURE(pictures, copyTask, copyTask)->Arg(2000)->Apply(once);
 BENCHMARK_CAPTURE(pictures, cpAndSync, cpAndSync)->Arg(2000)->Apply(once);
-BENCHMARK_CAPTURE(pictures, trash, trash)->Arg(4000)->Apply(once);
+BENCHMARK_CAPTURE(pictures, trash, trash)->Arg(5000)->Apply(once);
 
 } // namespace
 
@@ -70,8 +72,13 @@ int main(int argc, char **argv)
 {
     const QTemporaryDir home; // and its trash
     qputenv("XDG_DATA_HOME", home.path().toLocal8Bit());
-    const QCoreApplication application(argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    const Settings settings{""};
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
     const IVEditingManager edits;
+    const KXFileOperation tasks;
+    const IVUndoManager undo;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

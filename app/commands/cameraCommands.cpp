@@ -3,6 +3,7 @@
 #include <QLocale>
 
 #include "IVCamera.h"
+#include "KXFileOperation.h"
 #include "alert.h"
 #include "text.h"
 
@@ -17,11 +18,13 @@ void deleteFromCamera(IVCamera &camera, const ImageList &images, QWidget *window
     const QString message = images.size() == 1
         ? text("Do you want to delete “%1” from the camera?", {images.last()->name()})
         : text("Do you want to delete %1 files from the camera?", {QLocale().toString(images.size())});
+    const auto task = camera.taskToDelete(images);
+    const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
     const AlertAnswer answer = runAlert(window,
         {.message = message,
-            .information = text("A camera has no Trash. This can't be undone."),
+            .information = (text("A camera has no Trash. This can't be undone.") + '\n' + delay).trimmed(),
             .buttons = {text("Cancel"), text("Delete")},
             .escapeButton = 0});
     if (answer.button == 1)
-        camera.requestDeleteFiles(images);
+        KXFileOperation::sharedFileOperation().addFileOperation(task);
 }

@@ -5,9 +5,9 @@
 #include "CopyTask.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
+#include "TransferTask.h"
 #include "restoreFromTrash.h"
 #include "text.h"
-#include "waitInBackground.h"
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;

@@ -8,6 +8,7 @@
 
 #include "FileTransfer.h"
 #include "IVUndoManager.h"
+#include "KXFileOperation.h"
 #include "alert.h"
 #include "disksAnswer.h"
 #include "failureReason.h"
@@ -38,14 +39,19 @@ private:
     void rename(const fs::path &name)
     {
         const fs::path path = m_file.path();
+        const auto tellFailure = [&](const QString &why) {
+            alert(
+                QApplication::activeWindow(), ::text("“%1” can't get its name back.", {m_file.name()}), why);
+        };
         if (path.filename() == name || !disksAnswer({path}, QApplication::activeWindow()))
             return; // Undo and Redo lead to another try
+        if (const QString why = KXFileOperation::sharedFileOperation().whyNeeded(path); !why.isEmpty())
+            return tellFailure(why);
         try {
             FileTransfer().move(path, path.parent_path() / name);
         } catch (const fs::filesystem_error &error) {
             setObsolete(true);
-            alert(QApplication::activeWindow(), ::text("“%1” can't get its name back.", {m_file.name()}),
-                failureReason(error));
+            tellFailure(failureReason(error));
         }
     }
 
@@ -100,6 +106,13 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
     // A name that isn't UTF-8 is shown with other letters, which nobody has chosen.
     if (plain.isEmpty() || plain == QString::fromStdString(file.filename()) || !disksAnswer({file}, window))
         return false;
+    const auto refuse = [&](const QString &why) {
+        alert(window, text("The name of item cannot be changed to “%1”.", {plain}),
+            text("The operation couldn't be completed.") + '\n' + why);
+        return false;
+    };
+    if (const QString why = KXFileOperation::sharedFileOperation().whyNeeded(file); !why.isEmpty())
+        return refuse(why);
     const fs::path renamed = file.parent_path() / QFile::encodeName(plain).toStdString();
     try {
         const KXFSRef ref = KXFSRef::fsRefForPath(file);
@@ -108,12 +121,9 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
             std::make_unique<RenameStep>(ref, file.filename(), renamed.filename()));
         return true;
     } catch (const fs::filesystem_error &error) {
-        const QString reason = error.code() == std::errc::file_exists
-            ? text("The name is already taken. Please choose a different name.")
-            : failureReason(error);
-        alert(window, text("The name of item cannot be changed to “%1”.", {plain}),
-            text("The operation couldn't be completed.") + '\n' + reason);
-        return false;
+        return refuse(error.code() == std::errc::file_exists
+                ? text("The name is already taken. Please choose a different name.")
+                : failureReason(error));
     }
 }
 

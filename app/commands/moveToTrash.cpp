@@ -6,13 +6,14 @@
 #include <QUndoCommand>
 
 #include "IVUndoManager.h"
+#include "KXFileOperation.h"
 #include "Setting.h"
+#include "TransferTask.h"
 #include "alert.h"
 #include "disksAnswer.h"
 #include "freeNames.h"
 #include "restoreFromTrash.h"
 #include "text.h"
-#include "waitInBackground.h"
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;
@@ -44,20 +45,27 @@ private:
     const std::vector<TrashedItem> m_items;
 };
 
-bool mayMoveToTrash(const Paths &files, QWidget *window)
+QString withDelay(const QString &information, const QString &delay)
+{
+    return delay.isEmpty() ? information : information + '\n' + delay;
+}
+
+// A delay is always told: the files are still there after the command.
+bool mayMoveToTrash(const Paths &files, const QString &delay, QWidget *window)
 {
     Setting<bool> isSuppressed{"MoveToTrashAlertSuppress"};
-    if (isSuppressed())
+    if (isSuppressed() && delay.isEmpty())
         return true;
     const bool isOne = files.size() == 1;
+    const QString information = isOne ? text("You can bring it back with Undo, or from the Trash.")
+                                      : text("You can bring them back with Undo, or from the Trash.");
     const auto [button, isChecked] = runAlert(window,
         {.message = isOne ? text("Do you want to move “%1” to the Trash?", {nameOf(files.front())})
                           : text("Do you want to move %1 items to the Trash?",
                               {QLocale().toString(qulonglong(files.size()))}),
-            .information = isOne ? text("You can bring it back with Undo, or from the Trash.")
-                                 : text("You can bring them back with Undo, or from the Trash."),
+            .information = withDelay(information, delay),
             .buttons = {text("Proceed"), text("Cancel")},
-            .checkBox = text("Don't ask again")});
+            .checkBox = isSuppressed() ? QString() : text("Don't ask again")});
     if (button == 0 && isChecked)
         isSuppressed.set(true);
     return button == 0;
@@ -68,62 +76,74 @@ bool hasLeft(const fs::path &file)
     return Trash::contains(file) || !isTaken(file);
 }
 
-// Answers what the trash refused.
-Paths trash(const Paths &files)
-{
-    struct Outcome {
-        std::vector<TrashedItem> trashed;
-        Paths refused;
-    };
-    const auto outcome = std::make_shared<Outcome>();
-    const auto work = [=] {
-        FileTransfer transfer;
-        for (const fs::path &file : files) {
-            try {
-                if (!hasLeft(file))
-                    outcome->trashed.push_back(transfer.trash(file));
-            } catch (const fs::filesystem_error &) {
-                outcome->refused.push_back(file);
-            }
-        }
-    };
-    const auto addUndo = [=] {
-        if (!outcome->trashed.empty())
-            IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(std::move(outcome->trashed)));
-    };
-    return waitInBackground(files, work, addUndo) ? outcome->refused : Paths();
-}
-
-bool mayDelete(const Paths &files, QWidget *window)
+bool mayDelete(const Paths &files, const QString &delay, QWidget *window)
 {
     const bool isOne = files.size() == 1;
+    const QString information = isOne
+        ? text("It will be gone for good.")
+        : text("%1 files will be gone for good.", {QString::number(files.size())});
     const Alert alert{.message = isOne
             ? text("“%1” can't be moved to the Trash. Do you want to delete it?", {nameOf(files.front())})
             : text("Some files can't be moved to the Trash. Do you want to delete them?"),
-        .information = isOne ? text("It will be gone for good.")
-                             : text("%1 files will be gone for good.", {QString::number(files.size())}),
+        .information = withDelay(information, delay),
         .buttons = {text("Cancel"), text("Delete")},
         .escapeButton = 0};
     return runAlert(window, alert).button == 1;
 }
 
-void deleteForGood(const Paths &files)
+void deleteForGood(const Paths &files, QWidget *window)
 {
     std::vector<TransferStep> steps;
     for (const fs::path &file : files)
         steps.push_back({nameOf(file), file, [file](FileTransfer &transfer) { transfer.remove(file); }});
-    transferInBackground(text("Some files can't be deleted."), steps);
+    const auto task = std::make_shared<TransferTask>(
+        TransferTask::Kind::Removes, text("Some files can't be deleted."), std::move(steps));
+    if (mayDelete(files, KXFileOperation::sharedFileOperation().whyToWait(*task), window))
+        TransferTask::carryOut(task);
+}
+
+struct TrashOutcome {
+    std::vector<TrashedItem> trashed;
+    bool isAwaited = true; // else nobody is there to be asked about what is refused, and it is reported
+    Paths refused;
+};
+
+std::shared_ptr<TransferTask> makeTrashTask(const Paths &files, const std::shared_ptr<TrashOutcome> &outcome)
+{
+    std::vector<TransferStep> steps;
+    for (const fs::path &file : files) {
+        steps.push_back({nameOf(file), file, [file, outcome](FileTransfer &transfer) {
+                             try {
+                                 if (!hasLeft(file))
+                                     outcome->trashed.push_back(transfer.trash(file));
+                             } catch (const fs::filesystem_error &) {
+                                 if (!outcome->isAwaited)
+                                     throw;
+                                 outcome->refused.push_back(file);
+                             }
+                         }});
+    }
+    return std::make_shared<TransferTask>(
+        TransferTask::Kind::Removes, text("Some files stay where they are."), std::move(steps));
 }
 
 } // namespace
 
 bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
 {
-    if (std::ranges::all_of(files, Trash::contains) || !mayMoveToTrash(files, window)
-        || !disksAnswer(files, window))
+    if (std::ranges::all_of(files, Trash::contains))
         return false;
-    const Paths refused = trash(files);
-    if (!refused.empty() && mayDelete(refused, window))
-        deleteForGood(refused);
+    const auto outcome = std::make_shared<TrashOutcome>();
+    const auto task = makeTrashTask(files, outcome);
+    const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
+    outcome->isAwaited = delay.isEmpty();
+    if (!mayMoveToTrash(files, delay, window) || (outcome->isAwaited && !disksAnswer(files, window)))
+        return false;
+    task->ended = [outcome] {
+        if (!outcome->trashed.empty())
+            IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(std::move(outcome->trashed)));
+    };
+    if (TransferTask::carryOut(task) && !outcome->refused.empty())
+        deleteForGood(outcome->refused, window);
     return true;
 }

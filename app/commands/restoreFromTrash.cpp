@@ -2,8 +2,8 @@
 
 #include <ranges>
 
+#include "TransferTask.h"
 #include "text.h"
-#include "waitInBackground.h"
 
 void restoreFromTrash(const std::vector<FileTransfer::Trashed> &items)
 {

@@ -9,13 +9,10 @@
 #include <QTimer>
 
 #include "DiskQueues.h"
-#include "FileTransfer.h"
 #include "IVEditingObject.h"
 #include "IVUndoManager.h"
-#include "Notifier.h"
 #include "alert.h"
 #include "disksAnswer.h"
-#include "failureReason.h"
 #include "onMainThread.h"
 #include "text.h"
 
@@ -81,29 +78,4 @@ bool waitInBackground(
         alert(QApplication::activeWindow(), text("The operation couldn't be completed."),
             IVEditingObject::reasonOfSilence());
     return false;
-}
-
-void transferInBackground(
-    const QString &failureTitle, const std::vector<TransferStep> &steps, std::function<void()> rest)
-{
-    std::vector<fs::path> files;
-    for (const TransferStep &step : steps)
-        files.push_back(step.file);
-    const auto failures = std::make_shared<QStringList>();
-    const auto work = [=] {
-        FileTransfer transfer;
-        for (const TransferStep &step : steps) {
-            try {
-                step.take(transfer);
-            } catch (const fs::filesystem_error &error) {
-                failures->append(text("%1: %2", {step.name, failureReason(error)}));
-            }
-        }
-    };
-    waitInBackground(files, work, [=] {
-        if (!failures->isEmpty())
-            Notifier::warn(failureTitle, failures->join('\n'));
-        if (rest)
-            rest();
-    });
 }

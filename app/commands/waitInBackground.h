@@ -4,24 +4,11 @@
 #include <functional>
 #include <vector>
 
-#include <QString>
-
-class FileTransfer;
-
 // Does the work on another thread, and then the rest on this one. Windows go on drawing. Keys and clicks
 // wait, so that they meet the files as the work leaves them.
 //
 // False when a disk of the files stops answering: the user is told and goes on, and the rest follows if the
-// disk ever answers. So neither function may use what the caller owns.
+// disk ever answers. So neither may use what the caller
+// owns.
 bool waitInBackground(
     const std::vector<std::filesystem::path> &files, std::function<void()> work, std::function<void()> rest);
-
-// The same for steps that each take a file somewhere. One that fails keeps none of the others, and a report
-// under the title names it.
-struct TransferStep {
-    QString name;
-    std::filesystem::path file;
-    std::function<void(FileTransfer &)> take;
-};
-void transferInBackground(
-    const QString &failureTitle, const std::vector<TransferStep> &steps, std::function<void()> rest = {});

@@ -16,6 +16,7 @@ const FileTask::Texts importing{
     .failed = "Import failed!",
     .one = "\"%1\" successfully saved to %2",
     .several = "%1 files successfully saved to %2",
+    .underWay = "An import is under way.",
 };
 
 // Where a file system doesn't let us, the picture is there all the same.

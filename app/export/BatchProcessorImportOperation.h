@@ -19,6 +19,7 @@ public:
         // Makes a file at the path and returns when all is in it. In the background; throws what failed, also
         // after a stop.
         std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
+        std::filesystem::path path = {}; // by which it is known here
     };
 
     BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);
@@ -28,6 +29,8 @@ private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &) override { m_room.finish(); }
     QString nameOf(size_t item) const override { return m_sources[item].name; }
+    Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
+    Path target() const override { return m_processor.destinationFolder; }
 
     QDateTime dateOf(const Source &source, const std::filesystem::path &fetched) const;
 

@@ -14,6 +14,7 @@ const FileTask::Texts exporting{
     .failed = "Export failed!",
     .one = "\"%1\" successfully saved to %2",
     .several = "%1 files successfully saved to %2",
+    .underWay = "An export is under way.",
 };
 
 } // namespace

@@ -17,6 +17,8 @@ private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &) override { m_room.finish(); }
     QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
+    Paths filesOf(size_t item) const override { return {m_images[qsizetype(item)]->path()}; }
+    Path target() const override { return m_processor.destinationFolder; }
 
     const ImageList m_images;
     BatchProcessor m_processor;

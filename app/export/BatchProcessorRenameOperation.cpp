@@ -15,7 +15,8 @@ namespace {
 
 const FileTask::Texts renaming{.waiting = "Waiting to rename…",
     .status = "Renaming image “%1” (%2 of %3)...",
-    .failed = "Renaming failed"};
+    .failed = "Renaming failed",
+    .underWay = "Files are still being renamed."};
 
 // Sidecars make files of one stem stand in each other's way.
 QString stemKey(const fs::path &path)

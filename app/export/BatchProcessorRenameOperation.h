@@ -50,6 +50,8 @@ private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &stop) override;
     QString nameOf(size_t item) const override;
+    Use use() const override { return Use::Moves; }
+    Paths filesOf(size_t item) const override { return {m_items[item].file.path()}; }
 
     void askForName(size_t item);
     void settleNames();

@@ -73,7 +73,11 @@ QStringList complaint(const char *sentence, QStringList names)
 } // namespace
 
 PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
-    : FileTask({.waiting = "Waiting to print…", .status = "Printing…", .failed = "Printing failed"}, 1)
+    : FileTask({.waiting = "Waiting to print…",
+                   .status = "Printing…",
+                   .failed = "Printing failed",
+                   .underWay = "Pictures are still being printed."},
+        1)
     , m_view(std::move(view))
     , m_printer(std::move(printer))
     , m_name(m_printer->outputFileName().isEmpty() ? m_printer->printerName()
@@ -81,6 +85,14 @@ PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
     , m_file(QFile::encodeName(m_printer->outputFileName()).toStdString())
     , m_replaces(!m_file.empty() && isTaken(m_file))
 {
+}
+
+FileTask::Paths PrintTask::filesOf(size_t) const
+{
+    Paths files;
+    for (const auto &image : m_view.images)
+        files.push_back(image->path());
+    return files;
 }
 
 FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)

@@ -17,6 +17,8 @@ public:
 private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     QString nameOf(size_t) const override { return m_name; }
+    Paths filesOf(size_t) const override;
+    Path target() const override { return m_file; }
 
     QStringList print(const std::stop_token &stop); // answers what is missing on the pages, in sentences
     std::vector<int> pagesToPrint(int numberOfPages) const;

@@ -11,7 +11,10 @@
 
 SaveTask::SaveTask(
     std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces)
-    : FileTask({.waiting = "Waiting for export...", .status = "Saving “%1”…"}, 1)
+    : FileTask({.waiting = "Waiting for export...",
+                   .status = "Saving “%1”…",
+                   .underWay = "A picture is still being saved."},
+        1)
     , m_image(std::move(image))
     , m_picture(m_image->picture())
     , m_file(std::move(file))

@@ -13,6 +13,8 @@ public:
 private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     QString nameOf(size_t item) const override;
+    Paths filesOf(size_t) const override { return {m_image->path()}; }
+    Path target() const override { return m_file; }
 
     const std::shared_ptr<IVImage> m_image;
     const std::shared_ptr<const Picture> m_picture; // if it is loaded, it stays so

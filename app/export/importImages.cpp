@@ -9,7 +9,8 @@ void importImages(const ImageList &images, const BatchProcessor &processor)
     std::vector<BatchProcessorImportOperation::Source> sources;
     for (const auto &image : images) {
         if (const auto &item = image->cameraFile())
-            sources.push_back({image->name(), item->date(), std::bind_front(&CameraItem::download, item)});
+            sources.push_back(
+                {image->name(), item->date(), std::bind_front(&CameraItem::download, item), image->path()});
     }
     if (!sources.empty())
         KXFileOperation::sharedFileOperation().addFileOperation(

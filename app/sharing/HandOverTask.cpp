@@ -33,7 +33,8 @@ std::string copyPattern(const IVImage &image)
 HandOverTask::HandOverTask(const ImageList &images, const ShareSettings &settings, Receiver receiver)
     : FileTask({.waiting = "Waiting for export...",
                    .status = "Exporting %2/%3: “%1”...",
-                   .failed = "Sharing failed"},
+                   .failed = "Sharing failed",
+                   .underWay = "An export is under way."},
         size_t(images.size()))
     , m_images(images)
     , m_settings(settings)

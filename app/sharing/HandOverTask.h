@@ -19,6 +19,7 @@ private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &stop) override;
     QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
+    Paths filesOf(size_t item) const override { return {m_images[qsizetype(item)]->path()}; }
     QString summary(const QStringList &) const override { return {}; }
 
     const ImageList m_images;

@@ -20,8 +20,11 @@ namespace {
 
 FileTask::Texts uploadTexts(const QString &service)
 {
-    return {"Waiting for export...", "Loading image “%1”...", text("%1: Upload complete!", {service}),
-        text("%1: Upload failed!", {service})};
+    return {.waiting = "Waiting for export...",
+        .status = "Loading image “%1”...",
+        .completed = text("%1: Upload complete!", {service}),
+        .failed = text("%1: Upload failed!", {service}),
+        .underWay = "An upload is under way."};
 }
 
 // Other tasks show their success in the folder. That of an upload can't be seen, so it is told in any case.

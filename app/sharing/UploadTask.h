@@ -25,6 +25,7 @@ private:
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &stop) override;
     QString nameOf(size_t item) const override { return m_entries[item].image->name(); }
+    Paths filesOf(size_t item) const override { return {m_entries[item].image->path()}; }
     QString summary(const QStringList &namesDone) const override;
 
     bool isComplete() const { return m_numberArrived - m_numberNotFiled == numberOfItems(); }

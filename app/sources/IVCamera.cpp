@@ -1,8 +1,8 @@
 #include "IVCamera.h"
 
 #include "CommandMenu.h"
+#include "FileTask.h"
 #include "IVDirectoryRoot.h"
-#include "KXFileOperation.h"
 #include "alert.h"
 #include "failureReason.h"
 #include "icon.h"
@@ -41,7 +41,8 @@ public:
     explicit CameraDeleteTask(const ImageList &images)
         : FileTask({.waiting = "Waiting to delete…",
                        .status = "Deleting “%1” (%2 of %3)…",
-                       .failed = "Delete failed"},
+                       .failed = "Delete failed",
+                       .underWay = "Files are still being deleted."},
             size_t(images.size()))
         , m_images(images)
     {
@@ -54,6 +55,8 @@ private:
         onCamera.device->remove(onCamera.file, stop);
         return Outcome::Done;
     }
+    Use use() const override { return Use::Removes; }
+    Paths filesOf(size_t item) const override { return {m_images[qsizetype(item)]->path()}; }
     QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
 
     const ImageList m_images;
@@ -157,7 +160,7 @@ std::shared_ptr<IVImage> IVCamera::imageOf(const CameraDevice::File &file) const
     return std::make_shared<IVImage>(ref, std::make_shared<DeviceItem>(m_device, file));
 }
 
-void IVCamera::requestDeleteFiles(const ImageList &images)
+std::shared_ptr<FileTask> IVCamera::taskToDelete(const ImageList &images)
 {
     ImageList items = images;
     items.removeIf([](const auto &image) { return image->isOnDisk(); });
@@ -166,7 +169,7 @@ void IVCamera::requestDeleteFiles(const ImageList &images)
         if (self)
             self->refresh();
     };
-    KXFileOperation::sharedFileOperation().addFileOperation(task);
+    return task;
 }
 
 void IVCamera::unplugged()

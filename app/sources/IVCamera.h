@@ -6,6 +6,8 @@
 #include <map>
 #include <stop_token>
 
+class FileTask;
+
 // The row of a connected camera, whose images are the files on it. The device is opened when they are first
 // shown.
 class IVCamera : public IVDirectory {
@@ -23,8 +25,8 @@ public:
     void refresh() override;
 
     const CameraDevice::Address &address() const { return m_address; }
-    // For good, in a task that reports what fails. Asking the user is the caller's business.
-    void requestDeleteFiles(const ImageList &images);
+    // A task that deletes files for good. Asking the user and adding it is the caller's business.
+    std::shared_ptr<FileTask> taskToDelete(const ImageList &images);
     void unplugged();
 
 private:

@@ -17,6 +17,7 @@ const FileTask::Texts copying{
     .failed = "Copy failed",
     .one = "\"%1\" successfully copied to %2",
     .several = "%1 files successfully copied to %2",
+    .underWay = "Files are still being copied.",
 };
 const FileTask::Texts moving{
     .waiting = "Waiting for copy...",
@@ -24,6 +25,7 @@ const FileTask::Texts moving{
     .failed = "Move failed",
     .one = "\"%1\" successfully moved to %2",
     .several = "%1 files successfully moved to %2",
+    .underWay = "Files are still being moved.",
 };
 
 const char *const copyQuestion =

@@ -8,8 +8,6 @@
 class CopyTask : public FileTask {
 public:
     enum class Kind { Copy, Move };
-    using Paths = std::vector<std::filesystem::path>;
-
     // Without names, the items keep theirs.
     CopyTask(Kind kind, const Paths &items, const std::filesystem::path &folder, const Paths &names = {});
 
@@ -26,6 +24,9 @@ public:
 private:
     using Existing = FileTransfer::Existing;
 
+    Use use() const override { return m_kind == Kind::Copy ? Use::Reads : Use::Moves; }
+    Paths filesOf(size_t item) const override { return {m_items[item]}; }
+    std::filesystem::path target() const override { return m_folder; }
     QString nameOf(size_t item) const override;
     QString statusOf(size_t item) const override;
     void begin(const std::stop_token &stop) override;

@@ -1,6 +1,9 @@
 #include "FileTask.h"
 
+#include <algorithm>
 #include <atomic>
+#include <stdexcept>
+#include <utility>
 
 #include "Notifier.h"
 #include "RAOperationQueue.h"
@@ -68,8 +71,93 @@ void FileTask::setFailed(size_t item, const std::exception &error)
     m_failed[item] = failureReason(error);
 }
 
+// ---- Which files are needed
+
+FileTrees FileTask::files() const
+{
+    FileTrees files;
+    for (size_t item = 0; item < m_numberOfItems; ++item) {
+        for (const Path &file : filesOf(item))
+            files.add(file);
+    }
+    return files;
+}
+
+bool FileTask::needs(const Path &file) const
+{
+    FileTrees needed = files();
+    needed.addFolderItself(target());
+    return needed.touch(file);
+}
+
+bool FileTask::disturbs(const FileTask &other) const
+{
+    if (use() == Use::Reads && target().empty())
+        return false;
+    FileTrees needed = other.files();
+    if (needed.touch(target()))
+        return true;
+    if (use() == Use::Reads)
+        return false;
+    needed.addFolderItself(other.target());
+    for (size_t item = 0; item < m_numberOfItems; ++item) {
+        if (std::ranges::any_of(filesOf(item), [&](const Path &file) { return needed.touch(file); }))
+            return true;
+    }
+    return false;
+}
+
+void FileTask::follow(const std::shared_ptr<FileTask> &other)
+{
+    if (!follows(*other))
+        m_followed.push_back(other);
+}
+
+bool FileTask::follows(const FileTask &other) const
+{
+    return std::ranges::any_of(m_followed, [&](const auto &task) { return task.get() == &other; });
+}
+
+QString FileTask::underWay() const
+{
+    return text(m_texts.underWay);
+}
+
+void FileTask::showWaiting(const QString &why)
+{
+    setStatus((text(m_texts.waiting) + ' ' + why).trimmed());
+}
+
+// What was copied counts only when the disk has it, which the end of a task makes sure of.
+void FileTask::keepUnfinishedFiles()
+{
+    const auto followed = std::exchange(m_followed, {});
+    if (use() != Use::Removes)
+        return;
+    for (const auto &task : followed) {
+        for (size_t item = 0; item < task->m_numberOfItems; ++item) {
+            if (task->m_failedHooks.isEmpty() && task->m_done.contains(item)
+                && !task->m_failed.contains(item))
+                continue;
+            for (const Path &file : task->filesOf(item))
+                m_kept.add(file);
+        }
+    }
+}
+
+void FileTask::checkRemovable(size_t item) const
+{
+    if (use() == Use::Removes
+        && std::ranges::any_of(filesOf(item), [this](const Path &file) { return m_kept.touch(file); }))
+        throw std::runtime_error(
+            text("It stays, because a task that needed it didn't finish with it.").toStdString());
+}
+
+// ---- The work
+
 void FileTask::run(const std::stop_token &stop)
 {
+    keepUnfinishedFiles();
     if (runHook(&FileTask::begin, stop))
         processAll(stop);
     runHook(&FileTask::finish, stop);
@@ -111,6 +199,7 @@ bool FileTask::processSafely(size_t item, const std::stop_token &stop)
     Outcome outcome = Outcome::Skipped;
     try {
         setStatus(statusOf(item));
+        checkRemovable(item);
         outcome = process(item, stop);
     } catch (const std::exception &error) {
         if (!stop.stop_requested())

@@ -1,10 +1,14 @@
 #pragma once
 
+#include "FileTrees.h"
+
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <set>
 #include <stop_token>
+#include <vector>
 
 #include <QString>
 #include <QStringList>
@@ -20,11 +24,15 @@ public:
         QString failed = {};
         QString one = {}; // %1 its name, %2 the destination
         QString several = {}; // %1 number, %2 the destination
+        QString underWay = "Another task still needs these files."; // told to whoever has to wait for its end
     };
     struct Progress {
         QString status;
         double done = 0; // from 0 to 1
     };
+
+    using Path = std::filesystem::path;
+    using Paths = std::vector<Path>;
 
     virtual ~FileTask() = default;
     FileTask(const FileTask &) = delete;
@@ -37,13 +45,32 @@ public:
     // began. Its owner may set it.
     std::function<void()> ended;
 
+    // Until a task has ended, its files stay, and so does the folder that it fills. Main thread.
+    bool needs(const Path &file) const;
+    bool disturbs(const FileTask &other) const; // it would take away or replace what the other one needs
+
+    // The tasks that have to end before this one runs. What they were to bring somewhere and haven't, it
+    // doesn't remove. Main thread, before it runs.
+    void follow(const std::shared_ptr<FileTask> &other);
+    bool follows(const FileTask &other) const;
+    bool followsAny() const { return !m_followed.empty(); }
+    void showWaiting(const QString &why);
+    QString underWay() const;
+
 protected:
     enum class Outcome { Done, Skipped, Stopped };
+    enum class Use { Reads, Moves, Removes };
 
     // The destination is what the report names: a folder, an album, or nothing. With several items at once,
     // nameOf(), statusOf() and process() run on as many threads.
     FileTask(const Texts &texts, size_t numberOfItems, const QString &destination = {}, int itemsAtOnce = 1);
     size_t numberOfItems() const { return m_numberOfItems; }
+
+    // What the task does, on any thread: which files each item needs, what becomes of them there, and what
+    // may be replaced, which is a file or whatever a folder holds.
+    virtual Use use() const { return Use::Reads; }
+    virtual Paths filesOf(size_t) const { return {}; }
+    virtual Path target() const { return {}; }
 
     // These run in the background, and throw what failed. If begin() does, no item is processed. finish()
     // follows in any case, before the report.
@@ -64,6 +91,9 @@ private:
     void processAll(const std::stop_token &stop);
     bool processSafely(size_t item, const std::stop_token &stop);
     bool runHook(void (FileTask::*hook)(const std::stop_token &), const std::stop_token &stop);
+    FileTrees files() const;
+    void keepUnfinishedFiles();
+    void checkRemovable(size_t item) const;
     void report() const;
     QStringList failures() const;
 
@@ -71,6 +101,8 @@ private:
     const size_t m_numberOfItems;
     const QString m_destination;
     const int m_itemsAtOnce;
+    std::vector<std::shared_ptr<FileTask>> m_followed;
+    FileTrees m_kept; // that a task before this one hasn't finished with
 
     mutable std::mutex m_mutex;
     QString m_status;

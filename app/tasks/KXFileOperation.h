@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 
 #include <QEventLoopLocker>
 #include <QList>
@@ -13,9 +14,12 @@
 #include <QPointer>
 #include <QTimer>
 
-// Runs tasks with files in the background, one at a time. When one stands still, since its disk or server
-// doesn't answer, the next begins beside it. Made after IVEditingManager, used and destroyed on the main
-// thread.
+// Runs tasks with files in the background, one at a time, the newest first. When one stands still, since its
+// disk or server doesn't answer, the next begins beside it. Made after IVEditingManager, used and destroyed
+// on the main thread.
+//
+// It is also the register of the files that unfinished tasks need. A task that takes away, renames or may
+// replace such files begins only when those have ended; commands that act at once ask whyNeeded().
 class KXFileOperation : public QObject, public SharedObject<KXFileOperation> {
     Q_OBJECT
 public:
@@ -28,6 +32,12 @@ public:
 
     // The user gets one report at its end.
     void addFileOperation(const TaskPtr &task);
+
+    // For a command that renames a file at once: which task it has to stay for. Empty when nobody needs it.
+    QString whyNeeded(const std::filesystem::path &file) const;
+    // For the question before a new task: whether it has to wait, and why. It follows those that need its
+    // files from now on, even if they end while the question is open. Empty when it can begin.
+    QString whyToWait(FileTask &task) const;
 
     QList<TaskPtr> tasks() const; // waiting and running, in the order added
     int numberOfTasks() const { return int(m_tasks.size()); }
@@ -45,12 +55,14 @@ Q_SIGNALS:
 private:
     struct Entry {
         TaskPtr task;
-        std::stop_source stop;
+        std::optional<std::stop_source> stop; // none while it waits
         std::shared_ptr<QEventLoopLocker> life; // closing the last window doesn't end the program before it
     };
 
     void end(TaskPtr task); // by value: the caller's may go with its row
     void letOthersPass();
+    TaskPtr taskBefore(const FileTask &task) const; // that it has to wait for
+    void beginTasks();
 
     QList<Entry> m_tasks;
     QPointer<QWidget> m_window;

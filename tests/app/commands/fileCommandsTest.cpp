@@ -1,5 +1,6 @@
 #include "fileCommands.h"
 
+#include "../tasks/ReadingTask.h"
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "IVUndoManager.h"
@@ -113,6 +114,33 @@ TEST_F(FileCommandsTest, DeletesWhatHasNoTrashIfAllowed)
     EXPECT_EQ(output("ls -A " + quoted(folder.path())), "b.jpg\n");
     EXPECT_FALSE(undo.undoManager().canUndo());
     fs::remove(trash);
+}
+
+TEST_F(FileCommandsTest, LeavesWhatOtherTasksStillNeed)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    const auto upload = std::make_shared<ReadingTask>(
+        fileCommands::Paths{folder / "a.jpg", folder / "b.jpg"}, folder / "a.jpg");
+    operations.addFileOperation(upload);
+    {
+        const NextAlert refusal("Ok");
+        EXPECT_FALSE(fileCommands::rename(folder / "a.jpg", "c.jpg", nullptr));
+        EXPECT_THAT(refusal.text().toStdString(), testing::HasSubstr("An upload is under way."));
+    }
+    {
+        const NextAlert question("Proceed");
+        EXPECT_TRUE(fileCommands::moveToTrash({folder / "a.jpg", folder / "b.jpg"}, nullptr));
+        EXPECT_THAT(question.text().toStdString(), testing::HasSubstr("An upload is under way."));
+    }
+    EXPECT_TRUE(fs::exists(folder / "a.jpg") && fs::exists(folder / "b.jpg"));
+
+    const NextAlert report("Ok");
+    upload->goOn();
+    finish();
+    EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
+    EXPECT_EQ(output("ls -A " + quoted(folder.path())), "a.jpg\n");
+    undo.undoManager().undo();
+    EXPECT_EQ(readFile(folder / "b.jpg"), "b.jpg");
 }
 
 TEST_F(FileCommandsTest, TellsWhyAFileKeepsItsName)

@@ -1,6 +1,7 @@
 #include "IVCamera.h"
 
 #include "../folders/FoldersTest.h"
+#include "../tasks/ReadingTask.h"
 #include "IVCameras.h"
 #include "KXFileOperation.h"
 #include "cameraPreview.h"
@@ -153,19 +154,24 @@ TEST_F(CamerasTest, RefreshTriesAgainWhatCouldNotBeFetched)
     EXPECT_TRUE(waitFor([&] { return image->state() == IVImage::State::Unloaded; }));
 }
 
-TEST_F(CamerasTest, DeletesOnlyWhatItIsGiven)
+TEST_F(CamerasTest, DeletesOnlyWhatItIsGivenAndNobodyNeeds)
 {
     makePicture("card/100/a.jpg", 10);
     makePicture("card/101/a.jpg", 10);
+    makePicture("card/102/a.jpg", 10);
     const auto camera = std::static_pointer_cast<IVCamera>(plugIn({"card"}).first());
     const auto scan = read(*camera);
     const ImageList before = camera->images();
-    ASSERT_EQ(before.size(), 2);
+    ASSERT_EQ(before.size(), 3);
 
-    camera->requestDeleteFiles({before[0]});
-    EXPECT_TRUE(waitFor([&] { return camera->images() == ImageList{before[1]}; }));
+    const auto upload = std::make_shared<ReadingTask>(FileTask::Paths{before[2]->path()}, before[2]->path());
+    tasks.addFileOperation(upload);
+    tasks.addFileOperation(camera->taskToDelete({before[0], before[2]}));
+    const NextAlert report("Ok");
+    upload->goOn();
+    EXPECT_TRUE(waitFor([&] { return camera->images() == before.mid(1); }));
     EXPECT_FALSE(fs::exists(folder / "card/100/a.jpg"));
-    EXPECT_TRUE(fs::exists(folder / "card/101/a.jpg"));
+    EXPECT_TRUE(fs::exists(folder / "card/101/a.jpg") && fs::exists(folder / "card/102/a.jpg"));
 }
 
 } // namespace

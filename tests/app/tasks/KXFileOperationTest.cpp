@@ -4,6 +4,7 @@
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "IVImage.h"
+#include "ReadingTask.h"
 #include "onMainThread.h"
 #include "support.h"
 
@@ -166,29 +167,80 @@ TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
 
 TEST_F(KXFileOperationTest, LetsOthersPassATaskThatStandsStill)
 {
-    struct DeadTask : FileTask {
-        DeadTask()
-            : FileTask({}, 1)
-        {
-        }
-        QString nameOf(size_t) const override { return {}; }
-        Outcome process(size_t, const std::stop_token &) override
-        {
-            isAlive.wait(false);
-            return Outcome::Skipped;
-        }
-        std::atomic<bool> isAlive = false;
-    };
     KXFileOperation impatient(std::chrono::milliseconds(20));
-    const auto dead = std::make_shared<DeadTask>();
+    const auto dead = std::make_shared<ReadingTask>(Paths{from / "b.jpg"});
     impatient.addFileOperation(dead);
     EXPECT_TRUE(waitFor([&] { return impatient.numberOfTasks() == 1; }));
     for (const char *name : {"a.jpg", "c.jpg"})
         add(impatient, CopyTask::Kind::Copy, {from / name}, to.path());
     EXPECT_TRUE(waitFor([&] { return impatient.numberOfTasks() == 1; }));
     EXPECT_EQ(contents(to.path()), "./a.jpg:new a.jpg ./b.jpg:old ./c.jpg:new c.jpg ");
-    dead->isAlive = true;
-    dead->isAlive.notify_all();
+    dead->goOn();
+}
+
+TEST_F(KXFileOperationTest, RemovesOnlyWhatOtherTasksHaveFinishedWith)
+{
+    struct RemovingTask : FileTask {
+        explicit RemovingTask(const Paths &files)
+            : FileTask({.waiting = "Waiting to delete…", .failed = "Delete failed"}, files.size())
+            , files(files)
+        {
+        }
+        QString nameOf(size_t item) const override { return QString::fromStdString(files[item].filename()); }
+        Use use() const override { return Use::Removes; }
+        Paths filesOf(size_t item) const override { return {files[item]}; }
+        Outcome process(size_t item, const std::stop_token &) override
+        {
+            fs::remove_all(files[item]);
+            return Outcome::Done;
+        }
+        const Paths files;
+    };
+    struct Case {
+        const char *end;
+        bool isAddedFirst; // the reader
+        const char *left;
+    };
+    constexpr Case cases[] = {
+        {"whole", true, ""},
+        {"in part", true, "./folder/d.jpg:d "},
+        {"stopped", true, "./a.jpg:a ./b.jpg:b ./folder/d.jpg:d "},
+        {"whole", false, ""},
+        {"stopped", false, "./a.jpg:a ./b.jpg:b ./folder/d.jpg:d "},
+    };
+    for (const auto &[end, isAddedFirst, left] : cases) {
+        SCOPED_TRACE(std::string(end) + (isAddedFirst ? "" : ", added second"));
+        const TempFolder folder;
+        fs::create_directory(folder / "folder");
+        for (const char *name : {"a.jpg", "b.jpg", "folder/d.jpg"})
+            writeFile(folder / name, fs::path(name).stem());
+        const Paths read{folder / "a.jpg", folder / "folder/d.jpg", folder / "b.jpg"};
+        const bool isInPart = end == std::string("in part");
+        const auto reader = std::make_shared<ReadingTask>(read, isInPart ? read[1] : "");
+        const auto remover =
+            std::make_shared<RemovingTask>(Paths{folder / "a.jpg", folder / "folder", folder / "b.jpg"});
+
+        KXFileOperation impatient(std::chrono::milliseconds(20));
+        const auto busy = std::make_shared<ReadingTask>(Paths{from / "a.jpg"});
+        impatient.addFileOperation(busy);
+        impatient.addFileOperation(isAddedFirst ? std::static_pointer_cast<FileTask>(reader) : remover);
+        impatient.addFileOperation(isAddedFirst ? std::static_pointer_cast<FileTask>(remover) : reader);
+        const auto harmless = std::make_shared<ReadingTask>(Paths{from / "c.jpg"});
+        harmless->goOn();
+        impatient.addFileOperation(harmless); // which passes them all
+        EXPECT_TRUE(waitFor([&] { return impatient.numberOfTasks() == 3; }));
+        EXPECT_EQ(remover->progress().status, "Waiting to delete… An upload is under way.");
+        EXPECT_TRUE(fs::exists(read[0]) && fs::exists(read[1]) && fs::exists(read[2]));
+
+        const NextAlert report("Ok");
+        if (end == std::string("stopped"))
+            impatient.stopTask(reader);
+        reader->goOn();
+        busy->goOn();
+        EXPECT_TRUE(waitFor([&] { return impatient.numberOfTasks() == 0; }));
+        EXPECT_EQ(contents(folder.path()), left);
+        EXPECT_TRUE(!*left || waitFor([&] { return report.wasShown(); }));
+    }
 }
 
 TEST_F(KXFileOperationTest, KeepsTheOldFileOnAFullDisk)

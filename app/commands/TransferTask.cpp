@@ -1,0 +1,52 @@
+#include "TransferTask.h"
+
+#include "KXFileOperation.h"
+#include "waitInBackground.h"
+
+TransferTask::TransferTask(Kind kind, const QString &failureTitle, std::vector<TransferStep> steps)
+    : FileTask(kind == Kind::Moves ? Texts{.waiting = "Waiting to move…",
+                   .status = "Moving “%1” (%2 of %3)…",
+                   .failed = failureTitle,
+                   .underWay = "Files are still being moved."}
+                                   : Texts{.waiting = "Waiting to delete…",
+                                       .status = "Deleting “%1” (%2 of %3)…",
+                                       .failed = failureTitle,
+                                       .underWay = "Files are still being deleted."},
+        steps.size())
+    , m_kind(kind)
+    , m_steps(std::move(steps))
+{
+}
+
+FileTask::Outcome TransferTask::process(size_t item, const std::stop_token &)
+{
+    m_steps[item].take(*m_transfer);
+    return Outcome::Done;
+}
+
+bool TransferTask::carryOut(const std::shared_ptr<TransferTask> &task)
+{
+    KXFileOperation &operations = KXFileOperation::sharedFileOperation();
+    if (!operations.whyToWait(*task).isEmpty()) {
+        operations.addFileOperation(task);
+        return false;
+    }
+    Paths files;
+    for (const TransferStep &step : task->m_steps)
+        files.push_back(step.file);
+    return waitInBackground(
+        files, [task] { task->run({}); },
+        [task] {
+            if (task->ended)
+                task->ended();
+        });
+}
+
+void transferInBackground(
+    const QString &failureTitle, std::vector<TransferStep> steps, std::function<void()> rest)
+{
+    const auto task =
+        std::make_shared<TransferTask>(TransferTask::Kind::Moves, failureTitle, std::move(steps));
+    task->ended = std::move(rest);
+    TransferTask::carryOut(task);
+}
