@@ -8,7 +8,6 @@
 // wait, so that they meet the files as the work leaves them.
 //
 // False when a disk of the files stops answering: the user is told and goes on, and the rest follows if the
-// disk ever answers. So neither may use what the caller
-// owns.
+// disk ever answers. So neither function may use what the caller owns.
 bool waitInBackground(
     const std::vector<std::filesystem::path> &files, std::function<void()> work, std::function<void()> rest);

@@ -8,6 +8,7 @@
 class CopyTask : public FileTask {
 public:
     enum class Kind { Copy, Move };
+
     // Without names, the items keep theirs.
     CopyTask(Kind kind, const Paths &items, const std::filesystem::path &folder, const Paths &names = {});
 

@@ -7,6 +7,7 @@
 #include "IVMetadataSidebarViewController.h"
 #include "IVUndoManager.h"
 #include "ImageManager.h"
+#include "KXFileOperation.h"
 #include "KXTokenField.h"
 #include "MapsPrefs.h"
 #include "RateView.h"
@@ -79,6 +80,7 @@ protected:
     IVEditingManager edits;
     ImageManager manager;
     IVUndoManager undo;
+    KXFileOperation fileTasks;
     IVMetadataSidebarViewController panel{"test"};
 };
 

@@ -8,6 +8,7 @@
 #include "IVObjectsController.h"
 #include "IVUndoManager.h"
 #include "ImageManager.h"
+#include "KXFileOperation.h"
 #include "ThumbnailManager.h"
 #include "VolumeTable.h"
 #include "support.h"
@@ -56,6 +57,7 @@ protected:
     ImageManager images;
     IVDirectoryRoot root;
     IVUndoManager undo;
+    KXFileOperation fileTasks;
     ThumbnailManager thumbnails{data / "thumbs.db"};
     IVObjectsController controller;
 };

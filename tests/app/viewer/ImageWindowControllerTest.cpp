@@ -4,7 +4,6 @@
 
 #include "FileTransfer.h"
 #include "IVCamera.h"
-#include "KXFileOperation.h"
 
 namespace fs = std::filesystem;
 
@@ -121,7 +120,6 @@ TEST_F(ImageWindowControllerTest, TrashesTheImageOnScreen)
 // The camera library's own driver for folders plays the camera.
 TEST_F(ImageWindowControllerTest, DeletesTheImageFromItsCamera)
 {
-    KXFileOperation tasks;
     const auto camera = std::make_shared<IVCamera>(root, "/Devices", "Camera",
         CameraDevice::Address{"Mass Storage Camera", "disk:" + folder.path().string()});
     IVObjectsController list;

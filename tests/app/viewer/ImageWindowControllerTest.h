@@ -15,6 +15,7 @@
 #include "ImageIOInitialize.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
+#include "KXFileOperation.h"
 #include "MapsPrefs.h"
 #include "SlideshowPrefs.h"
 #include "ThumbnailManager.h"
@@ -107,6 +108,7 @@ protected:
     IVDirectoryRoot root;
     ThumbnailManager thumbnails{cache / "thumbs.db"};
     IVUndoManager undo;
+    KXFileOperation fileTasks;
     QPointer<ImageWindowController> viewer;
     std::shared_ptr<IVImage> inspected;
 };
