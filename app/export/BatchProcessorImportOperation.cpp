@@ -67,6 +67,7 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
         fetch();
 
     m_room.place(made, *target);
+    setPlaced(item, target->path);
     setFileTimes(target->path, source.fileDate);
     return Outcome::Done;
 }

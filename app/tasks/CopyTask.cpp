@@ -122,6 +122,7 @@ CopyTask::Outcome CopyTask::place(
     const FileTransfer::Options options{existing, stop, [=, this](double part) { setProgress(item, part); }};
     auto replaced =
         m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(from, to, options);
+    setPlaced(item, to);
     m_placed.push_back({KXFSRef::fsRefForPath(to), KXFSRef::fsRefForPath(from.parent_path()), from.filename(),
         std::move(replaced)});
     return Outcome::Done;

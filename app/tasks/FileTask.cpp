@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <stdexcept>
+#include <system_error>
 #include <utility>
 
 #include "Notifier.h"
@@ -153,6 +154,35 @@ void FileTask::checkRemovable(size_t item) const
             text("It stays, because a task that needed it didn't finish with it.").toStdString());
 }
 
+void FileTask::setPlaced(size_t item, const Path &file)
+{
+    const KXFSRef placed = KXFSRef::fsRefForPath(file);
+    std::lock_guard lock(m_mutex);
+    m_placed[item] = placed;
+}
+
+// There are drivers for memory cards that lose a file whose folder is full, and tell of success. Only a list
+// of the folder shows it: what is known of a single file may be a second old.
+void FileTask::checkPlaced()
+{
+    const auto keyOf = [](const Path &name) {
+        return QString::fromStdString(name).normalized(QString::NormalizationForm_C).toCaseFolded();
+    };
+    std::map<Path, std::set<QString>> folders;
+    for (const auto &[item, file] : m_placed) {
+        const Path path = file.path();
+        const auto [folder, isNew] = folders.try_emplace(path.parent_path());
+        std::error_code error;
+        if (isNew) {
+            for (std::filesystem::directory_iterator entry(folder->first, error), end; !error && entry != end;
+                 entry.increment(error))
+                folder->second.insert(keyOf(entry->path().filename()));
+        }
+        if (!folder->second.contains(keyOf(path.filename())))
+            setFailed(item, std::system_error(make_error_code(std::errc::no_such_file_or_directory)));
+    }
+}
+
 // ---- The work
 
 void FileTask::run(const std::stop_token &stop)
@@ -161,6 +191,7 @@ void FileTask::run(const std::stop_token &stop)
     if (runHook(&FileTask::begin, stop))
         processAll(stop);
     runHook(&FileTask::finish, stop);
+    checkPlaced();
     report();
 }
 

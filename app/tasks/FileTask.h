@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FileTrees.h"
+#include "KXFSRef.h"
 
 #include <functional>
 #include <map>
@@ -86,6 +87,7 @@ protected:
     void setStatus(const QString &status);
     void setProgress(size_t item, double part);
     void setFailed(size_t item, const std::exception &error); // also of one that was done, it seemed
+    void setPlaced(size_t item, const Path &file); // it counts as done only if the file is there at the end
 
 private:
     void processAll(const std::stop_token &stop);
@@ -94,6 +96,7 @@ private:
     FileTrees files() const;
     void keepUnfinishedFiles();
     void checkRemovable(size_t item) const;
+    void checkPlaced();
     void report() const;
     QStringList failures() const;
 
@@ -111,4 +114,5 @@ private:
     std::set<size_t> m_done;
     std::map<size_t, QString> m_failed; // why
     QStringList m_failedHooks;
+    std::map<size_t, KXFSRef> m_placed; // which follows a file that the user moves on
 };

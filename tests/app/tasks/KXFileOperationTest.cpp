@@ -12,6 +12,23 @@ namespace fs = std::filesystem;
 
 namespace {
 
+struct RemovingTask : FileTask {
+    explicit RemovingTask(const Paths &files)
+        : FileTask({.waiting = "Waiting to delete…", .failed = "Delete failed"}, files.size())
+        , files(files)
+    {
+    }
+    QString nameOf(size_t item) const override { return QString::fromStdString(files[item].filename()); }
+    Use use() const override { return Use::Removes; }
+    Paths filesOf(size_t item) const override { return {files[item]}; }
+    Outcome process(size_t item, const std::stop_token &) override
+    {
+        fs::remove_all(files[item]);
+        return Outcome::Done;
+    }
+    const Paths files;
+};
+
 class KXFileOperationTest : public testing::Test {
 protected:
     KXFileOperationTest()
@@ -180,22 +197,6 @@ TEST_F(KXFileOperationTest, LetsOthersPassATaskThatStandsStill)
 
 TEST_F(KXFileOperationTest, RemovesOnlyWhatOtherTasksHaveFinishedWith)
 {
-    struct RemovingTask : FileTask {
-        explicit RemovingTask(const Paths &files)
-            : FileTask({.waiting = "Waiting to delete…", .failed = "Delete failed"}, files.size())
-            , files(files)
-        {
-        }
-        QString nameOf(size_t item) const override { return QString::fromStdString(files[item].filename()); }
-        Use use() const override { return Use::Removes; }
-        Paths filesOf(size_t item) const override { return {files[item]}; }
-        Outcome process(size_t item, const std::stop_token &) override
-        {
-            fs::remove_all(files[item]);
-            return Outcome::Done;
-        }
-        const Paths files;
-    };
     struct Case {
         const char *end;
         bool isAddedFirst; // the reader
@@ -241,6 +242,25 @@ TEST_F(KXFileOperationTest, RemovesOnlyWhatOtherTasksHaveFinishedWith)
         EXPECT_EQ(contents(folder.path()), left);
         EXPECT_TRUE(!*left || waitFor([&] { return report.wasShown(); }));
     }
+}
+
+// The driver of the card has no room for more names in a folder, and doesn't tell so of the first one too
+// many.
+TEST_F(KXFileOperationTest, RemovesNothingThatACardHasLost)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    fs::create_directory(card / "in");
+    Paths items;
+    for (int i = 0; i < 100; ++i)
+        writeFile(items.emplace_back(from / ("p" + std::to_string(i) + ".jpg")), "picture");
+    const NextAlert copyReport("Ok"), removalReport("Ok");
+    operations.addFileOperation(std::make_shared<CopyTask>(CopyTask::Kind::Copy, items, card / "in"));
+    operations.addFileOperation(std::make_shared<RemovingTask>(items));
+    finish();
+    for (const fs::path &item : items)
+        EXPECT_TRUE(fs::exists(item) || fs::exists(card / "in" / item.filename())) << item;
 }
 
 TEST_F(KXFileOperationTest, KeepsTheOldFileOnAFullDisk)
