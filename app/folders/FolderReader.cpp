@@ -340,10 +340,8 @@ void FolderReader::takeFolder(const Entry &entry, int level)
 
 void FolderReader::takeSearchFile(const Entry &entry)
 {
-    if (!S_ISREG(entry.mode) || entry.version.size > largestSearchFile)
-        return;
     try {
-        if (const auto bytes = fileContents(entry.path))
+        if (const auto bytes = fileContents(entry.path, largestSearchFile))
             m_searchFiles.push_back({entry.ref(), PropertyList::read(*bytes).toMap()});
     } catch (const fs::filesystem_error &) { // it gives no smart folders
     }

@@ -9,11 +9,12 @@
 #include "MoviePoster.h"
 #include "Number.h"
 #include "PDFPicture.h"
+#include "fileContents.h"
 #include "text.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <fstream>
 #include <map>
 
 using KXImageIO::ExifKey;
@@ -105,9 +106,9 @@ void describeColors(Metadata &metadata, const Picture &picture, const KXImageIO:
 
 bool startsLikePDF(const std::filesystem::path &file)
 {
-    std::string start(5, 0);
-    std::ifstream(file, std::ios::binary).read(start.data(), std::ssize(start));
-    return start == "%PDF-";
+    std::array<char, 5> start{};
+    (void)!read(openRegularFile(file), start.data(), start.size());
+    return std::ranges::equal(start, std::string_view("%PDF-"));
 }
 
 // Not a number where the file tells none.

@@ -2,10 +2,10 @@
 
 #include "ImagePixels.h"
 #include "RecyclerManager.h"
+#include "fileContents.h"
 
 #include <algorithm>
 #include <cmath>
-#include <fcntl.h>
 #include <optional>
 
 #include <QPainter>
@@ -77,8 +77,8 @@ std::shared_ptr<PDFPicture> PDFPicture::open(const std::filesystem::path &path)
 PDFPicture::PDFPicture(const std::filesystem::path &path)
 {
     // Qt can't open names that are not UTF-8.
-    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0 || !m_file.open(descriptor, QIODevice::ReadOnly, QFile::AutoCloseHandle))
+    FileDescriptor file = openRegularFile(path);
+    if (!file.isOpen() || !m_file.open(file.release(), QIODevice::ReadOnly, QFile::AutoCloseHandle))
         return;
     m_document.load(&m_file);
     for (int page = 0; page < m_document.pageCount(); ++page)

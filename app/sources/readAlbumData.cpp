@@ -12,6 +12,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr size_t largestList = 512 << 20; // some kilobytes a picture
+
 std::string textAt(const QVariantMap &map, const char *key)
 {
     return map.value(key).toString().toStdString();
@@ -67,7 +69,7 @@ void addKeyList(const LibraryCatalog::Album &album, const QVariantMap &entry, Li
 LibraryCatalog libraryReaders::albumData(const fs::path &file)
 {
     // Some versions write zero bytes, which no XML may hold.
-    QByteArray bytes = fileContents(file).value_or(QByteArray());
+    QByteArray bytes = fileContents(file, largestList).value_or(QByteArray());
     if (!bytes.startsWith("bplist"))
         bytes.removeIf([](char byte) { return byte == 0; });
     const QVariantMap data = PropertyList::read(bytes).toMap();

@@ -26,6 +26,7 @@ public:
     }
 
     bool isOpen() const { return m_descriptor >= 0; }
+    int release() { return std::exchange(m_descriptor, -1); } // to another owner
     operator int() const { return m_descriptor; }
 
 private:

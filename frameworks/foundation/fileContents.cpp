@@ -3,7 +3,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include "FileDescriptor.h"
 #include "fileError.h"
 
 namespace {
@@ -24,14 +23,33 @@ std::optional<QByteArray> bytesUpTo(size_t largest, int descriptor, const std::f
 
 } // namespace
 
-std::optional<QByteArray> fileContents(const std::filesystem::path &file)
+// Opening a pipe or a device to see what it is may already wait, or do something.
+FileDescriptor openRegularFile(const std::filesystem::path &file, int flags)
 {
-    const FileDescriptor descriptor(open(file.c_str(), O_RDONLY | O_CLOEXEC));
+    const FileDescriptor place(open(file.c_str(), O_PATH | O_CLOEXEC | flags));
+    struct stat status;
+    if (!place.isOpen() || fstat(place, &status))
+        return FileDescriptor();
+    if (!S_ISREG(status.st_mode)) {
+        errno = ENXIO;
+        return FileDescriptor();
+    }
+    return FileDescriptor(open(("/proc/self/fd/" + std::to_string(place)).c_str(), O_RDONLY | O_CLOEXEC));
+}
+
+std::optional<QByteArray> fileContents(const std::filesystem::path &file, size_t largest)
+{
+    const FileDescriptor descriptor = openRegularFile(file);
     if (!descriptor.isOpen() && (errno == ENOENT || errno == ENAMETOOLONG))
         return std::nullopt;
     if (!descriptor.isOpen())
         throwFileError("Can't open", file);
-    return bytesUpTo(SIZE_MAX, descriptor, file);
+    auto bytes = bytesUpTo(largest, descriptor, file);
+    if (!bytes) {
+        errno = EFBIG;
+        throwFileError("Can't read", file);
+    }
+    return bytes;
 }
 
 bool isRegularFile(const std::filesystem::path &path)
@@ -48,15 +66,12 @@ bool isRealFolder(const std::filesystem::path &path)
 
 std::optional<QByteArray> regularFileContents(const std::filesystem::path &file, size_t largest)
 {
-    const FileDescriptor descriptor(open(file.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    const FileDescriptor descriptor = openRegularFile(file, O_NOFOLLOW);
     if (!descriptor.isOpen()) {
         if (errno == ENOENT || errno == ENAMETOOLONG || errno == ELOOP || errno == ENXIO)
             return std::nullopt;
         throwFileError("Can't open", file);
     }
-    struct stat status;
-    if (fstat(descriptor, &status) || !S_ISREG(status.st_mode) || size_t(status.st_size) > largest)
-        return std::nullopt;
     return bytesUpTo(largest, descriptor, file);
 }
 

@@ -5,10 +5,17 @@
 
 #include <QByteArray>
 
-// All bytes of a file; none when there is no such file. Throws std::filesystem::filesystem_error.
-std::optional<QByteArray> fileContents(const std::filesystem::path &file);
+#include "FileDescriptor.h"
 
-// For what comes from outside, where a link may lead anywhere and a pipe never end.
+// Opens a file to read. A pipe or a device might never answer or never end, and is refused like a folder:
+// then the descriptor is closed, and errno tells why.
+FileDescriptor openRegularFile(const std::filesystem::path &file, int flags = 0);
+
+// All bytes of a file; none when there is no such file. Throws std::filesystem::filesystem_error, also for a
+// larger one.
+std::optional<QByteArray> fileContents(const std::filesystem::path &file, size_t largest = SIZE_MAX);
+
+// For what comes from outside, where a link may lead anywhere.
 bool isRegularFile(const std::filesystem::path &path); // and no link to one
 bool isRealFolder(const std::filesystem::path &path); // the same
 // None when it is no such file, or larger.

@@ -2,6 +2,9 @@
 
 #include "KXFSRef.h"
 #include "PropertyList.h"
+#include "UnfinishedItem.h"
+#include "fileContents.h"
+#include "fileError.h"
 #include "isInside.h"
 #include "text.h"
 
@@ -159,17 +162,31 @@ std::string systemIdentity(const std::string &device)
     return found ? found.get() : "";
 }
 
+// A link in the file's place leads nowhere: others may have put it there.
+void writeIdentity(const fs::path &file, const QString &identity)
+{
+    const UnfinishedItem item(file);
+    const FileDescriptor descriptor(open(item.path().c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    if (!descriptor.isOpen())
+        throwFileError("Can't write", file);
+    const QByteArray bytes = PropertyList::toXml(QVariantMap{{identityKey, identity}});
+    writeBytes(descriptor, bytes.data(), bytes.size(), file);
+    fs::rename(item.path(), file);
+}
+
 // None when it can neither be read nor written.
 std::string storedIdentity(const fs::path &volume)
 {
+    constexpr size_t largest = 1 << 16;
     const fs::path file = volume / identityFile;
     try {
-        QVariantMap values = PropertyList::load(file, QMetaType::QVariantMap).toMap();
-        if (values.value(identityKey).toString().isEmpty()) {
-            values[identityKey] = QUuid::createUuid().toString(QUuid::Id128);
-            PropertyList::save(file, values);
+        const QByteArray bytes = regularFileContents(file, largest).value_or(QByteArray());
+        QString identity = PropertyList::read(bytes).toMap().value(identityKey).toString();
+        if (identity.isEmpty()) {
+            identity = QUuid::createUuid().toString(QUuid::Id128);
+            writeIdentity(file, identity);
         }
-        return values.value(identityKey).toString().toStdString();
+        return identity.toStdString();
     } catch (const std::exception &) {
         return {};
     }
