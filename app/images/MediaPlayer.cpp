@@ -1,12 +1,12 @@
 #include "MediaPlayer.h"
 
+#include "fileContents.h"
+
 #include <algorithm>
 #include <array>
 #include <utility>
 
-#include <fcntl.h>
 #include <glib-object.h>
-#include <unistd.h>
 
 #include <QAudioOutput>
 #include <QLibrary>
@@ -32,6 +32,29 @@ bool keepOutputsFromCorrectingDrift()
             g_signal_lookup("element-added", pipelines), 0, added, nullptr, nullptr);
 }
 
+// Whatever the content of a file is, the player reads it. What reads playlists, or from the network, would
+// take it to any file or address, and so doesn't exist for this program.
+bool forgetNetwork(QLibrary &library)
+{
+    constexpr uint64_t demuxersAndSources = 0x28;
+    const auto registry = reinterpret_cast<void *(*)()>(library.resolve("gst_registry_get"));
+    const auto list =
+        reinterpret_cast<GList *(*)(uint64_t, int)>(library.resolve("gst_element_factory_list_get_elements"));
+    const auto about = reinterpret_cast<const char *(*)(void *, const char *)>(
+        library.resolve("gst_element_factory_get_metadata"));
+    const auto remove =
+        reinterpret_cast<void (*)(void *, void *)>(library.resolve("gst_registry_remove_feature"));
+    const auto release = reinterpret_cast<void (*)(GList *)>(library.resolve("gst_plugin_feature_list_free"));
+    GList *const elements = list(demuxersAndSources, 0);
+    for (const GList *element = elements; element; element = element->next) {
+        const QByteArrayView kind = about(element->data, "klass");
+        if (kind.contains("Network") || kind.contains("Adaptive"))
+            remove(registry(), element->data);
+    }
+    release(elements);
+    return true;
+}
+
 } // namespace
 
 bool MediaPlayer::isAvailable()
@@ -51,6 +74,7 @@ bool MediaPlayer::hasElement(const char *name)
     const auto release = reinterpret_cast<void (*)(void *)>(library.resolve("gst_object_unref"));
     if (!start || !find || !release || !start(nullptr, nullptr, nullptr))
         return false;
+    [[maybe_unused]] static const bool isAlone = forgetNetwork(library);
     void *factory = find(name);
     if (factory)
         release(factory);
@@ -64,27 +88,18 @@ MediaPlayer::MediaPlayer(QObject *parent)
     setAudioOutput(new QAudioOutput(this));
 }
 
-MediaPlayer::~MediaPlayer()
-{
-    if (m_descriptor >= 0)
-        ::close(m_descriptor);
-}
-
 // A URL can't hold every name of a file, but that of its descriptor.
 bool MediaPlayer::open(const std::filesystem::path &file)
 {
     // The last one is closed afterwards: with the same number, the player would see no new source.
-    const int last = std::exchange(m_descriptor, ::open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-    const bool isOpen = m_descriptor >= 0;
-    setSource(isOpen ? QUrl::fromLocalFile("/proc/self/fd/" + QString::number(m_descriptor)) : QUrl());
-    if (last >= 0)
-        ::close(last);
-    return isOpen;
+    const FileDescriptor last = std::exchange(m_descriptor, openRegularFile(file));
+    setSource(m_descriptor.isOpen() ? QUrl::fromLocalFile("/proc/self/fd/" + QString::number(m_descriptor))
+                                    : QUrl());
+    return m_descriptor.isOpen();
 }
 
 void MediaPlayer::close()
 {
     setSource({});
-    if (m_descriptor >= 0)
-        ::close(std::exchange(m_descriptor, -1));
+    m_descriptor = FileDescriptor();
 }

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "FileDescriptor.h"
+
 #include <filesystem>
 
 #include <QMediaPlayer>
 
-// Plays a file of sound, or a movie. Ending one blocks for a while, so keep it for the next file.
+// Plays a file of sound, or a movie, and opens nothing else that such a file may name. Ending one blocks for
+// a while, so keep it for the next file.
 class MediaPlayer : public QMediaPlayer {
     Q_OBJECT
 public:
@@ -14,12 +17,11 @@ public:
     static bool hasElement(const char *name); // of GStreamer, such as a decoder
 
     explicit MediaPlayer(QObject *parent = nullptr); // with an output for its sound
-    ~MediaPlayer() override;
 
     // False when the file can't be read. What is wrong with its content is told by errorOccurred.
     bool open(const std::filesystem::path &file);
     void close();
 
 private:
-    int m_descriptor = -1;
+    FileDescriptor m_descriptor;
 };

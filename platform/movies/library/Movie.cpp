@@ -1,6 +1,7 @@
 #include "FrameConverter.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 
 extern "C" {
@@ -11,6 +12,16 @@ extern "C" {
 }
 
 namespace {
+
+// Playlists and scripts, whatever their names, lead to other files, into the network, or back to themselves.
+constexpr char formats[] =
+    "mov,matroska,avi,mpeg,mpegts,mpegvideo,asf,asf_o,flv,live_flv,kux,ogg,rm,mxf,dv,m4v,"
+    "h261,h263,h264,hevc,vc1,vc1test,av1,obu,ivf,dirac,cavsvideo,mjpeg,mjpeg_2000,"
+    "yuv4mpegpipe,wtv,gxf,lxf,nut,nuv,nsv,pva,r3d,cine,swf,flic,iff,mv,vivo,bink,smk,roq";
+
+// A cut or damaged file may send its reader round and round.
+using Clock = std::chrono::steady_clock;
+constexpr std::chrono::seconds longestOpening{60};
 
 const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true);
 
@@ -40,7 +51,10 @@ private:
     Codec openCodec() const;
     MovieFrame nextFrame();
 
+    bool isStopped() const;
+
     const std::stop_token m_stop;
+    Clock::time_point m_end = Clock::now() + longestOpening;
     Container m_container;
     const AVStream *m_stream = nullptr;
     Codec m_codec;
@@ -52,6 +66,7 @@ Movie::Movie(const std::filesystem::path &path, const std::stop_token &stop)
 {
     if (!m_container || avformat_find_stream_info(m_container.get(), nullptr) < 0)
         return;
+    m_end = Clock::time_point::max();
     const int index = av_find_best_stream(m_container.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     if (index < 0)
         return;
@@ -61,16 +76,21 @@ Movie::Movie(const std::filesystem::path &path, const std::stop_token &stop)
         m_codec = openCodec();
 }
 
+bool Movie::isStopped() const
+{
+    return m_stop.stop_requested() || Clock::now() > m_end;
+}
+
 Container Movie::openContainer(const std::filesystem::path &path)
 {
     AVFormatContext *container = avformat_alloc_context();
     if (!container)
         return nullptr;
     container->interrupt_callback = {
-        [](void *movie) { return int(static_cast<Movie *>(movie)->m_stop.stop_requested()); }, this};
-    // Playlists must not lead into the network.
+        [](void *movie) { return int(static_cast<Movie *>(movie)->isStopped()); }, this};
     AVDictionary *options = nullptr;
     av_dict_set(&options, "protocol_whitelist", "file", 0);
+    av_dict_set(&options, "format_whitelist", formats, 0);
     const int result = avformat_open_input(&container, ("file:" + path.string()).c_str(), nullptr, &options);
     av_dict_free(&options);
     return Container(result < 0 ? nullptr : container);

@@ -4,6 +4,8 @@
 #include "ImageManager.h"
 #include "ImagePixels.h"
 #include "ImageProperties.h"
+#include "MediaPlayer.h"
+#include "MoviePoster.h"
 #include "support.h"
 
 #include <cmath>
@@ -273,6 +275,21 @@ TEST_F(IVImageTest, ShowsDocumentsAndMovies)
     const auto text = IVImage::imageWithPath(folder / "a.txt");
     EXPECT_EQ(text->load(), nullptr);
     EXPECT_EQ(text->state(), IVImage::State::Failed);
+}
+
+TEST_F(IVImageTest, FollowsNoPlaylistThatIsNamedLikeAMovie)
+{
+    output("ffmpeg -v error -f lavfi -i color=s=64x64:d=1 " + quoted(folder / "film.ts"));
+    ASSERT_TRUE(movieHeader(folder / "film.ts"));
+    for (const char *list : {"ffconcat version 1.0\nfile film.ts\n",
+             "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nfilm.ts\n#EXT-X-ENDLIST\n"}) {
+        writeFile(folder / "list.mp4", list);
+        EXPECT_FALSE(movieHeader(folder / "list.mp4")) << list;
+    }
+    // Players of such lists, which other programs have from GStreamer.
+    ASSERT_TRUE(MediaPlayer::hasElement("filesrc"));
+    EXPECT_FALSE(MediaPlayer::hasElement("hlsdemux2"));
+    EXPECT_FALSE(MediaPlayer::hasElement("souphttpsrc"));
 }
 
 TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
