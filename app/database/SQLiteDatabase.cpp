@@ -9,6 +9,9 @@ namespace {
 // Only another program holds the file longer than a moment.
 constexpr std::chrono::milliseconds patience{5000};
 
+// Of one query to a file that others made. A million pictures take some ten millions.
+constexpr int mostForeignSteps = 1'000'000'000;
+
 } // namespace
 
 bool SQLiteError::isDamage() const
@@ -26,6 +29,16 @@ SQLiteDatabase::SQLiteDatabase(const std::filesystem::path &file)
     if (result != SQLITE_OK)
         throw SQLiteError(sqlite3_errstr(result), result);
     sqlite3_busy_timeout(database, int(patience.count()));
+}
+
+void SQLiteDatabase::distrust()
+{
+    sqlite3 *const database = m_database.get();
+    for (const int option :
+        {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER, SQLITE_DBCONFIG_TRUSTED_SCHEMA})
+        sqlite3_db_config(database, option, 0, nullptr);
+    const auto stop = [](void *) { return 1; };
+    sqlite3_progress_handler(database, mostForeignSteps, stop, nullptr);
 }
 
 void SQLiteDatabase::Close::operator()(sqlite3 *database) const

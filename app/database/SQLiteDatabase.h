@@ -32,6 +32,9 @@ public:
     // Makes the file if there is none.
     explicit SQLiteDatabase(const std::filesystem::path &file);
 
+    // For a file that others made: its views and triggers do nothing, and what it makes endless fails.
+    void distrust();
+
     // The rows that a statement answers, one after the other.
     class Rows {
     public:

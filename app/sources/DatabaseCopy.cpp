@@ -1,10 +1,23 @@
 #include "DatabaseCopy.h"
 
 #include "programFolders.h"
+#include "text.h"
+
+#include <fstream>
 
 namespace fs = std::filesystem;
 
 namespace {
+
+// Several times what a million pictures take.
+constexpr size_t largestAnswer = 1 << 30;
+
+// A journal may end in the name of another one, which SQLite deletes after use, whatever file that is. It
+// only looks at the very end.
+void hideOtherJournal(const fs::path &journal)
+{
+    std::ofstream(journal, std::ios::binary | std::ios::app) << std::string(16, '\0');
+}
 
 fs::path copyOfDatabase(const fs::path &file, const fs::path &folder)
 {
@@ -14,9 +27,14 @@ fs::path copyOfDatabase(const fs::path &file, const fs::path &folder)
     for (const std::string ending : {"", "-wal", "-journal"}) {
         if (!ending.empty() && !fs::exists(file.native() + ending))
             continue;
+        // A file with holes is small until it is copied.
+        if (fs::file_size(file.native() + ending) > fs::space(folder).available / 2)
+            throw fs::filesystem_error("copy", file, std::make_error_code(std::errc::no_space_on_device));
         fs::copy_file(file.native() + ending, copy.native() + ending);
         fs::permissions(copy.native() + ending, fs::perms::owner_read | fs::perms::owner_write);
     }
+    if (const fs::path journal = copy.native() + "-journal"; fs::exists(journal))
+        hideOtherJournal(journal);
     return copy;
 }
 
@@ -26,6 +44,23 @@ DatabaseCopy::DatabaseCopy(const fs::path &file)
     : m_folder(programFolders::cache() / "library")
     , m_database(copyOfDatabase(file, m_folder.path()))
 {
+    m_database.distrust();
+    // A computed column may answer more than any disk holds.
+    if (m_database
+            .query("SELECT 1 FROM sqlite_master AS item, pragma_table_xinfo(item.name) AS field"
+                   " WHERE item.type = 'table' AND field.hidden > 1")
+            .next())
+        throw std::runtime_error(text("Its list of pictures is missing or damaged.").toStdString());
+}
+
+std::string DatabaseCopy::Rows::text(int column)
+{
+    constexpr size_t sizeOfNode = 64;
+    std::string text = SQLiteDatabase::Rows::text(column);
+    m_size += text.size() + sizeOfNode;
+    if (m_size > largestAnswer)
+        throw std::runtime_error(::text("This library is too large.").toStdString());
+    return text;
 }
 
 bool DatabaseCopy::hasTable(const std::string &name)

@@ -7,11 +7,14 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int levelsAroundLibrary = 3;
+constexpr int deepestRecorded = 32; // each level costs a look at the disk, for each picture that is missing
 
 // The places where a folder may be now, the likeliest first.
 std::vector<fs::path> placesOfFolder(const fs::path &folder, const fs::path &library)
 {
     std::vector<fs::path> places{folder};
+    if (std::distance(folder.begin(), folder.end()) > deepestRecorded)
+        return places;
     for (auto first = std::next(folder.begin()); first != folder.end(); ++first) {
         fs::path tail;
         for (auto part = first; part != folder.end(); ++part)

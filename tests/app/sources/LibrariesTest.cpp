@@ -5,6 +5,10 @@
 #include "PropertyList.h"
 #include "SQLiteDatabase.h"
 
+#include <numeric>
+
+#include <sys/stat.h>
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -118,6 +122,50 @@ TEST_F(LibrariesTest, ACycleOfAlbumsDoesNoHarmAndACutListIsRefused)
         "Old(Else/b.jpg Old/Masters/a.jpg )[Events()[Roll(Else/b.jpg )]][Hen(Old/Masters/a.jpg )[Egg()]]");
     fs::resize_file(folder / "Old/AlbumData.xml", 700);
     EXPECT_ANY_THROW(read("Old"));
+}
+
+// What SQLite deletes once it has played back a journal that ends in this name.
+std::string journalNaming(const fs::path &file)
+{
+    const std::string magic = "\xd9\xd5\x05\xf9\x20\xa1\x63\xd7";
+    const auto number = [](size_t value) {
+        return std::string{char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
+    };
+    const std::string &name = file.native();
+    const size_t sum = std::accumulate(name.begin(), name.end(), size_t(0));
+    std::string journal = magic + number(0) + number(0) + number(2) + number(512) + number(4096);
+    journal.resize(512);
+    return journal + number(0x40000000 / 4096 + 1) + name + number(name.size()) + number(sum) + magic;
+}
+
+TEST_F(LibrariesTest, AStrangersCatalogDeletesNothingAndAnswersWithinBounds)
+{
+    fs::create_directories(folder / "Cat/My Previews.lrdata");
+    const auto readCatalog = [this](const QString &statements) {
+        fs::remove(folder / "Cat/My.lrcat");
+        makeDatabase("Cat/My.lrcat", statements);
+        return read("Cat");
+    };
+    const fs::path key = folder / "key";
+    writeFile(key, "private");
+    writeFile(folder / "Cat/My.lrcat-journal", journalNaming(key));
+    EXPECT_EQ(readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath)"), "My()");
+    EXPECT_TRUE(fs::exists(key));
+    fs::remove(folder / "Cat/My.lrcat-journal");
+
+    // A path of 5,000 folders, each of which may lie in many places.
+    EXPECT_EQ(
+        readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath);"
+                    "INSERT INTO Adobe_imageFiles VALUES (1, replace(hex(zeroblob(5000)), '00', '/a'))"),
+        "My()");
+    // What is computed may have no end.
+    EXPECT_ANY_THROW(
+        readCatalog("CREATE VIEW Adobe_imageFiles AS SELECT 1 AS id_local, '/a.jpg' AS absolutePath"));
+    EXPECT_ANY_THROW(
+        readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath AS (id_local || '.jpg'))"));
+
+    mkfifo((folder / "AlbumData.xml").c_str(), 0600);
+    EXPECT_ANY_THROW(PhotoLibrary::withDataFile(folder / "AlbumData.xml")->read());
 }
 
 TEST_F(LibrariesTest, ConnectingAndDisconnectingOutliveARestart)
