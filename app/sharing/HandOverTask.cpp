@@ -1,6 +1,7 @@
 #include "HandOverTask.h"
 
 #include "FileDescriptor.h"
+#include "MoviePoster.h"
 #include "SavedPicture.h"
 #include "ScratchFolder.h"
 #include "fileContents.h"
@@ -46,7 +47,9 @@ FileTask::Outcome HandOverTask::process(size_t item, const std::stop_token &stop
 {
     IVImage &image = *m_images[qsizetype(item)];
     if (image.kind() == IVImage::Kind::Movie) {
-        m_files.push_back(fs::canonical(image.path()));
+        const fs::path movie = fs::canonical(image.path());
+        checkMovie(movie);
+        m_files.push_back(movie);
         return Outcome::Done;
     }
     const QByteArray bytes = SavedPicture(image, m_settings.toSave(), stop).data();

@@ -1,11 +1,13 @@
 #include "UploadTask.h"
 
 #include "IPTCFields.h"
+#include "MoviePoster.h"
 #include "SavedPicture.h"
 #include "Settings.h"
 #include "alert.h"
 #include "callDesktop.h"
 #include "failureReason.h"
+#include "fileContents.h"
 #include "fileError.h"
 #include "onMainThread.h"
 #include "text.h"
@@ -13,8 +15,6 @@
 #include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
-
-#include <fcntl.h>
 
 namespace {
 
@@ -120,9 +120,11 @@ void UploadTask::send(size_t item, const std::stop_token &stop)
 
     if (image.kind() == IVImage::Kind::Movie && m_service.has(WebService::TakesMovies)) {
         QFile movie;
-        const int descriptor = open(image.path().c_str(), O_RDONLY | O_CLOEXEC);
-        if (descriptor < 0 || !movie.open(descriptor, QIODevice::ReadOnly, QFile::AutoCloseHandle))
+        FileDescriptor file = openRegularFile(image.path());
+        if (!file.isOpen())
             throwFileError("open", image.path());
+        checkMovie("/proc/self/fd/" + std::to_string(file));
+        movie.open(file.release(), QIODevice::ReadOnly, QFile::AutoCloseHandle);
         return m_client->upload(
             {image.name(), "application/octet-stream", &movie, description, entry.isCover, progress});
     }

@@ -565,6 +565,19 @@ TEST_F(SharingTest, MailsManyPhotosOfAnyNameAndStaysOnTheBus)
     EXPECT_EQ(report(), "Still\nthere");
 }
 
+TEST_F(SharingTest, SendsNoPrivateFileThatIsLinkedAsAMovie)
+{
+    writeFile(programs / "key", "private");
+    fs::create_symlink(programs / "key", photos / "holiday.mp4");
+    images.append(IVImage::imageWithPath(photos / "holiday.mp4"));
+    installProgram("xdg-email");
+    email();
+    EXPECT_THAT(report(), HasSubstr("The movie can't be read"));
+    EXPECT_FALSE(fs::exists(programs / "arguments"));
+    EXPECT_THAT(publish(openWindow("Flickr"), "New"), HasSubstr("failed 1 images."));
+    EXPECT_FALSE(fs::exists(services / "holiday.mp4"));
+}
+
 TEST_F(SharingTest, SendsCopiesToAnInstalledProgram)
 {
     installProgram("painter");
