@@ -2,6 +2,7 @@
 
 #include "onMainThread.h"
 #include "programFolders.h"
+#include "webAnswer.h"
 
 #include <algorithm>
 #include <chrono>
@@ -194,17 +195,11 @@ void ServerTiles::fetch(MapTile tile)
     QNetworkReply *reply = m_network.get(request);
     ++m_requests;
     QTimer::singleShot(longestRequest, reply, &QNetworkReply::abort);
-    // Without a bound Qt tells of no byte while a fast server goes on; with one, it must be read to go on.
-    reply->setReadBufferSize(mostTileBytes);
-    const auto bytes = std::make_shared<QByteArray>();
-    connect(reply, &QNetworkReply::readyRead, this, [reply, bytes] {
-        if (bytes->append(reply->read(mostTileBytes)).size() > mostTileBytes)
-            reply->abort();
-    });
+    const auto bytes = webAnswer(*reply, mostTileBytes);
     connect(reply, &QNetworkReply::finished, this, [=, this] {
         reply->deleteLater();
         --m_requests;
-        received(tile, reply->error() ? QByteArray() : *bytes + reply->read(mostTileBytes));
+        received(tile, reply->error() ? QByteArray() : *bytes);
         fetchNext();
     });
 }

@@ -2,6 +2,7 @@
 
 #include "Setting.h"
 #include "text.h"
+#include "webAnswer.h"
 
 #include <algorithm>
 #include <chrono>
@@ -20,6 +21,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto graceAfterStop = 5s;
+constexpr qint64 largestAnswer = 16 << 20; // an account has thousands of albums at most
 constexpr int mostUnanswered = 2; // each costs a minute
 
 // For how long a server may say and take nothing.
@@ -96,6 +98,7 @@ HttpClient::Answer HttpClient::send(const Request &request)
     QEventLoop loop;
     QTimer silence;
     const std::unique_ptr<QNetworkReply> reply(start(request));
+    const auto body = webAnswer(*reply, largestAnswer);
     QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
     QObject::connect(&silence, &QTimer::timeout, &loop, &QEventLoop::quit);
     QObject::connect(reply.get(), &QNetworkReply::downloadProgress, &silence, qOverload<>(&QTimer::start));
@@ -122,7 +125,7 @@ HttpClient::Answer HttpClient::send(const Request &request)
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status == 0 || (status < 300 && reply->error() != QNetworkReply::NoError))
         throw std::runtime_error(text("Network connection error (%1)", {reply->errorString()}).toStdString());
-    return {status, reply->readAll()};
+    return {status, *body};
 }
 
 HttpClient::Answer HttpClient::post(Request request, const QByteArray &type, QByteArray body)

@@ -3,6 +3,7 @@
 #include "shellOptions.h"
 #include "text.h"
 #include "updateFeed.h"
+#include "webAnswer.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -82,25 +83,20 @@ void Updater::ask()
     QNetworkRequest request(address);
     request.setTransferTimeout();
     QNetworkReply *reply = m_reply = m_network->get(request);
-    connect(reply, &QNetworkReply::readyRead, this, [reply] {
-        if (reply->bytesAvailable() > largestFeed)
-            reply->abort();
-    });
-    connect(reply, &QNetworkReply::finished, this, [this, reply] {
+    connect(reply, &QNetworkReply::finished, this, [this, reply, feed = webAnswer(*reply, largestFeed)] {
         m_reply.clear();
         reply->deleteLater();
-        readAnswer(*reply);
+        readAnswer(*reply, *feed);
         m_isUserWaiting = false;
         schedule(m_prefs.currentUpdateInterval()); // a failure is tried again no sooner either
     });
 }
 
-void Updater::readAnswer(QNetworkReply &reply)
+void Updater::readAnswer(const QNetworkReply &reply, const QByteArray &feed)
 try {
     if (reply.error() != QNetworkReply::NoError)
         throw std::runtime_error(reply.errorString().toStdString());
-    const auto release =
-        updateFeed::newerRelease(reply.readAll(), VOSK_VERSION, m_prefs.checkForPrereleases());
+    const auto release = updateFeed::newerRelease(feed, VOSK_VERSION, m_prefs.checkForPrereleases());
     lastUpdateCheckDate.set(QDateTime::currentDateTimeUtc());
     if (release && (m_isUserWaiting || release->version != m_announced())) {
         m_announced.set(release->version);

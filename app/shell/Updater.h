@@ -32,7 +32,7 @@ public:
 private:
     void schedule(std::chrono::milliseconds earliest);
     void ask();
-    void readAnswer(QNetworkReply &reply);
+    void readAnswer(const QNetworkReply &reply, const QByteArray &feed);
     void tell(const QString &message, const QString &information, const QUrl &page = {});
 
     const QUrl m_feed;
