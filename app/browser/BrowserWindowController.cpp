@@ -140,6 +140,19 @@ void BrowserWindowController::followImages()
     connect(&loopImages, &SettingBase::changed, this, follow);
     follow();
     ImageSorting::sharedPrefs().follow(*m_images);
+    followOpening();
+}
+
+// A folder is open once its list and its thumbnails have been there for a moment.
+void BrowserWindowController::followOpening()
+{
+    m_openingEnds.setInterval(500);
+    m_openingEnds.callOnTimeout(this, [this] {
+        if (m_images->isBusy() || ThumbnailManager::shared().isBusy())
+            return;
+        m_openingEnds.stop();
+        m_opening.reset();
+    });
 }
 
 // ---- Folders
@@ -157,6 +170,9 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
     setImportViewHidden(!cameraOf(directories)); // while its button is enabled and may have the focus
+    if (!m_opening && !directories.isEmpty())
+        m_opening.emplace();
+    m_openingEnds.start();
     m_images->setDirectories(directories);
     for (const auto &directory : directories)
         connect(directory.get(), &IVDirectory::renamed, this, &BrowserWindowController::followNames,

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "CrashReporter.h"
 #include "FolderHistory.h"
 #include "IVObjectsController.h"
 #include "KXViewerWindowController.h"
 #include "Setting.h"
 
+#include <optional>
+
 #include <QPointer>
+#include <QTimer>
 
 class BrowserImport;
 class BrowserMainView;
@@ -45,6 +49,7 @@ private:
     void followNames();
 
     void showDirectories(const DirectoryList &directories);
+    void followOpening();
     void setImportViewHidden(bool isHidden);
     void updateInitialPath() const;
     void updateWindowTitle();
@@ -82,5 +87,7 @@ private:
     QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known
     FolderHistory m_history;
+    std::optional<CrashReporter::Opening> m_opening;
+    QTimer m_openingEnds;
     Setting<QByteArray> m_savedFrame{"BrowserWindow"};
 };

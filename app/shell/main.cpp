@@ -1,4 +1,5 @@
 #include "AppInstance.h"
+#include "BrowserPrefs.h"
 #include "CrashReporter.h"
 #include "ImageIOInitialize.h"
 #include "Program.h"
@@ -19,10 +20,12 @@ void openFirstWindow(
     const VoskApplication &application, const AppInstance::Message &message, const CrashReporter &crashes)
 {
     const bool didCrash = crashes.didLastRunCrash();
+    const bool returnsToTrap =
+        crashes.wasKilledWhileOpening() && BrowserPrefs::sharedPrefs().startWithLastFolders();
     bool mayOpenFolders = true;
     if (!crashes.fatalFile().empty())
         crashWindow::tellOfFile(crashes.fatalFile());
-    else if (didCrash && message.paths.empty())
+    else if ((didCrash || returnsToTrap) && message.paths.empty())
         mayOpenFolders = crashWindow::mayReopenFolders();
     else if (didCrash)
         crashWindow::tell();

@@ -23,6 +23,8 @@ constexpr size_t mostFatalFiles = 200;
 const char *markerPath = nullptr;
 std::array<struct sigaction, NSIG> formerActions;
 std::atomic<const std::vector<std::string> *> fatalRecords = nullptr;
+fs::path openingMarker; // there while folders are being opened
+int openings = 0;
 thread_local const std::string *decodedRecord = nullptr;
 
 // Size, time and path. In files each record ends with a null.
@@ -65,6 +67,8 @@ CrashReporter::CrashReporter(const fs::path &marker)
     fatalRecords = &m_fatalRecords;
     std::error_code ignored;
     m_didLastRunCrash = fs::remove(m_marker, ignored);
+    openingMarker = m_marker.native() + "-opening";
+    m_wasKilledWhileOpening = fs::remove(openingMarker, ignored) && !m_didLastRunCrash;
     fs::create_directories(m_marker.parent_path(), ignored);
 
     markerPath = m_marker.c_str();
@@ -113,6 +117,18 @@ bool CrashReporter::Decoding::hasCrashedBefore() const
 {
     const auto *records = fatalRecords.load();
     return records && std::ranges::find(*records, m_record) != records->end();
+}
+
+CrashReporter::Opening::Opening()
+{
+    if (openings++ == 0)
+        close(open(openingMarker.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600));
+}
+
+CrashReporter::Opening::~Opening()
+{
+    if (--openings == 0)
+        unlink(openingMarker.c_str());
 }
 
 CrashReporter::SpareStack::SpareStack()

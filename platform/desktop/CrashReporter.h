@@ -8,7 +8,8 @@
 // Tells whether the last run of the program crashed. While the object lives, a crash leaves a marker file and
 // then takes its usual course, core dump included. Nothing is sent anywhere.
 //
-// Being killed or losing power is no crash: nothing is wrong with the program or with what it showed.
+// Being killed or losing power is no crash. But what lies in a folder may have used up the memory, or frozen
+// the program, so that is told when a folder was just being opened.
 class CrashReporter {
 public:
     // Takes the marker of the last run away.
@@ -18,6 +19,7 @@ public:
     CrashReporter &operator=(const CrashReporter &) = delete;
 
     bool didLastRunCrash() const { return m_didLastRunCrash; }
+    bool wasKilledWhileOpening() const { return m_wasKilledWhileOpening; }
     // What the thread that crashed was decoding; empty when it did something else.
     const std::filesystem::path &fatalFile() const { return m_fatalFile; }
 
@@ -35,6 +37,15 @@ public:
     private:
         const std::string m_record;
         const std::string *const m_outer;
+    };
+
+    // Whoever opens a folder keeps one of these until all is shown. Main thread only.
+    class Opening {
+    public:
+        Opening();
+        ~Opening();
+        Opening(const Opening &) = delete;
+        Opening &operator=(const Opening &) = delete;
     };
 
     // A thread that has used up its stack needs another to leave the marker. It keeps one of these.
@@ -55,4 +66,5 @@ private:
     std::vector<std::string> m_fatalRecords; // of all runs, the newest last
     const SpareStack m_stack;
     bool m_didLastRunCrash = false;
+    bool m_wasKilledWhileOpening = false;
 };

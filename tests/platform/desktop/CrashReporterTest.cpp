@@ -3,6 +3,7 @@
 #include "support.h"
 
 #include <csignal>
+#include <optional>
 #include <tuple>
 
 #include <sys/mman.h>
@@ -45,6 +46,24 @@ TEST(CrashReporterTest, TellsOnceOfACrashAndOfNoOtherEnd)
         EXPECT_NE(status, 0) << name;
         EXPECT_EQ(CrashReporter(marker).didLastRunCrash(), isCrash) << name;
         EXPECT_FALSE(CrashReporter(marker).didLastRunCrash()) << name;
+    }
+}
+
+TEST(CrashReporterTest, TellsOnceThatItWasKilledWhileAFolderWasOpened)
+{
+    const TempFolder folder;
+    for (const bool isOpen : {false, true}) {
+        const pid_t run = fork();
+        if (run == 0) {
+            const CrashReporter reporter(folder / "crashed");
+            std::optional<CrashReporter::Opening> opening(std::in_place);
+            if (isOpen)
+                opening.reset();
+            raise(SIGKILL);
+        }
+        waitpid(run, nullptr, 0);
+        EXPECT_EQ(CrashReporter(folder / "crashed").wasKilledWhileOpening(), !isOpen);
+        EXPECT_FALSE(CrashReporter(folder / "crashed").wasKilledWhileOpening());
     }
 }
 
