@@ -5,6 +5,9 @@
 #include "failureReason.h"
 #include "text.h"
 
+// Nobody makes so many, but a stranger's file might, and each is a row of the sidebar.
+constexpr qsizetype mostSearches = 500;
+
 SearchesFile::SearchesFile(IVDirectoryRoot &root, KXFSRef file)
     : SmartFolderList(root)
     , m_file(std::move(file))
@@ -13,9 +16,11 @@ SearchesFile::SearchesFile(IVDirectoryRoot &root, KXFSRef file)
 
 void SearchesFile::setContents(const QVariantMap &contents)
 {
-    if (std::exchange(m_contents, contents) != contents)
-        load(
-            contents["CompatibleVersion"].toString() == "1" ? contents["Searches"].toList() : QVariantList());
+    if (std::exchange(m_contents, contents) == contents)
+        return;
+    const QVariantList searches = contents["Searches"].toList();
+    const bool isUsable = contents["CompatibleVersion"].toString() == "1" && searches.size() <= mostSearches;
+    load(isUsable ? searches : QVariantList());
 }
 
 void SearchesFile::save()

@@ -279,6 +279,11 @@ TEST_F(SmartFoldersTest, AFolderShowsTheSearchesOfItsFiles)
     static_cast<IVSpotlightDirectory &>(*rows[1]).moveToTrash();
     ASSERT_TRUE(waitFor([&] { return directory->directories().size() == 2; }));
     EXPECT_THAT(tree(*directory), ElementsAre(file / "Two", folder / "Other.savedSearch"));
+
+    // Small enough to be read, and no rows for a sidebar.
+    PropertyList::save(
+        file, QVariantMap{{"CompatibleVersion", "1"}, {"Searches", QVariantList(1000, fiveStars("One"))}});
+    EXPECT_TRUE(waitFor([&] { return directory->directories().size() == 1; }));
 }
 
 TEST_F(SmartFoldersTest, ThePopoverCommitsWhenItsWindowEndsAndKeepsANewName)
