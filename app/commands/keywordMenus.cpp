@@ -6,6 +6,8 @@
 #include "imageEdits.h"
 #include "text.h"
 
+#include <algorithm>
+
 #include <QApplication>
 #include <QMenu>
 
@@ -60,7 +62,8 @@ QStringList keywordsOf(const ImageList &images)
             keywords.append(capitalized(keyword));
     }
     keywords.removeDuplicates();
-    return keywords;
+    constexpr qsizetype mostOffered = 300; // no menu takes all that a stranger's picture may have
+    return keywords.first(std::min(keywords.size(), mostOffered));
 }
 
 QAction *addItem(QMenu &menu, const QString &name, const std::function<void()> &chosen)

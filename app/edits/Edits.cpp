@@ -34,14 +34,12 @@ Filters withChange(const Filters &value, const Filters &before, const Filters &a
     return areEqual(before, after) ? value : after;
 }
 
-bool isSame(const QString &keyword, const QString &other)
+template <typename T> QHash<QString, T> byKey(const QList<T> &items)
 {
-    return keyword.compare(other, Qt::CaseInsensitive) == 0;
-}
-
-bool isSame(const KXColorTag &tag, const KXColorTag &other)
-{
-    return isSame(tag.name, other.name);
+    QHash<QString, T> result;
+    for (const T &item : items)
+        result.insert(keywordKey(item), item);
+    return result;
 }
 
 // Entries that the change doesn't touch stay: another program may have added them.
@@ -50,22 +48,18 @@ QList<T> withChange(const QList<T> &value, const QList<T> &before, const QList<T
 {
     if (value == before)
         return after;
-    QList<T> result = value;
-    for (const T &item : before) {
-        const auto isItem = [&](const T &other) { return isSame(item, other); };
-        if (std::ranges::none_of(after, isItem))
-            result.removeIf(isItem);
-    }
-    for (const T &item : after) {
-        if (before.contains(item))
-            continue;
-        const auto isItem = [&](const T &other) { return isSame(item, other); };
-        if (const auto present = std::ranges::find_if(result, isItem); present != result.end())
-            *present = item;
-        else
+    const QHash<QString, T> old = byKey(before);
+    const QHash<QString, T> present = byKey(after);
+    QList<T> result;
+    for (const T &item : value) {
+        if (const QString key = keywordKey(item); !old.contains(key) || present.contains(key))
             result.append(item);
     }
-    return result;
+    for (const T &item : after) {
+        if (const auto known = old.constFind(keywordKey(item)); known == old.cend() || *known != item)
+            result.append(item);
+    }
+    return withoutDuplicates(result);
 }
 
 QVariantMap withChange(const QVariantMap &value, const QVariantMap &before, const QVariantMap &after)
@@ -148,6 +142,6 @@ void Edits::tidy()
     if (location) // as exact as it is stored
         location = {float(location->latitude), float(location->longitude)};
     rating = std::clamp(rating, 0, highestRating);
-    keywords = removeDuplicateKeywords(keywords);
-    tags = removeDuplicateColorTags(tags);
+    keywords = withoutDuplicates(keywords);
+    tags = withoutDuplicates(tags);
 }

@@ -5,12 +5,12 @@
 
 namespace {
 
-template <typename List> List withoutDuplicates(const List &items, auto name)
+template <typename List> List lastOfEach(const List &items)
 {
     List result;
     QHash<QString, qsizetype> places;
     for (const auto &item : items) {
-        const QString key = name(item).normalized(QString::NormalizationForm_D).toLower();
+        const QString key = keywordKey(item);
         const auto place = places.constFind(key);
         if (place != places.cend()) {
             result[*place] = item;
@@ -41,12 +41,22 @@ QString IVKeywordsToString(const QStringList &keywords)
     return QStringList(keywords).replaceInStrings(quotes, "").join(", ");
 }
 
-QStringList removeDuplicateKeywords(const QStringList &keywords)
+QString keywordKey(const QString &keyword)
 {
-    return withoutDuplicates(keywords, [](const QString &keyword) { return keyword; });
+    return keyword.normalized(QString::NormalizationForm_D).toLower();
 }
 
-QList<KXColorTag> removeDuplicateColorTags(const QList<KXColorTag> &tags)
+QString keywordKey(const KXColorTag &tag)
 {
-    return withoutDuplicates(tags, [](const KXColorTag &tag) { return tag.name; });
+    return keywordKey(tag.name);
+}
+
+QStringList withoutDuplicates(const QStringList &keywords)
+{
+    return lastOfEach(keywords);
+}
+
+QList<KXColorTag> withoutDuplicates(const QList<KXColorTag> &tags)
+{
+    return lastOfEach(tags);
 }

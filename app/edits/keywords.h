@@ -8,6 +8,9 @@
 QStringList IVTokenizeString(const QString &text);
 QString IVKeywordsToString(const QStringList &keywords);
 
-// Letter case doesn't tell keywords or tags apart. Each stays where it stood first, as it was written last.
-QStringList removeDuplicateKeywords(const QStringList &keywords);
-QList<KXColorTag> removeDuplicateColorTags(const QList<KXColorTag> &tags);
+// Letter case doesn't tell keywords or tags apart: those with the same key are one.
+QString keywordKey(const QString &keyword);
+QString keywordKey(const KXColorTag &tag);
+// Each stays where it stood first, as it was written last.
+QStringList withoutDuplicates(const QStringList &keywords);
+QList<KXColorTag> withoutDuplicates(const QList<KXColorTag> &tags);

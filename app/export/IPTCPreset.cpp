@@ -101,7 +101,7 @@ QStringList IPTCPreset::mergedKeywords(const QStringList &existing) const
     const QVariant value = values.value(IVMakeIPTCTag("Keywords"));
     if (!value.isValid())
         return existing;
-    return removeDuplicateKeywords(replaces ? listIn(value) : existing + listIn(value));
+    return withoutDuplicates(replaces ? listIn(value) : existing + listIn(value));
 }
 
 QList<KXColorTag> IPTCPreset::mergedTags(const QList<KXColorTag> &existing) const
@@ -115,7 +115,7 @@ QList<KXColorTag> IPTCPreset::mergedTags(const QList<KXColorTag> &existing) cons
         tags.append(
             known != existing.end() ? *known : KXColorTag{name, KXFinderLabel::labelForLocalizedName(name)});
     }
-    return removeDuplicateColorTags(tags);
+    return withoutDuplicates(tags);
 }
 
 void IPTCPreset::mergeInto(Edits &edits, const QVariantMap &ofFile) const

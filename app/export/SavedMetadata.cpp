@@ -11,6 +11,7 @@
 #include <string_view>
 
 #include <QDateTime>
+#include <QSet>
 #include <QStringEncoder>
 
 using KXImageIO::ExifKey;
@@ -192,7 +193,10 @@ QStringList SavedMetadata::textsOf(const ConversionTag &field) const
 QStringList SavedMetadata::keywords() const
 {
     const QStringList present = preset.mergedKeywords(edits.keywords);
-    const auto isPresent = [&](const QString &word) { return present.contains(word, Qt::CaseInsensitive); };
+    QSet<QString> keys;
+    for (const QString &word : present)
+        keys.insert(keywordKey(word));
+    const auto isPresent = [&](const QString &word) { return keys.contains(keywordKey(word)); };
     std::map<QString, QStringList> ownByWord;
     for (const QString &own : itemsIn(source, "Exif.IPTC.Keywords")) {
         const QStringList words = IVTokenizeString(own);
@@ -206,7 +210,7 @@ QStringList SavedMetadata::keywords() const
         const auto own = ownByWord.find(word);
         keywords += own != ownByWord.end() ? own->second : QStringList{word};
     }
-    return removeDuplicateKeywords(keywords);
+    return withoutDuplicates(keywords);
 }
 
 QByteArray SavedMetadata::iptc() const

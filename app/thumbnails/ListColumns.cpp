@@ -7,6 +7,9 @@
 
 namespace {
 
+// More than any column shows; a stranger's picture may have a hundred thousand keywords.
+constexpr qsizetype longestText = 1000;
+
 QString sizeText(const IVImage &image)
 {
     return KXSizeFormatter::string(image.fileSize());
@@ -78,7 +81,7 @@ QStringList ListColumn::texts(const IVImage &image)
 {
     QStringList texts;
     for (const ListColumn &column : all())
-        texts.append(column.text ? column.text(image) : QString());
+        texts.append(column.text ? column.text(image).left(longestText) : QString());
     return texts;
 }
 

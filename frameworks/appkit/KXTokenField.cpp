@@ -12,6 +12,7 @@
 
 #include "KXFinderLabel.h"
 #include "PropertyList.h"
+#include "text.h"
 #include "theme.h"
 
 namespace {
@@ -28,6 +29,10 @@ constexpr int padding = 7;
 constexpr int tokenGap = 2;
 constexpr int overhang = 1; // above and below the letters
 constexpr int lineDistance = 7;
+
+// A picture from elsewhere may have a hundred thousand keywords, and all would be laid out for each letter
+// typed.
+constexpr qsizetype mostShown = 300;
 
 constexpr int holdTime = 800; // milliseconds
 constexpr int holdDistance = 5; // points
@@ -88,7 +93,7 @@ KXTokenField::KXTokenField(QWidget *parent)
 
 QList<KXToken> KXTokenField::tokens() const
 {
-    return tokensBetween(0, document()->characterCount() - 1);
+    return tokensBetween(0, document()->characterCount() - 1) + m_hidden;
 }
 
 void KXTokenField::setTokens(const QList<KXToken> &tokens)
@@ -97,9 +102,13 @@ void KXTokenField::setTokens(const QList<KXToken> &tokens)
     if (tokens == this->tokens())
         return;
     clearText();
+    m_hidden = tokens.mid(mostShown);
+    setToolTip(m_hidden.isEmpty() ? QString() : text("%1 more", {QString::number(m_hidden.size())}));
     QTextCursor cursor(document());
-    for (const KXToken &token : tokens)
+    cursor.beginEditBlock();
+    for (const KXToken &token : tokens.first(tokens.size() - m_hidden.size()))
         insert(cursor, token);
+    cursor.endEditBlock();
     document()->clearUndoRedoStacks();
 }
 

@@ -28,7 +28,8 @@ class KXTokenField : public GrowingTextField, private QTextObjectInterface {
 public:
     explicit KXTokenField(QWidget *parent = nullptr);
 
-    // What is still being typed counts.
+    // What is still being typed counts, and so does what lies behind the first few hundred, which aren't
+    // shown.
     QList<KXToken> tokens() const;
     void setTokens(const QList<KXToken> &tokens);
 
@@ -92,6 +93,7 @@ private:
     int wordEnd(QTextCursor cursor, int step) const;
 
     QList<KXToken> m_known; // what the owner knows of
+    QList<KXToken> m_hidden;
     std::optional<QTextCursor> m_pressed; // what a click selects
     QPoint m_pressedAt;
     QBasicTimer m_hold;

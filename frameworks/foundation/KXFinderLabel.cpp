@@ -67,7 +67,8 @@ QList<KXColorTag> KXFinderLabel::filteredLabelsFromTags(const QList<KXColorTag> 
     QList<KXColorTag> colored;
     std::copy_if(tags.begin(), tags.end(), std::back_inserter(colored),
         [](const KXColorTag &tag) { return tag.color > 0 && tag.color <= count; });
-    return colored;
+    constexpr qsizetype mostSeen = 20; // side by side; a stranger's file may have a hundred thousand
+    return colored.last(std::min(colored.size(), mostSeen));
 }
 
 int KXFinderLabel::labelOfTags(const QList<KXColorTag> &tags)

@@ -17,7 +17,7 @@ QString localizedNameForLabel(int label); // "None" for 0
 int labelForLocalizedName(const QString &name); // in English or the user's language; 0 for any other
 QColor colorForLabel(int label); // transparent for 0
 
-QList<KXColorTag> filteredLabelsFromTags(const QList<KXColorTag> &tags); // those that have a colour
+QList<KXColorTag> filteredLabelsFromTags(const QList<KXColorTag> &tags); // the last that have a colour
 int labelOfTags(const QList<KXColorTag> &tags); // the colour that stands for all: the last one
 bool containsLabel(const QList<KXColorTag> &tags, int label);
 

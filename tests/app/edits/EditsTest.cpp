@@ -157,6 +157,20 @@ TEST(Edits, keepThePicturesKeywordsWhenAChangeIsTakenBackBeforeItIsSaved)
     EXPECT_EQ(object->edits().keywords, QStringList("sea"));
 }
 
+TEST(Edits, takeAHundredThousandKeywordsInAMoment)
+{
+    Edits before;
+    for (int i = 0; i < 100'000; ++i)
+        before.keywords.append(QString::number(i));
+    Edits after = before;
+    after.keywords.first() = "new";
+    Edits now = before;
+    now.keywords.append("other");
+    const QStringList merged = now.withChange(before, after).keywords;
+    EXPECT_EQ(merged.size(), 100'001);
+    EXPECT_THAT(merged.mid(99'998), testing::ElementsAre("99999", "other", "new"));
+}
+
 TEST(Edits, findRoomWhereAttributesHaveNone)
 {
     const Edits large = tooMuch();

@@ -115,6 +115,19 @@ TEST_F(KXTokenFieldTest, KeepsTextBetweenTokensWhereWordsStayText)
     EXPECT_THAT(m_field.tokens(), ElementsAre(name, KXToken{" - "}, name, KXToken{"a,b "}));
 }
 
+TEST_F(KXTokenFieldTest, ShowsTheFirstOfVeryManyTokensAndKeepsTheRest)
+{
+    QList<KXToken> tokens;
+    for (int i = 0; i < 100'000; ++i)
+        tokens.append({QString::number(i)});
+    m_field.setTokens(tokens);
+    EXPECT_LT(m_field.document()->characterCount(), 1000);
+    EXPECT_TRUE(m_field.tokens() == tokens);
+    QTest::keyClicks(&m_field, "sea,");
+    tokens.prepend(sea);
+    EXPECT_TRUE(m_field.tokens() == tokens);
+}
+
 TEST_F(KXTokenFieldTest, OpensTheMenuOfATokenThatIsHeld)
 {
     QString opened;
