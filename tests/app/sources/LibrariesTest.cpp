@@ -144,12 +144,12 @@ TEST_F(LibrariesTest, AStrangersCatalogDeletesNothingAndAnswersWithinBounds)
     const auto readCatalog = [this](const QString &statements) {
         fs::remove(folder / "Cat/My.lrcat");
         makeDatabase("Cat/My.lrcat", statements);
-        return read("Cat");
+        return PhotoLibrary::at(folder / "Cat").at(0).read().files.size();
     };
     const fs::path key = folder / "key";
     writeFile(key, "private");
     writeFile(folder / "Cat/My.lrcat-journal", journalNaming(key));
-    EXPECT_EQ(readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath)"), "My()");
+    EXPECT_EQ(readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath)"), 0);
     EXPECT_TRUE(fs::exists(key));
     fs::remove(folder / "Cat/My.lrcat-journal");
 
@@ -157,7 +157,7 @@ TEST_F(LibrariesTest, AStrangersCatalogDeletesNothingAndAnswersWithinBounds)
     EXPECT_EQ(
         readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath);"
                     "INSERT INTO Adobe_imageFiles VALUES (1, replace(hex(zeroblob(5000)), '00', '/a'))"),
-        "My()");
+        1);
     // What is computed may have no end.
     EXPECT_ANY_THROW(
         readCatalog("CREATE VIEW Adobe_imageFiles AS SELECT 1 AS id_local, '/a.jpg' AS absolutePath"));

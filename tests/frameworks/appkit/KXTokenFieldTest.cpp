@@ -123,6 +123,7 @@ TEST_F(KXTokenFieldTest, ShowsTheFirstOfVeryManyTokensAndKeepsTheRest)
     m_field.setTokens(tokens);
     EXPECT_LT(m_field.document()->characterCount(), 1000);
     EXPECT_TRUE(m_field.tokens() == tokens);
+    m_field.moveCursor(QTextCursor::Start);
     QTest::keyClicks(&m_field, "sea,");
     tokens.prepend(sea);
     EXPECT_TRUE(m_field.tokens() == tokens);

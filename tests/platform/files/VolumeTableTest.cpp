@@ -1,5 +1,6 @@
 #include "VolumeTable.h"
 
+#include "PropertyList.h"
 #include "support.h"
 
 namespace fs = std::filesystem;
@@ -34,6 +35,23 @@ TEST(VolumeTable, knowsTheVolumeOfAPathAsVolumesComeAndGo)
         EXPECT_THAT(output("plistutil -i " + quoted(root / ".voskdisk")), testing::HasSubstr(identity));
     }
     EXPECT_TRUE(waitFor([&] { return table.volumeOf(root)->path != root; }));
+}
+
+TEST(VolumeTable, keepsAnIdentityWithoutWritingWhereALinkLeads)
+{
+    const TempFolder folder;
+    const std::string own = PropertyList::toXml(QVariantMap{{"own", 1}}).toStdString();
+    writeFile(folder / "settings", own);
+    fs::create_symlink(folder / "settings", folder / ".voskdisk");
+    Volume share;
+    share.path = folder.path();
+    share.device = "server:/";
+    share.root = "/";
+    share.kind = Volume::Kind::Network;
+    const std::string identity = VolumeTable::identityOf(share);
+    EXPECT_EQ(identity.size(), 32);
+    EXPECT_EQ(VolumeTable::identityOf(share), identity);
+    EXPECT_EQ(readFile(folder / "settings"), own);
 }
 
 } // namespace
