@@ -6,19 +6,32 @@
 
 #include <algorithm>
 
-void addImageCommands(CommandTarget &target, const std::function<ImageList()> &images)
+namespace {
+
+auto adderTo(CommandTarget &target, const std::function<ImageList()> &images)
 {
-    const auto add = [&](const QString &name, auto edit) -> Command & {
+    return [=, &target](const QString &name, auto edit) -> Command & {
         return target.addCommand(
             name, [=] { edit(images()); }, [=] { return areOnDisk(images()); });
     };
+}
+
+} // namespace
+
+void addImageCommands(CommandTarget &target, const std::function<ImageList()> &images)
+{
+    const auto add = adderTo(target, images);
     add("rotateLeft", imageEdits::rotateLeft);
     add("rotateRight", imageEdits::rotateRight);
     add("flipVertical", imageEdits::flipVertical);
     add("flipHorizontal", imageEdits::flipHorizontal);
     add("discardEditingChanges", imageEdits::discardEditingChanges);
     add("discardIPTCMetadata", imageEdits::discardIPTCMetadata);
+}
 
+void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &images)
+{
+    const auto add = adderTo(target, images);
     for (int rating = 0; rating <= 5; ++rating) {
         add("setRating" + QString::number(rating), [=](const ImageList &images) {
             imageEdits::setRating(images, rating);

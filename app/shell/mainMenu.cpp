@@ -98,15 +98,19 @@ Entry ratingMenu()
     return {.title = "Rating", .entries = entries};
 }
 
+const KXViewerWindowController *activeWindow()
+{
+    return qobject_cast<KXViewerWindowController *>(QApplication::activeWindow());
+}
+
 ImageList selectedImages()
 {
-    const auto *window = qobject_cast<KXViewerWindowController *>(QApplication::activeWindow());
-    return window ? window->commandImages() : ImageList();
+    return activeWindow() ? activeWindow()->commandImages() : ImageList();
 }
 
 void addLabels(QMenu &menu)
 {
-    addLabelMenu(menu, selectedImages);
+    addLabelMenu(menu, [] { return activeWindow() ? activeWindow()->markedImages() : ImageList(); });
 }
 
 void addKeywords(QMenu &menu)

@@ -5,6 +5,7 @@
 #include "BatchRenameWindowController.h"
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
+#include "GeneralPrefs.h"
 #include "IVObjectsController.h"
 #include "IVSavePanel.h"
 #include "ImageWindowController.h"
@@ -79,6 +80,7 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     : KXWindowController(parent)
 {
     addImageCommands(*this, [this] { return commandImages(); });
+    addMarkCommands(*this, [this] { return markedImages(); });
     addShareCommands(*this, *this, [this] { return commandImages(); });
     const auto addFolderTask = [this](const QString &name, const FolderTask &task,
                                    const std::function<bool()> &enabled) {
@@ -90,7 +92,7 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     const auto hasFiles = [this] { return areOnDisk(commandImages()); };
     const auto canMove = [this] { return areMovable(commandImages()); };
     addCommand(
-        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(imageToSave(), this); }, hasFiles);
+        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(leadingImage(), this); }, hasFiles);
     addCommand(
         "print", [this] { Printing::shared().print(commandImages(), this); }, hasImages);
     addCommand(
@@ -124,7 +126,15 @@ ImageList KXViewerWindowController::commandImages() const
     return imageController()->selectedImages();
 }
 
-std::shared_ptr<IVImage> KXViewerWindowController::imageToSave() const
+// Who compares pictures picks one of them.
+ImageList KXViewerWindowController::markedImages() const
+{
+    const ImageList images = commandImages();
+    return images.size() > 1 && !GeneralPrefs::sharedPrefs().autoSyncMetadata() ? ImageList{leadingImage()}
+                                                                                : images;
+}
+
+std::shared_ptr<IVImage> KXViewerWindowController::leadingImage() const
 {
     const ImageList images = commandImages();
     const auto leading = imageController()->selectedImage();
@@ -170,7 +180,7 @@ void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
     for (int rating = 5; rating >= 0; --rating)
         ratings->addCommand("setRating" + QString::number(rating));
     menu.addCommand("switchFlag");
-    addLabelMenu(menu, [images] { return images; });
+    addLabelMenu(menu, [marked = markedImages()] { return marked; });
     addKeywordMenus(menu, [images] { return images; });
     menu.addSeparator();
     menu.addCommand("moveToTrash");

@@ -18,6 +18,8 @@ public:
     virtual IVObjectsController *imageController() const = 0;
     // What commands act on: the list's selection, unless a window knows better.
     virtual ImageList commandImages() const;
+    // What stars, flags and labels go to: all of these, or the leading one, as the user has it for metadata.
+    ImageList markedImages() const;
 
     // What the toolbars of all such windows offer.
     static ToolbarItem pointerToolbarItem();
@@ -34,7 +36,7 @@ protected:
     virtual void swipe(QPointF) { }
 
 private:
-    std::shared_ptr<IVImage> imageToSave() const;
+    std::shared_ptr<IVImage> leadingImage() const;
     void gesture(const QNativeGestureEvent &event);
     void rotate(double degrees);
 
