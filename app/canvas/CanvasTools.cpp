@@ -224,6 +224,8 @@ void CanvasTools::startCrop(Tool tool)
     m_selection = m_selection.isNull() ? m_crop->cropRect() : marker().fitted(m_crop->uncropped(m_selection));
     if (!m_selection.isNull())
         m_main->centerOn(m_selection);
+    else if (tool == Tool::Selection)
+        m_selection = marker().largest();
     giveTools(tool);
 }
 
@@ -249,9 +251,10 @@ int CanvasTools::cropRatio() const
 
 void CanvasTools::setCropRatio(int code)
 {
+    const bool isLargest = m_selection == marker().largest();
     m_keepsOwnRatio = code == CropMarker::OwnRatio;
     GeneralPrefs::sharedPrefs().cropRatio.set(code);
-    setCropFrame(marker().fitted(m_selection));
+    setCropFrame(isLargest ? marker().largest() : marker().fitted(m_selection));
     Q_EMIT changed();
 }
 

@@ -107,6 +107,13 @@ QRect CropMarker::fitted(const QRect &rect) const
     return resized(rect, Qt::RightEdge | Qt::BottomEdge, {});
 }
 
+QRect CropMarker::largest() const
+{
+    const QRect frame = fitted({{}, picture});
+    const QSize room = picture - frame.size();
+    return frame.translated(room.width() / 2, room.height() / 2);
+}
+
 Qt::Edges CropMarker::handleAt(const QRectF &rect, QPointF point)
 {
     if (rect.isEmpty())

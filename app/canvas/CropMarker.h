@@ -26,6 +26,8 @@ struct CropMarker {
     QRect resized(const QRect &rect, Qt::Edges handle, QPointF distance) const;
     // Brought to the ratio from its top left corner.
     QRect fitted(const QRect &rect) const;
+    // The largest one of the ratio, in the middle.
+    QRect largest() const;
 
     // One edge, two at a corner, or none. This one is in points, so that handles are as large at any zoom.
     static Qt::Edges handleAt(const QRectF &rect, QPointF point);

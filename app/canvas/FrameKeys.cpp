@@ -27,13 +27,6 @@ constexpr struct {
     {Qt::Key_Down, {0, 1}, Qt::TopEdge, Qt::BottomEdge},
 };
 
-QRect largestFrame(const CropMarker &marker)
-{
-    const QRect frame = marker.fitted({{}, marker.picture});
-    const QSize room = marker.picture - frame.size();
-    return frame.translated(room.width() / 2, room.height() / 2);
-}
-
 } // namespace
 
 FrameKeys::FrameKeys(CanvasTools &tools, QWidget &widget)
@@ -64,7 +57,7 @@ void FrameKeys::nudge(QPoint direction, Qt::Edges handle)
     if (scale <= 0)
         return;
     const CropMarker marker = m_tools.marker();
-    const QRect before = m_tools.selectedRect().isNull() ? largestFrame(marker) : m_tools.selectedRect();
+    const QRect before = m_tools.selectedRect().isNull() ? marker.largest() : m_tools.selectedRect();
     const QPointF distance = QPointF(direction) * std::max(1.0, std::round(frameStep / scale));
     const QRect after = handle ? marker.resized(before, handle, distance) : marker.moved(before, distance);
     // An edge stops before it meets its opposite.

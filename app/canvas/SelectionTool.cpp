@@ -42,6 +42,12 @@ QRectF SelectionTool::selectionInView() const
     return m_canvas.pictureTransform().mapRect(QRectF(selection()));
 }
 
+// A frame around the whole picture can't be moved, so a new one is drawn in it.
+bool SelectionTool::canMoveFrom(QPointF point) const
+{
+    return selectionInView().contains(point) && selection().size() != m_tools.marker().picture;
+}
+
 QPointF SelectionTool::inPicture(QPointF point) const
 {
     return m_canvas.pictureTransform().inverted().map(point);
@@ -53,7 +59,7 @@ void SelectionTool::press(const QMouseEvent &event)
     if (!m_tools.canCrop())
         return;
     const Qt::Edges handle = CropMarker::handleAt(selectionInView(), event.position());
-    const bool isHeld = handle || selectionInView().contains(event.position());
+    const bool isHeld = handle || canMoveFrom(event.position());
     m_drag = {.start = inPicture(event.position()),
         .pressed = event.position(),
         .rect = isHeld ? selection() : QRect(),
@@ -90,7 +96,7 @@ void SelectionTool::release(const QMouseEvent &event)
     const auto drag = std::exchange(m_drag, std::nullopt);
     if (drag && !drag->hasMoved) {
         if (drag->rect.isNull())
-            m_tools.setCropFrame({});
+            m_tools.setCropFrame(m_tools.isCropEnabled() ? m_tools.marker().largest() : QRect());
         else if (drag->isSecondClick)
             m_tools.zoomToSelection();
     }
@@ -103,7 +109,7 @@ QCursor SelectionTool::cursorAt(QPointF point) const
     if (!m_drag) {
         if (const Qt::Edges handle = CropMarker::handleAt(selectionInView(), point))
             return shapeOfHandle(handle);
-        if (selectionInView().contains(point))
+        if (canMoveFrom(point))
             return Qt::SizeAllCursor;
     }
     const auto pixel = m_canvas.pixelAt(point);

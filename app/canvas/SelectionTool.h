@@ -33,6 +33,7 @@ private:
 
     QRect selection() const;
     QRectF selectionInView() const;
+    bool canMoveFrom(QPointF point) const;
     QPointF inPicture(QPointF point) const;
     QRect dragged(const QMouseEvent &event) const;
     QCursor cursorAt(QPointF point) const;

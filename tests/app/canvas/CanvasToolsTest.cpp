@@ -160,19 +160,21 @@ TEST_F(CanvasToolsTest, CatchesHandlesOfALargePictureAndZoomsToTheSelection)
 {
     show(makeImage("a.png", picture({2000, 1000}))); // five pixels a point
     tools.doCropAction();
+    EXPECT_EQ(tools.selectedRect(), QRect(0, 0, 2000, 1000));
     tools.setCropRatio(10);
-    drag({500, 200}, {1000, 300});
-    EXPECT_EQ(tools.selectedRect(), QRect(500, 200, 500, 500));
-    drag({1030, 730}, {1990, 990});
-    EXPECT_EQ(tools.selectedRect(), QRect(500, 200, 800, 800));
+    EXPECT_EQ(tools.selectedRect(), QRect(500, 0, 1000, 1000));
+    drag({100, 200}, {600, 300});
+    EXPECT_EQ(tools.selectedRect(), QRect(100, 200, 500, 500));
+    drag({630, 730}, {1590, 990});
+    EXPECT_EQ(tools.selectedRect(), QRect(100, 200, 800, 800));
     tools.setCropRatio(CropMarker::OwnRatio);
-    EXPECT_EQ(tools.selectedRect(), QRect(500, 200, 800, 400));
+    EXPECT_EQ(tools.selectedRect(), QRect(100, 200, 800, 400));
     EXPECT_EQ(generalPrefs.cropRatio(), 10);
 
     tools.zoomToSelection();
-    EXPECT_NEAR(pointOf({500, 400}).x(), 0, 1);
-    EXPECT_NEAR(pointOf({1300, 400}).x(), canvas.viewport()->width(), 1);
-    EXPECT_NEAR(pointOf({900, 400}).y(), canvas.viewport()->height() / 2, 1);
+    EXPECT_NEAR(pointOf({100, 400}).x(), 0, 1);
+    EXPECT_NEAR(pointOf({900, 400}).x(), canvas.viewport()->width(), 1);
+    EXPECT_NEAR(pointOf({500, 400}).y(), canvas.viewport()->height() / 2, 1);
 }
 
 TEST_F(CanvasToolsTest, FramesByKeyboard)
