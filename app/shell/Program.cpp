@@ -3,6 +3,7 @@
 #include "IPTCPresetsWindowController.h"
 #include "ImageCorrectionInspectorWindowController.h"
 #include "ImageNews.h"
+#include "ImageWindowController.h"
 #include "PreferenceWindowController.h"
 #include "RenameJournal.h"
 #include "UnfinishedItem.h"
@@ -129,6 +130,7 @@ void Program::addCommands()
     actions.addCommand("browseViewedImage", opening::browseViewedImage);
     actions.addCommand("open", opening::open, opening::canOpen);
     actions.addCommand("showContextMenu", showContextMenu);
+    ImageWindowController::openFiles = [](const auto &files) { opening::receive({.paths = files}); };
     actions.addCommand("showPreferences", [this] { showPreferences(); });
     actions.addCommand(
         "manageIPTCPresets", [] { IPTCPresetsWindowController(QApplication::activeWindow()).runModal(); });

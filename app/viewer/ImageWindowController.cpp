@@ -21,11 +21,14 @@
 #include "Workspace.h"
 #include "cameraCommands.h"
 #include "fileCommands.h"
+#include "fileUrls.h"
+#include "onMainThread.h"
 #include "text.h"
 #include "viewerToolbar.h"
 
 #include <cmath>
 
+#include <QDropEvent>
 #include <QGuiApplication>
 #include <QMenuBar>
 #include <QRandomGenerator>
@@ -98,6 +101,7 @@ ImageWindowController::ImageWindowController()
 {
     s_viewers.append(this);
     setAttribute(Qt::WA_DeleteOnClose);
+    setAcceptDrops(true);
     m_splitView->addItem({.identifier = "main", .view = m_canvas, .minimum = 100, .isMain = true});
     setCentralWidget(m_splitView);
     addToolBar(m_toolbar);
@@ -434,4 +438,19 @@ void ImageWindowController::closeEvent(QCloseEvent *event)
     m_canvas->disconnect(this);
     m_sizing->saveFrame();
     KXViewerWindowController::closeEvent(event);
+}
+
+void ImageWindowController::dragEnterEvent(QDragEnterEvent *event)
+{
+    event->setDropAction(Qt::CopyAction); // after a move, the source might remove the files
+    event->setAccepted(openFiles && hasFiles(*event->mimeData()));
+}
+
+// The program that the files come from waits for the end of this, and opening them may ask the user.
+void ImageWindowController::dropEvent(QDropEvent *event)
+{
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    activateWindow();
+    onMainThread([files = filesOf(*event->mimeData())] { openFiles(files); });
 }

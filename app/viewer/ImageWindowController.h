@@ -8,6 +8,7 @@
 
 #include <array>
 #include <filesystem>
+#include <functional>
 
 class IVSidebarViewController;
 class IVSplitView;
@@ -30,6 +31,9 @@ public:
     // The same for a slideshow of the list, which has images. Of its selected ones only, if they are several.
     static ImageWindowController *viewerWithSlideshow(IVObjectsController &list, bool isOfSelection);
     static const QList<ImageWindowController *> &viewers() { return s_viewers; } // the newest last
+
+    // Opens what is dropped on a viewer. Whoever knows how files come into windows sets it.
+    inline static std::function<void(const std::vector<std::filesystem::path> &files)> openFiles;
 
     ~ImageWindowController() override;
 
@@ -70,6 +74,8 @@ private:
     void toggleFullScreen();
     void fullScreenChanged();
     void closeEvent(QCloseEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
 
     inline static QList<ImageWindowController *> s_viewers; // the newest at the back
 
