@@ -209,8 +209,8 @@ void BrowserMainView::configureDetailView()
     const bool showsMap =
         !m_splitView->isCollapsed(m_detail) && BrowserPrefs::sharedPrefs().browserDetailView(m_mode);
     QWidget *const detail = showsMap ? static_cast<QWidget *>(mapViewController()) : m_viewer;
-    if (detail != m_detail->currentWidget() && m_detail->isAncestorOf(window()->focusWidget()))
-        setFocus();
+    if (detail != m_detail->currentWidget())
+        takeKeysFrom(m_detail);
     m_detail->setCurrentWidget(detail);
     if (m_map)
         m_map->setActive(showsMap);
@@ -232,8 +232,6 @@ IVMapViewController *BrowserMainView::mapViewController()
 
 void BrowserMainView::viewerSwitched()
 {
-    if (m_splitView->isCollapsed(m_detail) && m_detail->isAncestorOf(window()->focusWidget()))
-        setFocus();
     configureDetailView();
     thumbnailView().scrollSelectedImagesToVisible();
 }

@@ -76,6 +76,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     s_viewers.append(this);
     setAttribute(Qt::WA_DeleteOnClose);
     setCentralWidget(m_splitView);
+    setHome(m_mainView);
     m_splitView->addItem(
         {.identifier = "sidebar", .view = m_sidebar, .minimum = 100, .maximum = 500, .preferred = 220});
     m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
@@ -87,7 +88,6 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     addInspector();
     ActionRouter::sharedRouter()->fillMenuBar(*menuBar());
 
-    connect(m_splitView, &IVSplitView::collapsedChanged, this, &BrowserWindowController::paneSwitched);
     followSidebar();
     followImages();
     restoreLayout();
@@ -169,7 +169,7 @@ void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
-    setImportViewHidden(!cameraOf(directories)); // while its button is enabled and may have the focus
+    setImportViewHidden(!cameraOf(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
     m_openingEnds.start();
@@ -194,8 +194,6 @@ void BrowserWindowController::setImportViewHidden(bool isHidden)
     }
     if (!m_import)
         return;
-    if (isHidden && m_import->isAncestorOf(focusWidget()))
-        m_mainView->setFocus();
     m_import->setOffered(!isHidden);
 }
 
@@ -382,6 +380,7 @@ void BrowserWindowController::addToolbar()
     m_searchField->hide(); // the user may have taken it out of the toolbar
     connect(m_searchField, &SearchField::searchChanged, this,
         [this] { m_images->setSearchEngine(m_searchField->searchEngine()); });
+    connect(m_searchField, &SearchField::left, this, [this] { m_mainView->setFocus(); });
     m_mainView->addTopBar(new FilterBar(*m_searchField, m_mainView));
     const auto showSearchField = [this] {
         m_searchField->show();
@@ -427,13 +426,6 @@ void BrowserWindowController::saveFrame()
         m_savedFrame.set(saveGeometry());
 }
 
-// Keys must not go to what nobody sees.
-void BrowserWindowController::paneSwitched()
-{
-    if (focusWidget() && m_splitView->isCollapsed(focusWidget()))
-        m_mainView->setFocus();
-}
-
 bool BrowserWindowController::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowActivate && s_viewers.removeOne(this)) {
@@ -458,8 +450,9 @@ void BrowserWindowController::closeEvent(QCloseEvent *event)
 
 bool BrowserWindowController::focusNextPrevChild(bool isNext)
 {
-    return focusNextKeyView({m_searchField, m_sidebar, thumbnailView().widget(), m_import, m_inspector},
-        isNext ? TabDirection::Forward : TabDirection::Backward);
+    return bringKeysHome()
+        || focusNextKeyView({m_searchField, m_sidebar, thumbnailView().widget(), m_import, m_inspector},
+            isNext ? TabDirection::Forward : TabDirection::Backward);
 }
 
 // What the panes leave.

@@ -65,7 +65,6 @@ private:
 
     void restoreLayout();
     void saveFrame();
-    void paneSwitched();
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 

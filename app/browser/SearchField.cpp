@@ -79,12 +79,13 @@ QSize SearchField::sizeHint() const
 
 void SearchField::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        search();
-    else if (event->key() == Qt::Key_Escape && !text().isEmpty())
+    if (event->key() == Qt::Key_Escape)
         clearSearchBox();
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->key() == Qt::Key_Down)
+        search();
     else
-        QLineEdit::keyPressEvent(event);
+        return QLineEdit::keyPressEvent(event);
+    Q_EMIT left();
 }
 
 void SearchField::search()

@@ -20,6 +20,7 @@ public:
 
 Q_SIGNALS:
     void searchChanged();
+    void left(); // by a key, for what was found
 
 private:
     QSize sizeHint() const override;

@@ -97,6 +97,7 @@ void CanvasLoader::viewImage(const std::shared_ptr<IVImage> &image)
     m_scheduledImage = image;
     m_loads[image] = ImageManager::shared().loadImage(image);
     m_list->setCurrentImage(image); // loads its neighbours after it
+    Q_EMIT imageWanted(image);
     switch (image->state()) {
     case IVImage::State::Loaded:
         imageLoaded(image);

@@ -46,6 +46,7 @@ public:
 
 Q_SIGNALS:
     void listChanged(); // it is another one
+    void imageWanted(const std::shared_ptr<IVImage> &image); // and on its way, while the last one is shown
     void keptWaiting(); // the canvas is hidden, and its picture takes a while
     void emptied(); // the last image has gone
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "KXViewController.h"
 #include "Setting.h"
 
 namespace {
@@ -87,7 +88,7 @@ void IVSplitView::setCollapsed(const QString &identifier, bool isCollapsed)
         pane.isCollapsed = isCollapsed;
         applySizes();
         save();
-        Q_EMIT collapsedChanged(identifier, isCollapsed);
+        tell(pane);
         return;
     }
 }
@@ -144,7 +145,14 @@ void IVSplitView::readSizes()
 void IVSplitView::setState(Pane &pane, bool isCollapsed)
 {
     if (std::exchange(pane.isCollapsed, isCollapsed) != isCollapsed)
-        Q_EMIT collapsedChanged(pane.item.identifier, isCollapsed);
+        tell(pane);
+}
+
+void IVSplitView::tell(const Pane &pane)
+{
+    if (pane.isCollapsed)
+        takeKeysFrom(pane.item.view);
+    Q_EMIT collapsedChanged(pane.item.identifier, pane.isCollapsed);
 }
 
 void IVSplitView::applySizes()

@@ -56,6 +56,7 @@ private:
     void save();
     bool restore();
     void setState(Pane &pane, bool isCollapsed);
+    void tell(const Pane &pane);
 
     std::vector<Pane> m_panes;
     QString m_autosaveName;

@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QStackedWidget>
 
+#include "KXViewController.h"
 #include "icon.h"
 #include "theme.h"
 
@@ -90,8 +91,10 @@ IVTabView::IVTabView(QWidget *parent)
 
     connect(m_buttons, &QButtonGroup::buttonToggled, this, [this](QAbstractButton *button, bool isOn) {
         m_bar->update();
-        if (isOn)
-            m_pages->setCurrentIndex(int(m_buttons->buttons().indexOf(button)));
+        if (!isOn)
+            return;
+        takeKeysFrom(m_pages); // the next page would take them for its first control
+        m_pages->setCurrentIndex(int(m_buttons->buttons().indexOf(button)));
     });
     connect(m_pages, &QStackedWidget::currentChanged, this, [this](int index) {
         if (index >= 0 && index < m_identifiers.size())

@@ -1,5 +1,6 @@
 #include "FullscreenExif.h"
 
+#include "CanvasLoader.h"
 #include "IVMetadataSidebarViewController.h"
 #include "ImageViewCanvas.h"
 
@@ -7,7 +8,7 @@
 
 #include <QVBoxLayout>
 
-FullscreenExif::FullscreenExif(ImageViewCanvas &canvas, QWidget *window)
+FullscreenExif::FullscreenExif(ImageViewCanvas &canvas, const CanvasLoader &loader, QWidget *window)
     : FullscreenAccessoryController(Qt::RightEdge, window)
     , m_canvas(canvas)
     , m_metadata(new IVMetadataSidebarViewController("fullscreenViewer"))
@@ -16,6 +17,10 @@ FullscreenExif::FullscreenExif(ImageViewCanvas &canvas, QWidget *window)
     column->setContentsMargins(0, 6, 0, 6); // the round corners
     column->addWidget(m_metadata);
     connect(&canvas, &ImageViewCanvas::imageDisplayed, this, &FullscreenExif::showImage);
+    connect(&loader, &CanvasLoader::imageWanted, this, [this](const auto &image) {
+        if (isAncestorOf(this->window()->focusWidget())) // as in the inspector, who types on means the next
+            m_metadata->selectionDidChange({image}, image);
+    });
 }
 
 QSize FullscreenExif::sizeIn(QSize window) const
@@ -26,12 +31,6 @@ QSize FullscreenExif::sizeIn(QSize window) const
 void FullscreenExif::showEvent(QShowEvent *)
 {
     showImage();
-}
-
-void FullscreenExif::hideEvent(QHideEvent *)
-{
-    if (isAncestorOf(window()->focusWidget()))
-        m_canvas.setFocus();
 }
 
 void FullscreenExif::showImage()

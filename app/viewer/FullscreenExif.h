@@ -2,6 +2,7 @@
 
 #include "FullscreenAccessoryController.h"
 
+class CanvasLoader;
 class ImageViewCanvas;
 class IVMetadataSidebarViewController;
 
@@ -9,12 +10,11 @@ class IVMetadataSidebarViewController;
 class FullscreenExif : public FullscreenAccessoryController {
     Q_OBJECT
 public:
-    FullscreenExif(ImageViewCanvas &canvas, QWidget *window);
+    FullscreenExif(ImageViewCanvas &canvas, const CanvasLoader &loader, QWidget *window);
 
 private:
     QSize sizeIn(QSize window) const override;
     void showEvent(QShowEvent *event) override;
-    void hideEvent(QHideEvent *event) override;
     void showImage();
 
     ImageViewCanvas &m_canvas;

@@ -138,6 +138,7 @@ ImageWindowController::~ImageWindowController()
 
 void ImageWindowController::connectCanvas()
 {
+    setHome(m_canvas);
     m_canvas->setFocus();
     m_tools.addCanvas(*m_canvas);
     connect(m_canvas, &ImageViewCanvas::imageDisplayed, this, &ImageWindowController::imageDisplayed);
@@ -243,6 +244,11 @@ void ImageWindowController::addInspector()
         m_splitView->setCollapsed("inspector", true);
     connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
         &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
+    // Who types on after "Next" means the next image, though it isn't on the screen yet.
+    connect(m_loader, &CanvasLoader::imageWanted, m_inspector, [this](const auto &image) {
+        if (m_inspector->isAncestorOf(focusWidget()))
+            m_inspector->selectionDidChange({image}, image);
+    });
 
     Command &command = addCommand(
         "switchInspector", [this] { switchInspector(); },
@@ -380,8 +386,6 @@ bool ImageWindowController::isInspectorCollapsed() const
 
 void ImageWindowController::switchInspector()
 {
-    if (m_inspector->isAncestorOf(focusWidget()))
-        m_canvas->setFocus();
     const int before = m_splitView->thickness("inspector");
     m_splitView->setCollapsed("inspector", !isInspectorCollapsed());
     m_sizing->widenBy(m_splitView->thickness("inspector") - before);

@@ -130,7 +130,7 @@ FullscreenAccessoryController *ViewerFullScreen::makePanel(Qt::Edge edge) const
     if (edge == Qt::BottomEdge)
         return new FullscreenControls(m_window);
     if (edge == Qt::RightEdge)
-        return new FullscreenExif(m_canvas, &m_window);
+        return new FullscreenExif(m_canvas, m_loader, &m_window);
     auto *menus = new QMenuBar;
     ActionRouter::sharedRouter()->fillMenuBar(*menus);
     QList<QWidget *> bars{menus};

@@ -60,10 +60,11 @@ bool ViewerInput::keyPressed(const QKeyEvent &event)
     const QString command = commandFor(event.key());
     if (command.isEmpty() || event.modifiers() & ~Qt::KeypadModifier)
         return false;
-    // Fields pass on keys that were meant for them. Whoever ends typing with one isn't done with the window.
+    // Fields pass on keys that were meant for them: Return, which stores what was typed. Whoever leaves a
+    // field by Escape isn't done with the window.
     const QWidget *focus = m_window.focusWidget();
     if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled)) {
-        if (command == "viewImageEvent" || command == "performEsc")
+        if (command == "performEsc")
             m_canvas.setFocus();
     } else if (!event.isAutoRepeat() || !isBehind()) {
         run(command);

@@ -24,6 +24,13 @@ bool isShown(const QWidget *widget)
     return true;
 }
 
+void takeKeysFrom(const QWidget *pane)
+{
+    QWidget *focus = pane->window()->focusWidget();
+    if (focus && (focus == pane || pane->isAncestorOf(focus)))
+        focus->clearFocus();
+}
+
 KXViewController::KXViewController(QWidget *parent)
     : QWidget(parent)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMainWindow>
+#include <QPointer>
 
 #include "CommandTarget.h"
 
@@ -10,4 +11,18 @@ class KXWindowController : public QMainWindow, public CommandTarget {
 
 public:
     explicit KXWindowController(QWidget *parent = nullptr);
+    ~KXWindowController() override;
+
+    // Who gets the keys when the widget that had them is hidden, disabled, folded away or deleted. Without a
+    // home it is the next one of the window, whatever that makes of them.
+    void setHome(QWidget *home) { m_home = home; }
+
+protected:
+    bool event(QEvent *event) override;
+    bool focusNextPrevChild(bool isNext) override;
+    // False while the widget that has the keys is there to take them.
+    bool bringKeysHome();
+
+private:
+    QPointer<QWidget> m_home;
 };

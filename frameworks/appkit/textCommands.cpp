@@ -97,5 +97,6 @@ bool keepsKey(QWidget *focus, const QKeyEvent &key)
     static const QSet<int> editingKeys = {
         Qt::Key_Backspace, Qt::Key_Delete, Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End};
     const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
-    return editingKeys.contains(key.key()) || (isPlain && !isFunctionKey);
+    const bool edits = editingKeys.contains(key.key()) && !(key.modifiers() & Qt::AltModifier);
+    return edits || (isPlain && !isFunctionKey);
 }

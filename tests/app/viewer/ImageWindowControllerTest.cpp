@@ -250,12 +250,26 @@ TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
 {
     open("b.png");
     QLineEdit *field = openInspector();
-    for (const Qt::Key end : {Qt::Key_Return, Qt::Key_Escape}) {
+    field->setFocus();
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return, Qt::Key_Return}) {
+        QTest::keyClick(field, key);
+        EXPECT_EQ(viewer->focusWidget(), field);
+    }
+    QTest::keyClick(field, Qt::Key_Escape);
+    EXPECT_EQ(viewer->focusWidget(), &canvas());
+    EXPECT_TRUE(viewer->isVisible());
+    EXPECT_EQ(viewer->imageController()->currentImage()->name(), "b.png");
+
+    for (const auto &goAway : {std::function([&] { field->setEnabled(false); }),
+             std::function([&] { field->parentWidget()->setEnabled(false); }),
+             std::function([&] { field->hide(); }), std::function([&] { actions.run("switchInspector"); }),
+             std::function([&] { delete field; })}) {
+        field->parentWidget()->setEnabled(true);
+        field->setEnabled(true);
+        field->show();
         field->setFocus();
-        QTest::keyClick(field, Qt::Key_Down);
-        QTest::keyClick(field, end);
-        ASSERT_TRUE(viewer->isVisible());
-        EXPECT_EQ(viewer->imageController()->currentImage()->name(), "b.png");
+        ASSERT_EQ(viewer->focusWidget(), field);
+        goAway();
         EXPECT_EQ(viewer->focusWidget(), &canvas());
     }
 }
