@@ -13,7 +13,10 @@
 #include "KXViewContainer.h"
 #include "imageEdits.h"
 #include "text.h"
+#include "theme.h"
 
+#include <QAbstractSpinBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QVBoxLayout>
@@ -21,10 +24,17 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+constexpr int longestName = 240; // points
+
+} // namespace
+
 IVAdjustementsSidebarViewController::IVAdjustementsSidebarViewController(
     const QString &prefix, CanvasTools &tools, QWidget *parent)
     : KXViewController(parent)
     , m_tools(tools)
+    , m_notice(new QLabel)
 {
     makeBlocks(prefix + ".adj");
     layOut();
@@ -75,9 +85,16 @@ void IVAdjustementsSidebarViewController::layOut()
     connect(m_originalButton, &QPushButton::pressed, &m_tools, [this] { m_tools.setShowOriginal(true); });
     connect(m_originalButton, &QPushButton::released, &m_tools, [this] { m_tools.setShowOriginal(false); });
 
+    m_notice->setTextFormat(Qt::PlainText);
+    m_notice->setWordWrap(true);
+    m_notice->setMargin(look::spacing);
+    m_notice->setFont(smallFont());
+    m_notice->hide();
+
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
+    column->addWidget(m_notice);
     column->addWidget(m_blocks.first());
     column->addWidget(container, 1);
 }
@@ -101,16 +118,30 @@ void IVAdjustementsSidebarViewController::observeImages()
     });
 }
 
-void IVAdjustementsSidebarViewController::selectionDidChange(const std::shared_ptr<IVImage> &masterImage)
+void IVAdjustementsSidebarViewController::selectionDidChange(
+    const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral)
 {
-    if (masterImage != m_image) {
-        if (m_picking)
-            pickFor(m_picking, false);
-        m_image = masterImage;
-        for (IVFilterBlockView *block : std::as_const(m_blocks))
-            block->selectionDidChange(masterImage);
+    if (isOneOfSeveral) {
+        const QString name =
+            m_notice->fontMetrics().elidedText(masterImage->name(), Qt::ElideMiddle, longestName);
+        m_notice->setText(text("Changes go to %1 only.", {name}));
     }
+    m_notice->setVisible(isOneOfSeveral);
+    if (masterImage == m_image)
+        return updateSelectedImages();
+    // A number that is still being typed is meant for the image of before, the next one for this.
+    auto *field = qobject_cast<QAbstractSpinBox *>(window()->focusWidget());
+    const bool isTyping = field && isAncestorOf(field);
+    if (isTyping)
+        field->interpretText();
+    if (m_picking)
+        pickFor(m_picking, false);
+    m_image = masterImage;
+    for (IVFilterBlockView *block : std::as_const(m_blocks))
+        block->selectionDidChange(masterImage);
     updateSelectedImages();
+    if (isTyping)
+        field->selectAll();
 }
 
 void IVAdjustementsSidebarViewController::updateSelectedImages()

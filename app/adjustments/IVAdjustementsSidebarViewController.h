@@ -8,6 +8,7 @@
 
 class CanvasTools;
 class IVFilterBlockView;
+class QLabel;
 class QPushButton;
 
 // The panel that adjusts one image: its histogram, and below it a block for each kind of adjustment.
@@ -20,7 +21,8 @@ public:
     IVAdjustementsSidebarViewController(const QString &prefix, CanvasTools &tools, QWidget *parent = nullptr);
 
     // The image may be none. To be told again when the panel comes into sight: till then it counts nothing.
-    void selectionDidChange(const std::shared_ptr<IVImage> &masterImage);
+    // Where it is one of several that are selected, the panel says which.
+    void selectionDidChange(const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral = false);
 
 private:
     void makeBlocks(const QString &prefix);
@@ -35,6 +37,7 @@ private:
     void selectedPixelColor(const PickedColor &color);
 
     CanvasTools &m_tools;
+    QLabel *const m_notice;
     std::shared_ptr<IVImage> m_image;
     QList<IVFilterBlockView *> m_blocks; // from the top
     IVFilterBlockView *m_picking = nullptr; // the last one that asked for a colour

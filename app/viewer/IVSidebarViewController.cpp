@@ -36,14 +36,14 @@ void IVSidebarViewController::attachAdjustments(const QString &prefix)
 {
     auto *page = new QWidget;
     (new QVBoxLayout(page))->setContentsMargins({});
-    const auto show = [=, this](const ImageList &, const std::shared_ptr<IVImage> &masterImage) {
+    const auto show = [=, this](const ImageList &images, const std::shared_ptr<IVImage> &masterImage) {
         if (!m_adjustments && isShown(page)) {
             m_adjustments = new IVAdjustementsSidebarViewController(prefix, m_tools);
             page->layout()->addWidget(m_adjustments);
             m_adjustments->show();
         }
         if (m_adjustments)
-            m_adjustments->selectionDidChange(masterImage);
+            m_adjustments->selectionDidChange(masterImage, images.size() > 1);
     };
     attachTab({"Adjustements", "sb_adjustments", text("Adjustments"), page, show});
 }

@@ -207,6 +207,21 @@ TEST_F(AdjustmentsTest, ADragEndsWithItsImage)
     EXPECT_EQ(image->edits().filters, nullptr);
 }
 
+TEST_F(AdjustmentsTest, ANumberGoesToTheImageThatItWasTypedFor)
+{
+    auto *field = row("Basic", 2).findChild<NumberField *>();
+    QApplication::setActiveWindow(&pane);
+    field->setFocus();
+    field->selectAll();
+    QTest::keyClicks(field, "1.5");
+    const auto first = image;
+    show(make("b.png", "rose:"));
+    QTest::keyClicks(field, "2");
+    pane.selectionDidChange(first);
+    EXPECT_EQ(filters().value(Filters::Value::Exposure), 2);
+    EXPECT_EQ(first->edits().filters->value(Filters::Value::Exposure), 1.5);
+}
+
 TEST_F(AdjustmentsTest, AClickOnASliderLeavesTheKeysToThePictures)
 {
     for (QWidget *widget = row("Basic", 2).slider(); widget; widget = widget->parentWidget())
