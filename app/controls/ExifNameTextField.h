@@ -2,7 +2,8 @@
 
 #include <QLineEdit>
 
-// A field for a file's name. It selects the name without its extension, so that typing keeps the extension.
+// A field for a file's name. Whoever comes to it finds the name selected without its extension, so that
+// typing keeps the extension.
 class ExifNameTextField : public QLineEdit {
     Q_OBJECT
 
@@ -13,4 +14,7 @@ public:
 
 private:
     void focusInEvent(QFocusEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
+    bool m_isEnteredByClick = false;
 };

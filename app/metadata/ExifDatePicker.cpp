@@ -30,15 +30,22 @@ void ExifDatePicker::setMoment(const QDateTime &moment)
 {
     m_proposal = {};
     setDateTime(moment.isValid() ? moment : noDate);
+    if (hasFocus())
+        proposeNow();
+}
+
+void ExifDatePicker::proposeNow()
+{
+    if (dateTime() != noDate)
+        return;
+    const QDateTime now = QDateTime::currentDateTime();
+    m_proposal = QDateTime(now.date(), QTime(now.time().hour(), now.time().minute()), Qt::UTC);
+    setDateTime(m_proposal);
 }
 
 void ExifDatePicker::focusInEvent(QFocusEvent *event)
 {
-    if (dateTime() == noDate) {
-        const QDateTime now = QDateTime::currentDateTime();
-        m_proposal = QDateTime(now.date(), QTime(now.time().hour(), now.time().minute()), Qt::UTC);
-        setDateTime(m_proposal);
-    }
+    proposeNow();
     QDateTimeEdit::focusInEvent(event);
 }
 

@@ -14,6 +14,7 @@ public:
     void setMoment(const QDateTime &moment);
 
 private:
+    void proposeNow();
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;

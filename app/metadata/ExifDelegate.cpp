@@ -12,8 +12,10 @@
 #include "onMainThread.h"
 
 #include <chrono>
+#include <thread>
 
 #include <QApplication>
+#include <QEventLoop>
 #include <QPointer>
 
 using namespace std::chrono_literals;
@@ -22,6 +24,27 @@ namespace {
 
 // Most images answer sooner, and the panel goes from one to the next without a blink.
 constexpr auto patience = 80ms;
+
+// A disk that takes longer to answer doesn't keep the user from going on.
+constexpr auto longestWait = 5s;
+
+// Lets tests have a slow disk.
+std::chrono::milliseconds readingDelay()
+{
+    return std::chrono::milliseconds(qEnvironmentVariableIntValue("VOSK_METADATA_DELAY"));
+}
+
+// So that the lines don't move while the next image is read.
+std::vector<TagBlock> withoutValues(std::vector<TagBlock> blocks)
+{
+    for (TagBlock &block : blocks) {
+        for (TagItem &item : block.items) {
+            item.value.clear();
+            item.isEditable = false;
+        }
+    }
+    return blocks;
+}
 
 // The time zone that holds here on that day, as IPTC writes it.
 QString localZone(const QDateTime &wallClock)
@@ -49,7 +72,7 @@ ExifDelegate::ExifDelegate(QObject *parent)
 {
     m_patience.setSingleShot(true);
     m_patience.setInterval(patience);
-    connect(&m_patience, &QTimer::timeout, this, [this] { show({}, tagBlocks(nullptr)); });
+    connect(&m_patience, &QTimer::timeout, this, [this] { show({}, withoutValues(m_blocks)); });
     observe();
 }
 
@@ -78,9 +101,25 @@ void ExifDelegate::selectionDidChange(const ImageList &images, const std::shared
         return;
     const bool isSameImage = masterImage == m_wanted.masterImage;
     m_wanted = selection;
+    m_deadline.setRemainingTime(longestWait);
+    Q_EMIT imagesWillChange();
     if (!isSameImage)
         m_patience.start();
     reload();
+}
+
+void ExifDelegate::waitForValues()
+{
+    if (m_shown == m_wanted || m_deadline.hasExpired())
+        return;
+    QEventLoop loop;
+    connect(this, &ExifDelegate::blocksChanged, &loop, [&] {
+        if (m_shown == m_wanted)
+            loop.quit();
+    });
+    connect(this, &QObject::destroyed, &loop, &QEventLoop::quit);
+    QTimer::singleShot(int(m_deadline.remainingTime()), &loop, &QEventLoop::quit);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
 }
 
 void ExifDelegate::reloadIfShown(const QSet<KXFSRef> &files)
@@ -97,6 +136,7 @@ void ExifDelegate::reload()
         return show(m_wanted, tagBlocks(nullptr));
     const uint64_t disk = m_wanted.masterImage->fsRef().identity().device;
     m_queue.addOperation(disk, [self = QPointer(this), request, selection = m_wanted](std::stop_token) {
+        std::this_thread::sleep_for(readingDelay());
         onMainThread([=, blocks = tagBlocks(selection.masterImage.get())] {
             if (self && request == self->m_request)
                 self->show(selection, blocks);
@@ -107,8 +147,6 @@ void ExifDelegate::reload()
 void ExifDelegate::show(const Selection &selection, std::vector<TagBlock> blocks)
 {
     m_patience.stop();
-    if (selection != m_shown)
-        Q_EMIT imagesWillChange();
     m_shown = selection;
     m_blocks = std::move(blocks);
     Q_EMIT blocksChanged();

@@ -4,6 +4,7 @@
 #include "IVImage.h"
 #include "TagBlock.h"
 
+#include <QDeadlineTimer>
 #include <QSet>
 #include <QTimer>
 
@@ -18,13 +19,16 @@ public:
     void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
 
     const std::vector<TagBlock> &blocks() const { return m_blocks; }
+    // Returns when the blocks are those of the selection. Windows go on drawing, while keys and clicks wait.
+    // Its owner may be gone then.
+    void waitForValues();
     void edit(const TagItem &item, const QVariant &value);
     ImageList editedImages() const; // those that an edit goes to
     // Why the last edits of the image shown can't be written to its file. Empty when they can.
     QString reasonForUnsaved() const;
 
 Q_SIGNALS:
-    // Other images are about to be shown: edits still count for those of before.
+    // Other images were selected: this is the time for edits that are meant for those of before.
     void imagesWillChange();
     void blocksChanged();
 
@@ -48,6 +52,7 @@ private:
     Selection m_shown;
     std::vector<TagBlock> m_blocks;
     QTimer m_patience;
+    QDeadlineTimer m_deadline;
     int m_request = 0;
     DiskQueues m_queue{std::chrono::seconds(2)};
 };

@@ -59,7 +59,7 @@ void ExifTableView::setItems(const std::vector<TagItem> &items)
         unused[title] = &editor;
     m_rows.clear();
     QWidget *previous = nullptr;
-    for (const TagItem &item : items) {
+    for (const TagItem &item : withCursor(items)) {
         m_rows.push_back({item});
         if (item.kind == TagItem::Fact)
             continue;
@@ -74,6 +74,32 @@ void ExifTableView::setItems(const std::vector<TagItem> &items)
     for (const auto &[title, editor] : unused)
         editor->control.widget->hide();
     placeRows();
+}
+
+// Some lines are there only for images that have the value. The one with the cursor stays, so that the value
+// can be typed for the next image as well.
+std::vector<TagItem> ExifTableView::withCursor(std::vector<TagItem> items) const
+{
+    for (const auto &[title, editor] : m_editors) {
+        if (!hasCursor(editor) || std::ranges::count(items, title, &TagItem::title) > 0)
+            continue;
+        items.push_back(editor.item);
+        items.back().value.clear();
+    }
+    return items;
+}
+
+bool ExifTableView::hasCursor(const Editor &editor) const
+{
+    const QWidget *field = editor.control.widget;
+    return window()->focusWidget() == field && field->testAttribute(Qt::WA_InputMethodEnabled);
+}
+
+bool ExifTableView::isIdle(const QWidget *field) const
+{
+    return std::ranges::any_of(m_editors, [=](const auto &entry) {
+        return entry.second.control.widget == field && !entry.second.item.isEditable;
+    });
 }
 
 ExifTableView::Editor &ExifTableView::editorFor(const TagItem &item)
@@ -91,7 +117,8 @@ ExifTableView::Editor &ExifTableView::editorFor(const TagItem &item)
 void ExifTableView::show(Editor &editor, const TagItem &item)
 {
     QWidget *widget = editor.control.widget;
-    widget->setEnabled(item.isEditable);
+    // Without the cursor, what is typed on would be commands.
+    widget->setEnabled(item.isEditable || hasCursor(editor));
     widget->show();
     if (widget->hasFocus() && editor.control.value() != editor.shown)
         return;
@@ -112,7 +139,7 @@ void ExifTableView::finishEditing()
 void ExifTableView::finished(Editor &editor)
 {
     const QVariant value = editor.control.value();
-    if (value == editor.shown && editor.item.kind != TagItem::Rating)
+    if (!editor.item.isEditable || (value == editor.shown && editor.item.kind != TagItem::Rating))
         return;
     editor.shown = value;
     Q_EMIT edited(editor.item, value);

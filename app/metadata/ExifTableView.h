@@ -18,6 +18,8 @@ public:
     void setItems(const std::vector<TagItem> &items);
     // As if the user left the field.
     void finishEditing();
+    // It has the cursor, and the image shown takes no such value.
+    bool isIdle(const QWidget *field) const;
 
     void setTitleWidth(int width);
 
@@ -38,6 +40,8 @@ private:
         QRect value = {};
     };
 
+    std::vector<TagItem> withCursor(std::vector<TagItem> items) const;
+    bool hasCursor(const Editor &editor) const;
     Editor &editorFor(const TagItem &item);
     void show(Editor &editor, const TagItem &item);
     void finished(Editor &editor);

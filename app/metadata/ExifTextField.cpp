@@ -12,8 +12,11 @@ ExifTextField::ExifTextField(QWidget *parent)
 
 void ExifTextField::setText(const QString &text)
 {
-    if (text != toPlainText())
-        setPlainText(text);
+    if (text == toPlainText())
+        return;
+    setPlainText(text);
+    if (hasFocus()) // what is typed on adds to it
+        moveCursor(QTextCursor::End);
 }
 
 QSize ExifTextField::sizeHint() const

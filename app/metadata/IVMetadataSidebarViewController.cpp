@@ -7,9 +7,30 @@
 #include "text.h"
 #include "theme.h"
 
+#include <algorithm>
+
+#include <QApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLocale>
+#include <QPointer>
 #include <QVBoxLayout>
+
+namespace {
+
+// A key that changes a text. No command, and none that leaves the field.
+bool isTyping(const QEvent &event)
+{
+    if (event.type() != QEvent::ShortcutOverride && event.type() != QEvent::KeyPress)
+        return false;
+    const auto &key = static_cast<const QKeyEvent &>(event);
+    const bool isPlain = !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    const bool leaves =
+        key.key() == Qt::Key_Escape || key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
+    return isPlain && !leaves && !key.text().isEmpty();
+}
+
+} // namespace
 
 IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &prefix, QWidget *parent)
     : KXViewController(parent)
@@ -35,6 +56,7 @@ IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &
         &m_delegate, &ExifDelegate::imagesWillChange, this, &IVMetadataSidebarViewController::finishEditing);
     connect(&m_delegate, &ExifDelegate::blocksChanged, this, &IVMetadataSidebarViewController::showBlocks);
     showBlocks();
+    qApp->installEventFilter(this);
 }
 
 // A window that closes takes no words with it.
@@ -47,6 +69,25 @@ void IVMetadataSidebarViewController::selectionDidChange(
     const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
 {
     m_delegate.selectionDidChange(images, masterImage);
+}
+
+// Whoever uses a field before it has its value waits for it, so that nothing goes to the image of before, and
+// no word becomes a command.
+bool IVMetadataSidebarViewController::eventFilter(QObject *watched, QEvent *event)
+{
+    static const QSet<QEvent::Type> uses{QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::InputMethod,
+        QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::Drop};
+    if (!uses.contains(event->type()) || !watched->isWidgetType()
+        || !isAncestorOf(static_cast<QWidget *>(watched)))
+        return false;
+    const QPointer field(static_cast<QWidget *>(watched));
+    m_delegate.waitForValues();
+    const bool isInVain = !field || (isTyping(*event) && std::ranges::any_of(m_tables, [&](auto *table) {
+        return table->isIdle(field);
+    }));
+    if (isInVain)
+        event->accept();
+    return isInVain;
 }
 
 void IVMetadataSidebarViewController::showBlocks()

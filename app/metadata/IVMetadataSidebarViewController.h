@@ -20,6 +20,7 @@ public:
     void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
 
 private:
+    bool eventFilter(QObject *watched, QEvent *event) override;
     void showBlocks();
     void addBlock();
     void showNotice();

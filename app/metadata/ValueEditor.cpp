@@ -54,7 +54,10 @@ ValueEditor nameEditor(const Finished &finished)
     return {field, [=] { return field->text(); },
         [=](const QVariant &value) {
             field->setText(value.toString());
-            field->setCursorPosition(0);
+            if (field->hasFocus())
+                field->selectName();
+            else
+                field->setCursorPosition(0);
         }};
 }
 

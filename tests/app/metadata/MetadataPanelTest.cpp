@@ -190,6 +190,28 @@ TEST_F(MetadataPanelTest, GivesWordsThatAreStillTypedToTheImageTheyWereTypedFor)
     EXPECT_EQ(second->edits(), Edits());
 }
 
+TEST_F(MetadataPanelTest, GivesEveryWordToItsImageWhileTheDiskIsSlow)
+{
+    const ImageList images{makeImage("a.jpg"), makeImage("b.jpg", "-UserComment=Old"), makeImage("c.jpg")};
+    select({images.first()});
+    comment()->setFocus();
+    qputenv("VOSK_METADATA_DELAY", "200");
+    for (const auto &image : images) {
+        panel.selectionDidChange({image}, image);
+        QTest::keyClicks(QApplication::focusWidget(), " by " + image->name());
+    }
+    panel.selectionDidChange({}, nullptr);
+    EXPECT_EQ(QApplication::focusWidget(), comment());
+    QTest::keyClicks(comment(), "for nobody");
+    EXPECT_EQ(comment()->toPlainText(), "");
+    panel.selectionDidChange({images.first()}, images.first());
+    qunsetenv("VOSK_METADATA_DELAY");
+    QStringList comments;
+    for (const auto &image : images)
+        comments.append(image->edits().iptc.value("UserComment").toString());
+    EXPECT_EQ(comments, QStringList({" by a.jpg", "Old by b.jpg", " by c.jpg"}));
+}
+
 TEST_F(MetadataPanelTest, ReplacesTheClickedPartOfADate)
 {
     const auto image = makeImage("a.jpg", "-ModifyDate='2011:01:10 21:09:00'");
