@@ -4,10 +4,12 @@
 #include "IVBlockView.h"
 #include "IVSidebarView.h"
 #include "KXViewContainer.h"
+#include "Trash.h"
 #include "text.h"
 #include "theme.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -17,6 +19,14 @@
 #include <QVBoxLayout>
 
 namespace {
+
+// Milliseconds. Who pauses so long has seen what there is now.
+constexpr quint64 typingPause = 1000;
+
+bool hasGone(const IVImage &image)
+{
+    return image.isOnDisk() && (!image.fsRef().isValid() || Trash::contains(image.path()));
+}
 
 // A key that changes a text. No command, and none that leaves the field.
 bool isTyping(const QEvent &event)
@@ -68,6 +78,9 @@ IVMetadataSidebarViewController::~IVMetadataSidebarViewController()
 void IVMetadataSidebarViewController::selectionDidChange(
     const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
 {
+    const auto before = std::exchange(m_masterImage, masterImage);
+    if (before && before != masterImage && hasGone(*before))
+        m_isAdrift = true;
     m_delegate.selectionDidChange(images, masterImage);
 }
 
@@ -82,12 +95,22 @@ bool IVMetadataSidebarViewController::eventFilter(QObject *watched, QEvent *even
         return false;
     const QPointer field(static_cast<QWidget *>(watched));
     m_delegate.waitForValues();
-    const bool isInVain = !field || (isTyping(*event) && std::ranges::any_of(m_tables, [&](auto *table) {
-        return table->isIdle(field);
-    }));
+    const bool isInVain = !field || (isTyping(*event) && (isRestOfWord(*event) || isIdle(*field)));
     if (isInVain)
         event->accept();
     return isInVain;
+}
+
+bool IVMetadataSidebarViewController::isRestOfWord(const QEvent &key)
+{
+    const quint64 time = static_cast<const QInputEvent &>(key).timestamp();
+    m_isAdrift &= time - std::exchange(m_lastKey, time) < typingPause;
+    return m_isAdrift;
+}
+
+bool IVMetadataSidebarViewController::isIdle(const QWidget &field) const
+{
+    return std::ranges::any_of(m_tables, [&](const ExifTableView *table) { return table->isIdle(&field); });
 }
 
 void IVMetadataSidebarViewController::showBlocks()

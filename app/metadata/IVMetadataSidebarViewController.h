@@ -21,6 +21,8 @@ public:
 
 private:
     bool eventFilter(QObject *watched, QEvent *event) override;
+    bool isRestOfWord(const QEvent &key);
+    bool isIdle(const QWidget &field) const;
     void showBlocks();
     void addBlock();
     void showNotice();
@@ -28,6 +30,10 @@ private:
 
     const QString m_prefix;
     ExifDelegate m_delegate;
+    std::shared_ptr<IVImage> m_masterImage;
+    // The image has gone while the user was typing, and the rest of the words isn't meant for the next one.
+    bool m_isAdrift = false;
+    quint64 m_lastKey = 0; // milliseconds, as keys tell them
     QLabel *const m_notice;
     IVSidebarView *const m_blocks;
     QList<ExifTableView *> m_tables; // one a block

@@ -212,6 +212,23 @@ TEST_F(MetadataPanelTest, GivesEveryWordToItsImageWhileTheDiskIsSlow)
     EXPECT_EQ(comments, QStringList({" by a.jpg", "Old by b.jpg", " by c.jpg"}));
 }
 
+TEST_F(MetadataPanelTest, LeavesTheRestOfTheWordsWithAnImageThatHasGone)
+{
+    const auto first = makeImage("a.jpg");
+    const auto second = makeImage("b.jpg");
+    select({first});
+    comment()->setFocus();
+    QTest::keyClicks(comment(), "First");
+    std::filesystem::remove(folder / "a.jpg");
+    select({second});
+    QTest::keyClicks(comment(), " of all");
+    EXPECT_EQ(comment()->toPlainText(), "");
+    QKeyEvent later(QEvent::KeyPress, Qt::Key_S, {}, "S");
+    later.setTimestamp(5000);
+    QApplication::sendEvent(comment(), &later);
+    EXPECT_EQ(comment()->toPlainText(), "S");
+}
+
 TEST_F(MetadataPanelTest, ReplacesTheClickedPartOfADate)
 {
     const auto image = makeImage("a.jpg", "-ModifyDate='2011:01:10 21:09:00'");

@@ -262,8 +262,12 @@ TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
 
     for (const auto &goAway : {std::function([&] { field->setEnabled(false); }),
              std::function([&] { field->parentWidget()->setEnabled(false); }),
-             std::function([&] { field->hide(); }), std::function([&] { actions.run("switchInspector"); }),
-             std::function([&] { delete field; })}) {
+             std::function([&] { field->hide(); }), std::function([&] {
+                 const auto other = std::make_unique<QLineEdit>(field);
+                 other->show();
+                 other->setFocus();
+             }),
+             std::function([&] { actions.run("switchInspector"); })}) {
         field->parentWidget()->setEnabled(true);
         field->setEnabled(true);
         field->show();
