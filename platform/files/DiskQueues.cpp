@@ -1,87 +1,121 @@
 #include "DiskQueues.h"
 
 #include <atomic>
-
-#include <QScopeGuard>
+#include <utility>
 
 using namespace std::chrono_literals;
 
-struct DiskQueues::Lane {
-    using Clock = std::chrono::steady_clock;
-    static constexpr Clock::time_point idle = Clock::time_point::max();
+namespace {
 
-    std::atomic<Clock::time_point> busySince = idle;
-    RAOperationQueue queue{1};
+// Work that is merely long gets a moment to notice that it was stopped.
+constexpr auto moment = 300ms;
+
+struct LeftBehind {
+    std::mutex mutex;
+    std::vector<std::unique_ptr<RAOperationQueue>> queues;
+    std::function<void()> endProcess; // once the program ends
+    std::atomic<bool> isProgramEnding = false;
 };
 
-DiskQueues::DiskQueues(std::chrono::milliseconds patience)
+LeftBehind &leftBehind()
+{
+    static auto &queues = *new LeftBehind; // which outlives them
+    return queues;
+}
+
+void leave(std::unique_ptr<RAOperationQueue> queue)
+{
+    LeftBehind &left = leftBehind();
+    std::vector<std::unique_ptr<RAOperationQueue>> done; // ends without the lock
+    std::lock_guard lock(left.mutex);
+    if (left.endProcess)
+        left.endProcess();
+    left.queues.push_back(std::move(queue));
+    for (std::unique_ptr<RAOperationQueue> &earlier : left.queues) {
+        if (earlier->waitUntilDone(0ms))
+            done.push_back(std::move(earlier));
+    }
+    std::erase(left.queues, nullptr);
+}
+
+} // namespace
+
+DiskQueues::DiskQueues(std::chrono::milliseconds patience, int workersPerDisk, Manners manners)
     : m_patience(patience)
+    , m_workersPerDisk(workersPerDisk)
+    , m_manners(manners)
 {
 }
 
 DiskQueues::~DiskQueues()
 {
-    cancelAllOperations();
-    for (auto &[disk, lane] : m_lanes) {
-        // Work that is merely long gets a moment to notice the stop.
-        if (lane->queue.waitUntilDone(300ms) || waitUntilDone(disk))
-            continue;
-        lane->queue.setSuspended(true);
-        static auto &leftBehind = *new std::vector<std::unique_ptr<Lane>>;
-        leftBehind.push_back(std::move(lane));
+    for (const auto &[disk, queue] : m_queues) {
+        queue->setSuspended(true); // work that still runs may add more
+        queue->cancelAllOperations();
+    }
+    for (auto &[disk, queue] : m_queues) {
+        if (!queue->waitUntilDone(moment) && (leftBehind().isProgramEnding || !waitUntilDone(*queue)))
+            leave(std::move(queue));
     }
 }
 
-DiskQueues::Lane &DiskQueues::laneOf(uint64_t disk) const
+void DiskQueues::leaveNothingBehind(std::function<void()> endProcess)
 {
-    std::lock_guard lock(m_mutex);
-    std::unique_ptr<Lane> &lane = m_lanes[disk];
-    if (!lane)
-        lane = std::make_unique<Lane>();
-    return *lane;
+    LeftBehind &left = leftBehind();
+    std::lock_guard lock(left.mutex);
+    for (const auto &queue : left.queues) {
+        if (!queue->waitUntilDone(moment))
+            endProcess();
+    }
+    left.endProcess = std::move(endProcess);
+    left.isProgramEnding = true;
 }
 
-std::vector<uint64_t> DiskQueues::disks() const
+RAOperationQueue &DiskQueues::queueOf(uint64_t disk)
 {
     std::lock_guard lock(m_mutex);
-    std::vector<uint64_t> disks;
-    for (const auto &[disk, lane] : m_lanes)
-        disks.push_back(disk);
-    return disks;
+    std::unique_ptr<RAOperationQueue> &queue = m_queues[disk];
+    if (!queue)
+        queue = std::make_unique<RAOperationQueue>(m_workersPerDisk, m_manners);
+    return *queue;
 }
 
-void DiskQueues::addOperation(uint64_t disk, RAOperationQueue::Work work)
+std::vector<RAOperationQueue *> DiskQueues::queues()
 {
-    Lane &lane = laneOf(disk);
-    lane.queue.addOperation([&lane, work = std::move(work)](const std::stop_token &stop) {
-        lane.busySince = Lane::Clock::now();
-        const QScopeGuard end([&lane] { lane.busySince = Lane::idle; });
-        work(stop);
-    });
+    std::lock_guard lock(m_mutex);
+    std::vector<RAOperationQueue *> queues;
+    for (const auto &[disk, queue] : m_queues)
+        queues.push_back(queue.get());
+    return queues;
 }
 
 void DiskQueues::cancelAllOperations()
 {
-    for (const uint64_t disk : disks())
-        laneOf(disk).queue.cancelAllOperations();
+    for (RAOperationQueue *queue : queues())
+        queue->cancelAllOperations();
 }
 
-bool DiskQueues::isSilent(uint64_t disk) const
+bool DiskQueues::isSilent(uint64_t disk)
 {
-    return laneOf(disk).busySince.load() < Lane::Clock::now() - m_patience;
+    return queueOf(disk).isHeldUp(m_patience);
 }
 
-bool DiskQueues::waitUntilDone(uint64_t disk)
+bool DiskQueues::waitUntilDone(RAOperationQueue &queue) const
 {
-    while (!isSilent(disk)) {
-        if (laneOf(disk).queue.waitUntilDone(50ms))
+    while (!queue.isHeldUp(m_patience)) {
+        if (queue.waitUntilDone(50ms))
             return true;
     }
     return false;
 }
 
+bool DiskQueues::waitUntilDone(uint64_t disk)
+{
+    return waitUntilDone(queueOf(disk));
+}
+
 void DiskQueues::waitUntilDone()
 {
-    for (const uint64_t disk : disks())
-        waitUntilDone(disk);
+    for (RAOperationQueue *queue : queues())
+        waitUntilDone(*queue);
 }

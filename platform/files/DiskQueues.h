@@ -6,30 +6,47 @@
 #include <map>
 #include <memory>
 
-// A worker for each disk, so that one that stops answering holds up no other. A disk is named by the device
-// of its files. Each piece of work should be about one file: its end shows that the disk answers. Safe to use
-// from any thread.
+// Workers for each disk, so that one that stops answering holds up no other. A disk is named by the device
+// of its files. Safe to use from any thread.
+//
+// Work on a silent disk can't be stopped, so it is left behind when its owner ends. It may use what is its
+// own, and what the whole program shares: with that the process ends. An owner that is no shared object must
+// not appear in its work.
 class DiskQueues {
 public:
-    // A disk is silent when one piece of work has taken so long.
-    explicit DiskQueues(std::chrono::milliseconds patience);
-    // Drops what waits and stops what runs. Work on a silent disk is left behind: once it is asked to stop,
-    // it must not touch its owner.
+    using Work = RAOperationQueue::Work;
+    using Manners = RAOperationQueue::Manners;
+
+    // A disk is silent when one piece of work has taken longer. Where somebody asks for that, each piece
+    // should be about one file.
+    static constexpr std::chrono::seconds usualPatience{5};
+    explicit DiskQueues(std::chrono::milliseconds patience = usualPatience, int workersPerDisk = 1,
+        Manners manners = Manners::Usual);
+    // Drops what waits, stops what runs and waits for its end, except on silent disks.
     ~DiskQueues();
 
-    void addOperation(uint64_t disk, RAOperationQueue::Work work); // what was added last runs first
+    RAOperationQueue &queueOf(uint64_t disk);
+    std::stop_source addOperation(uint64_t disk, Work work)
+    {
+        return queueOf(disk).addOperation(std::move(work));
+    }
     void cancelAllOperations();
 
-    bool isSilent(uint64_t disk) const;
+    bool isSilent(uint64_t disk);
     bool waitUntilDone(uint64_t disk); // false when it is silent
     void waitUntilDone(); // for all that aren't
 
+    // For the end of the program, when all is written and what the work shares goes: where work has been
+    // left behind, or would be from now on, this is called to end the process.
+    static void leaveNothingBehind(std::function<void()> endProcess);
+
 private:
-    struct Lane;
-    Lane &laneOf(uint64_t disk) const;
-    std::vector<uint64_t> disks() const;
+    std::vector<RAOperationQueue *> queues();
+    bool waitUntilDone(RAOperationQueue &queue) const;
 
     const std::chrono::milliseconds m_patience;
-    mutable std::mutex m_mutex;
-    mutable std::map<uint64_t, std::unique_ptr<Lane>> m_lanes;
+    const int m_workersPerDisk;
+    const Manners m_manners;
+    std::mutex m_mutex;
+    std::map<uint64_t, std::unique_ptr<RAOperationQueue>> m_queues;
 };

@@ -70,7 +70,7 @@ RAOperationQueue::Operation RAOperationQueue::take()
     Operations &operations = m_urgent.empty() ? m_waiting : m_urgent;
     Operation operation = std::move(operations.back());
     operations.pop_back();
-    m_running.push_back(operation.stop);
+    m_running.push_back({operation.stop});
     return operation;
 }
 
@@ -90,7 +90,7 @@ void RAOperationQueue::runOperations(std::stop_token stop)
         }
         operation.work = nullptr; // what it holds may take long to free
         lock.lock();
-        std::erase(m_running, operation.stop);
+        std::erase_if(m_running, [&](const Running &running) { return running.stop == operation.stop; });
         m_idle.notify_all();
     }
 }
@@ -126,19 +126,31 @@ void RAOperationQueue::cancelWaitingOperations()
 void RAOperationQueue::cancelAllOperations()
 {
     cancelWaitingOperations();
-    std::vector<std::stop_source> running;
+    std::vector<Running> running;
     {
         std::lock_guard lock(m_mutex);
         running = m_running;
     }
-    for (std::stop_source &operation : running)
-        operation.request_stop();
+    for (Running &operation : running)
+        operation.stop.request_stop();
 }
 
 int RAOperationQueue::operationCount() const
 {
     std::lock_guard lock(m_mutex);
     return int(m_waiting.size() + m_urgent.size());
+}
+
+bool RAOperationQueue::isHeldUp(std::chrono::milliseconds patience) const
+{
+    std::lock_guard lock(m_mutex);
+    const Clock::time_point latest = Clock::now() - patience;
+    return std::ranges::any_of(m_running, [=](const Running &running) { return running.begin < latest; });
+}
+
+bool RAOperationQueue::isDone() const
+{
+    return m_running.empty() && (m_isSuspended || (m_waiting.empty() && m_urgent.empty()));
 }
 
 void RAOperationQueue::waitUntilDone()

@@ -34,7 +34,8 @@ public:
     void cancelAllOperations(); // also asks what runs to stop
 
     int operationCount() const; // waiting
-    void waitUntilDone(); // until nothing waits and nothing runs
+    bool isHeldUp(std::chrono::milliseconds patience) const; // by work that has run for longer
+    void waitUntilDone(); // until nothing runs, and nothing waits unless it is suspended
     bool waitUntilDone(std::chrono::milliseconds limit); // false when that took too long
 
     void setMaxConcurrentOperationCount(int count);
@@ -48,12 +49,17 @@ private:
         Work work;
     };
     using Operations = std::deque<Operation>; // the newest at the back
+    using Clock = std::chrono::steady_clock;
+    struct Running {
+        std::stop_source stop;
+        Clock::time_point begin = Clock::now();
+    };
 
     std::stop_source add(Operations &operations, Work work);
     void startThreads();
     bool canRun() const;
     Operation take();
-    bool isDone() const { return m_running.empty() && m_waiting.empty() && m_urgent.empty(); }
+    bool isDone() const;
     void runOperations(std::stop_token stop);
 
     mutable std::mutex m_mutex;
@@ -61,7 +67,7 @@ private:
     std::condition_variable m_idle;
     Operations m_waiting;
     Operations m_urgent;
-    std::vector<std::stop_source> m_running;
+    std::vector<Running> m_running;
     size_t m_maximum;
     const Manners m_manners;
     bool m_isSuspended = false;
