@@ -19,9 +19,8 @@ namespace {
 
 // Readers mostly wait for disks, and some wait forever for a dead one.
 constexpr int readerCount = 16;
-constexpr int remoteReaderCount = 4;
 constexpr int walkerCount = 8;
-constexpr std::chrono::milliseconds patience{1000};
+constexpr std::chrono::seconds patience{1}; // of the windows
 
 constexpr std::string_view headingOrder[] = {"/Searches", "/Devices", "/Volumes", "/QuvLibraries", "/Places"};
 
@@ -49,12 +48,11 @@ KXFSRef folderOf(const fs::path &path)
 } // namespace
 
 IVDirectoryRoot::IVDirectoryRoot()
-    : m_watcher(std::make_unique<QuarvQueue>())
-    , m_queue(std::make_unique<RAOperationQueue>(readerCount))
-    , m_walkers(std::make_unique<RAOperationQueue>(walkerCount, RAOperationQueue::Manners::Nice))
-    , m_places(std::make_shared<IVBookmarks>(*this, "/Places", text("Places")))
+    : m_places(std::make_shared<IVBookmarks>(*this, "/Places", text("Places")))
     , m_volumes(std::make_shared<IVFolderHeading>(*this, "/Volumes", text("Volumes")))
     , m_headings{m_volumes, m_places}
+    , m_readers(DiskQueues::usualPatience, readerCount)
+    , m_walkers(DiskQueues::usualPatience, walkerCount, DiskQueues::Manners::Nice)
 {
     for (const auto &[location, name] : folderIcons)
         m_folderIcons.emplace(systemFolder(location), name);
@@ -76,32 +74,12 @@ IVDirectoryRoot::IVDirectoryRoot()
     });
 }
 
-IVDirectoryRoot::~IVDirectoryRoot()
-{
-    std::vector<std::unique_ptr<RAOperationQueue>> queues;
-    queues.push_back(std::move(m_queue));
-    queues.push_back(std::move(m_walkers));
-    for (auto &[volume, queue] : m_remoteQueues)
-        queues.push_back(std::move(queue));
-    for (const auto &queue : queues)
-        queue->cancelAllOperations();
-    if (std::ranges::all_of(queues, [](const auto &queue) { return queue->waitUntilDone(patience); }))
-        return;
-    // A dead disk holds a reader. Only the end of the process frees it, so what it uses stays.
-    static auto &abandoned = *new std::vector<std::pair<decltype(queues), std::unique_ptr<QuarvQueue>>>;
-    abandoned.emplace_back(std::move(queues), std::move(m_watcher));
-}
-
 // Each other computer has readers of its own: when it stops answering, it holds none that others need.
 RAOperationQueue &IVDirectoryRoot::readersOf(const fs::path &path)
 {
     const auto volume = VolumeTable::shared().volumeOf(path);
-    if (!volume || volume->kind != Volume::Kind::Network)
-        return *m_queue;
-    std::unique_ptr<RAOperationQueue> &queue = m_remoteQueues[volume->path];
-    if (!queue)
-        queue = std::make_unique<RAOperationQueue>(remoteReaderCount);
-    return *queue;
+    const bool isRemote = volume && volume->kind == Volume::Kind::Network;
+    return m_readers.queueOf(isRemote ? hash_value(volume->path) : thisComputer);
 }
 
 // The system would answer most other questions from what it remembers.

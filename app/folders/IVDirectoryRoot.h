@@ -1,8 +1,9 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "FilesByPath.h"
 #include "IVFolderHeading.h"
-#include "RAOperationQueue.h"
+#include "QuarvQueue.h"
 #include "SharedObject.h"
 #include "onMainThread.h"
 
@@ -14,7 +15,6 @@ class IVDirectoryRoot : public QObject, public SharedObject<IVDirectoryRoot> {
     Q_OBJECT
 public:
     IVDirectoryRoot();
-    ~IVDirectoryRoot() override;
     static IVDirectoryRoot &sharedRoot() { return shared(); }
 
     // The row of a pseudo path, else the folder at a path, or the folder of the file there. None when nothing
@@ -46,10 +46,10 @@ public:
     const QSet<KXFSRef> &allFailedImages() const { return m_failed; }
 
     // For work that waits for disks: nobody waits for its end when the program quits.
-    RAOperationQueue &readers() { return *m_queue; }
+    RAOperationQueue &readers() { return m_readers.queueOf(thisComputer); }
     // The same for long work that leaves the processors to others.
-    RAOperationQueue &walkers() { return *m_walkers; }
-    QuarvQueue &watcher() { return *m_watcher; }
+    RAOperationQueue &walkers() { return m_walkers.queueOf(thisComputer); }
+    QuarvQueue &watcher() { return m_watcher; }
     // Asks the disk of a path on a worker, and takes the answer on the main thread: unless the context is
     // gone by then, or the result was asked to stop.
     template <typename Question, typename Take>
@@ -72,7 +72,7 @@ public:
     // Frees on a worker what would hold up the main thread.
     template <typename T> void discard(T &&old)
     {
-        m_queue->addOperation([old = std::make_shared<T>(std::move(old))](std::stop_token) {});
+        readers().addOperation([old = std::make_shared<T>(std::move(old))](std::stop_token) {});
     }
 
 Q_SIGNALS:
@@ -95,10 +95,9 @@ private:
     void refreshAll();
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
 
-    std::unique_ptr<QuarvQueue> m_watcher;
-    std::unique_ptr<RAOperationQueue> m_queue;
-    std::unique_ptr<RAOperationQueue> m_walkers;
-    std::map<std::filesystem::path, std::unique_ptr<RAOperationQueue>> m_remoteQueues; // by volume
+    static constexpr uint64_t thisComputer = 0; // among the queues; others have one for each volume
+
+    QuarvQueue m_watcher;
     QHash<KXFSRef, std::shared_ptr<IVDiskDirectory>> m_directories;
     FilesByPath<IVDiskDirectory> m_directoriesByPath;
     std::map<std::filesystem::path, QString> m_folderIcons;
@@ -106,4 +105,6 @@ private:
     std::shared_ptr<IVFolderHeading> m_volumes;
     DirectoryList m_headings;
     QSet<KXFSRef> m_failed;
+    DiskQueues m_readers; // last, since their work uses the watcher
+    DiskQueues m_walkers;
 };

@@ -51,6 +51,7 @@ public:
 };
 
 ImageManager::ImageManager()
+    : m_queues(DiskQueues::usualPatience, mostUrgent + mostAhead)
 {
     m_progress.setInterval(patience);
     connect(&m_progress, &QTimer::timeout, this, &ImageManager::tellWhatCanBeDrawn);
@@ -130,8 +131,7 @@ void ImageManager::start(const RequestPtr &request, Need need)
         request->job->need = std::max(request->job->need, need);
     }
     const uint64_t disk = request->job->disk;
-    RAOperationQueue &queue = m_queues.try_emplace(disk, mostUrgent + mostAhead).first->second;
-    queue.addOperation([this, disk](std::stop_token) { loadWaiting(disk); });
+    m_queues.addOperation(disk, [this, disk](std::stop_token) { loadWaiting(disk); });
     m_progress.start();
     updateBusy();
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "IVImage.h"
 #include "PictureTiles.h"
-#include "RAOperationQueue.h"
 #include "RecyclerManager.h"
 #include "SharedObject.h"
 
@@ -77,6 +77,5 @@ private:
     std::mutex m_mutex; // guards the jobs
     std::vector<JobPtr> m_waiting; // the newest at the back
     std::vector<JobPtr> m_running;
-    // By disk: one that stops answering holds no worker that another needs.
-    std::map<uint64_t, RAOperationQueue> m_queues;
+    DiskQueues m_queues; // last, since its work uses the others
 };

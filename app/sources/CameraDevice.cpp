@@ -262,17 +262,15 @@ std::vector<CameraDevice::Address> CameraDevice::connected()
 
 CameraDevice::CameraDevice(const Address &address)
     : m_session(std::make_shared<Session>(address))
-    , m_thread(std::make_unique<RAOperationQueue>(1))
+    , m_queues(closingPatience)
 {
 }
 
-// The thread of a device that hangs is left to itself.
 CameraDevice::~CameraDevice()
 {
-    m_thread->cancelAllOperations();
-    m_thread->addOperation([session = m_session](std::stop_token) { session->close(); });
-    if (!m_thread->waitUntilDone(closingPatience))
-        static_cast<void>(m_thread.release());
+    m_thread.cancelAllOperations();
+    m_thread.addOperation([session = m_session](std::stop_token) { session->close(); });
+    m_queues.waitUntilDone();
 }
 
 void CameraDevice::run(const std::function<void(Session &)> &work, const std::stop_token &stop,
@@ -288,7 +286,7 @@ void CameraDevice::run(const std::function<void(Session &)> &work, const std::st
         });
     std::future<void> end = task->get_future();
     const std::stop_source operation =
-        m_thread->addOperation([task, session = m_session](std::stop_token stop) {
+        m_thread.addOperation([task, session = m_session](std::stop_token stop) {
             (*task)(stop);
             session->isSilent = false;
         });
@@ -301,7 +299,7 @@ void CameraDevice::run(const std::function<void(Session &)> &work, const std::st
         if (stop.stop_requested() || silence > longestSilence) {
             if (silence > longestSilence)
                 m_session->isSilent = true;
-            m_thread->cancelOperation(operation);
+            m_thread.cancelOperation(operation);
             checked(stop.stop_requested() ? GP_ERROR_CANCEL : GP_ERROR_TIMEOUT);
         }
         if (meanwhile)

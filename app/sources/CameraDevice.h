@@ -1,12 +1,11 @@
 #pragma once
 
 #include "CameraItem.h"
+#include "DiskQueues.h"
 
 #include <memory>
 #include <string>
 #include <vector>
-
-class RAOperationQueue;
 
 // One connected camera. It has a thread of its own, for which callers wait only while the device shows signs
 // of life and they aren't stopped. Nothing is opened before the first question. Safe to use from any thread
@@ -49,5 +48,6 @@ private:
         const std::function<void()> &meanwhile = {});
 
     const std::shared_ptr<Session> m_session;
-    std::unique_ptr<RAOperationQueue> m_thread;
+    DiskQueues m_queues;
+    RAOperationQueue &m_thread = m_queues.queueOf(0);
 };

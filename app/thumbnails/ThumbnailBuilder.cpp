@@ -3,15 +3,7 @@
 #include "CpuRenderer.h"
 #include "IVColorSpace.h"
 
-#include <chrono>
 #include <cmath>
-
-namespace {
-
-// So long a thread may need to notice that it must stop, unless its disk is dead.
-constexpr std::chrono::seconds patience{2};
-
-} // namespace
 
 void ThumbnailBuilder::setJobs(const std::vector<JobPtr> &jobs)
 {
@@ -33,13 +25,6 @@ void ThumbnailBuilder::setComputationSpeed(double speed)
 {
     m_queue.setMaxConcurrentOperationCount(
         std::max(1, int(std::lround(speed * RAOperationQueue::numberOfCPUs()))));
-}
-
-bool ThumbnailBuilder::stop()
-{
-    setJobs({});
-    m_queue.cancelAllOperations();
-    return m_queue.waitUntilDone(patience);
 }
 
 // Each wakes the next, so there are as many at work as the queue allows.

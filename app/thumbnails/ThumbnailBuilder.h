@@ -9,7 +9,7 @@
 #include <mutex>
 #include <vector>
 
-// The threads that make thumbnails.
+// Makes thumbnails on the workers of one disk.
 class ThumbnailBuilder {
 public:
     struct Job {
@@ -23,8 +23,10 @@ public:
     // Called on the threads. A null image when it failed; nothing is told of a job that was stopped.
     using Built = std::function<void(const JobPtr &job, const QImage &thumbnail)>;
 
-    ThumbnailBuilder(std::shared_ptr<ThumbnailCache> cache, Built built)
-        : m_cache(std::move(cache))
+    // The queue ends first.
+    ThumbnailBuilder(RAOperationQueue &queue, std::shared_ptr<ThumbnailCache> cache, Built built)
+        : m_queue(queue)
+        , m_cache(std::move(cache))
         , m_built(std::move(built))
     {
     }
@@ -33,8 +35,6 @@ public:
     void setJobs(const std::vector<JobPtr> &jobs);
     // A fraction of the usual speed.
     void setComputationSpeed(double speed);
-    // Takes no more jobs. False when one that runs doesn't end.
-    bool stop();
 
 private:
     void buildNext();
@@ -42,9 +42,9 @@ private:
     void build(const JobPtr &job) const;
     QImage thumbnail(const Job &job) const;
 
+    RAOperationQueue &m_queue;
     const std::shared_ptr<ThumbnailCache> m_cache;
     const Built m_built;
     std::mutex m_mutex; // guards the jobs
     std::deque<JobPtr> m_waiting;
-    RAOperationQueue m_queue{RAOperationQueue::numberOfCPUs(), RAOperationQueue::Manners::Nice};
 };

@@ -56,11 +56,6 @@ ThumbnailManager::~ThumbnailManager()
 {
     for (const auto &[key, job] : m_jobs)
         job->stop.request_stop();
-    // A dead disk holds a thread. Only the end of the process frees it, so what it uses stays.
-    for (auto &[disk, builder] : m_builders) {
-        if (!builder->stop())
-            builder.release();
-    }
 }
 
 void ThumbnailManager::setWanted(const QObject *owner, const ImageList &images, QSize box)
@@ -120,9 +115,10 @@ void ThumbnailManager::startJobs(const std::vector<ThumbnailBuilder::JobPtr> &jo
         std::unique_ptr<ThumbnailBuilder> &builder = m_builders[disk];
         if (builder)
             continue;
-        builder = std::make_unique<ThumbnailBuilder>(m_cache, [this](const auto &built, const QImage &image) {
-            onMainThread(this, [this, built, image] { finish(built, image); });
-        });
+        builder = std::make_unique<ThumbnailBuilder>(
+            m_queues.queueOf(disk), m_cache, [this](const auto &built, const QImage &image) {
+                onMainThread(this, [this, built, image] { finish(built, image); });
+            });
         builder->setComputationSpeed(m_speed);
     }
     for (const auto &[disk, builder] : m_builders)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "SharedObject.h"
 #include "ThumbnailBuilder.h"
 
@@ -66,12 +67,14 @@ private:
     void lookChanged(const QSet<KXFSRef> &files);
 
     const std::shared_ptr<ThumbnailCache> m_cache;
-    // By disk: one that stops answering holds no thread that another needs.
-    std::map<uint64_t, std::unique_ptr<ThumbnailBuilder>> m_builders;
+    std::map<uint64_t, std::unique_ptr<ThumbnailBuilder>> m_builders; // by disk
     double m_speed = 1;
     std::vector<Wish> m_wishes; // the newest first
     std::map<JobKey, ThumbnailBuilder::JobPtr> m_jobs; // what is wanted and not there
     QSet<KXFSRef> m_refreshed; // to be made anew
     QCache<KXFSRef, Thumbnails> m_thumbnails; // by kilobytes
     bool m_isBusy = false;
+    // Last, since its work uses the others.
+    DiskQueues m_queues{
+        DiskQueues::usualPatience, RAOperationQueue::numberOfCPUs(), DiskQueues::Manners::Nice};
 };
