@@ -4,17 +4,29 @@
 #include "theme.h"
 
 #include <QPainter>
+#include <QPointer>
 
 namespace {
 
 constexpr QSize previewPixels(900, 900);
+
+std::shared_ptr<const Picture> smallPicture(auto &pictures, IVImage &image, const std::stop_token &stop)
+{
+    if (const auto known = pictures.find(&image); known != pictures.end())
+        return known->second;
+    if (pictures.size() > PrintLayout::mostImagesPerPage)
+        pictures.clear();
+    const auto picture = image.load(previewPixels, stop);
+    if (picture)
+        pictures[&image] = picture;
+    return picture;
+}
 
 } // namespace
 
 PrintPreview::~PrintPreview()
 {
     m_stop.request_stop();
-    m_queue.waitUntilDone();
 }
 
 void PrintPreview::setPage(const PrintView &view, const QPageLayout &paper, int page)
@@ -28,31 +40,22 @@ void PrintPreview::setPage(const PrintView &view, const QPageLayout &paper, int 
     const QSize size = m_paperSize.scaled(previewPixels, Qt::KeepAspectRatio).toSize();
     const double scale = size.width() / m_paperSize.width();
     const QRectF area = QTransform::fromScale(scale, scale).mapRect(PrintLayout::printableArea(paper));
-    m_queue.addOperation([=, this, stop = m_stop.get_token()](const std::stop_token &) {
-        QImage drawn(size, QImage::Format_RGB32);
-        drawn.fill(Qt::white);
-        QPainter painter(&drawn);
-        view.drawPage(
-            painter, page, area, [&](IVImage &image) { return smallPicture(image, stop); }, stop);
-        painter.end();
-        onMainThread(this, [=, this] {
-            if (!stop.stop_requested())
-                m_page = drawn;
-            update();
+    m_queue.addOperation(
+        0, [=, self = QPointer(this), pictures = m_pictures, stop = m_stop.get_token()](std::stop_token) {
+            QImage drawn(size, QImage::Format_RGB32);
+            drawn.fill(Qt::white);
+            QPainter painter(&drawn);
+            view.drawPage(
+                painter, page, area, [&](IVImage &image) { return smallPicture(*pictures, image, stop); },
+                stop);
+            painter.end();
+            onMainThread([=] {
+                if (!self || stop.stop_requested())
+                    return;
+                self->m_page = drawn;
+                self->update();
+            });
         });
-    });
-}
-
-std::shared_ptr<const Picture> PrintPreview::smallPicture(IVImage &image, const std::stop_token &stop)
-{
-    if (const auto known = m_pictures.find(&image); known != m_pictures.end())
-        return known->second;
-    if (m_pictures.size() > PrintLayout::mostImagesPerPage)
-        m_pictures.clear();
-    const auto picture = image.load(previewPixels, stop);
-    if (picture)
-        m_pictures[&image] = picture;
-    return picture;
 }
 
 void PrintPreview::paintEvent(QPaintEvent *)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "PrintView.h"
-#include "RAOperationQueue.h"
 
 #include <map>
 
@@ -18,11 +18,12 @@ public:
 
 private:
     void paintEvent(QPaintEvent *event) override;
-    std::shared_ptr<const Picture> smallPicture(IVImage &image, const std::stop_token &stop);
+
+    using Pictures = std::map<const IVImage *, std::shared_ptr<const Picture>>;
 
     QSizeF m_paperSize;
     QImage m_page; // none while it is drawn
     std::stop_source m_stop;
-    std::map<const IVImage *, std::shared_ptr<const Picture>> m_pictures; // the worker's
-    RAOperationQueue m_queue{1};
+    const std::shared_ptr<Pictures> m_pictures = std::make_shared<Pictures>(); // the worker's
+    DiskQueues m_queue;
 };

@@ -31,6 +31,11 @@ QStringList dateOf(const IVImage &image)
     return {shortDateText(image.exifOrFileDate())};
 }
 
+QStringList dateAndPinOf(const IVImage &image)
+{
+    return image.geoLocation() ? dateOf(image) << QString() : dateOf(image);
+}
+
 QAccessibleInterface *accessibleThumbnails(const QString &, QObject *object)
 {
     auto *view = qobject_cast<IconThumbnailView *>(object);
@@ -61,9 +66,7 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     , ThumbnailView(this)
     , m_style(style)
     , m_playButton(*viewport(), [this](int cell) { return frameOfImage(cell); })
-    , m_facts([this](const IVImage &image) {
-        return m_drawsGeoTag && image.geoLocation() ? dateOf(image) << QString() : dateOf(image);
-    })
+    , m_facts(dateOf)
     , m_details(imageDetails)
     , m_scrolling(*scrollBar())
 {
@@ -340,8 +343,8 @@ void IconThumbnailView::paintEvent(QPaintEvent *event)
 
 void IconThumbnailView::setDrawsGeoTag(bool draws)
 {
-    if (m_drawsGeoTag.exchange(draws) != draws)
-        m_facts.clear();
+    if (std::exchange(m_drawsGeoTag, draws) != draws)
+        m_facts.setReader(draws ? dateAndPinOf : dateOf);
 }
 
 ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell, double scale)

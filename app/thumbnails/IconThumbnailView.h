@@ -7,8 +7,6 @@
 #include "ThumbnailCell.h"
 #include "ThumbnailView.h"
 
-#include <atomic>
-
 #include <QAbstractScrollArea>
 #include <QBrush>
 
@@ -111,7 +109,7 @@ private:
     bool m_allowsMultipleSelection = true;
 
     PlayButton m_playButton;
-    std::atomic<bool> m_drawsGeoTag = false;
+    bool m_drawsGeoTag = false;
     ImageFacts m_facts; // the date, if it is shown; one more for an image that gets a pin
     ImageFacts m_details; // for the tool tip
     QTimer m_draft; // runs while the size changes: pictures are only stretched

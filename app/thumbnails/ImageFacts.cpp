@@ -7,7 +7,7 @@
 
 ImageFacts::ImageFacts(Reader reader, QObject *parent)
     : QObject(parent)
-    , m_reader(std::move(reader))
+    , m_reader(reader)
 {
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ImageFacts::readAgain);
     connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &ImageFacts::readAgain);
@@ -31,6 +31,12 @@ void ImageFacts::clear()
     m_facts.clear();
     m_missing.clear();
     readMissing();
+}
+
+void ImageFacts::setReader(Reader reader)
+{
+    m_reader = reader;
+    clear();
 }
 
 void ImageFacts::readMissing()

@@ -3,8 +3,6 @@
 #include "DiskQueues.h"
 #include "IVImage.h"
 
-#include <functional>
-
 #include <QCache>
 #include <QObject>
 
@@ -13,7 +11,8 @@
 class ImageFacts : public QObject {
     Q_OBJECT
 public:
-    using Reader = std::function<QStringList(const IVImage &)>; // runs on a worker, which may outlive this
+    // Runs on a worker that may outlive its view, so it can capture nothing.
+    using Reader = QStringList (*)(const IVImage &);
 
     explicit ImageFacts(Reader reader, QObject *parent = nullptr);
 
@@ -23,6 +22,7 @@ public:
     const QStringList *factsOf(const std::shared_ptr<IVImage> &image) const;
 
     void clear(); // the reader gives other facts now
+    void setReader(Reader reader);
 
 Q_SIGNALS:
     void known(const std::shared_ptr<IVImage> &image);
@@ -32,7 +32,7 @@ private:
     void take(const std::shared_ptr<IVImage> &image, const QStringList &facts);
     void readAgain(const QSet<KXFSRef> &files);
 
-    const Reader m_reader;
+    Reader m_reader;
     ImageList m_wanted;
     ImageList m_missing; // of these, in work
     QCache<KXFSRef, QStringList> m_facts{10'000};
