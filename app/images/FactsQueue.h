@@ -1,7 +1,7 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "IVImage.h"
-#include "RAOperationQueue.h"
 
 #include <chrono>
 #include <deque>
@@ -16,8 +16,7 @@ class FactsQueue : public QObject {
     Q_OBJECT
 public:
     // A disk that takes longer for one image counts as not answering.
-    explicit FactsQueue(std::chrono::milliseconds patience = std::chrono::seconds(5));
-    ~FactsQueue() override;
+    explicit FactsQueue(std::chrono::milliseconds patience = DiskQueues::usualPatience);
 
     // Does the work once workers have read the facts, after all that was asked for before it. For a few
     // unread images that is at once. Work that needs a disk that doesn't answer is dropped, and ImageNews
@@ -31,21 +30,18 @@ Q_SIGNALS:
     void busyChanged(bool busy);
 
 private:
-    struct Reading;
+    class Reading;
     struct Waiting {
         std::shared_ptr<Reading> reading;
         std::function<void()> work;
     };
 
     void read(const std::shared_ptr<Reading> &reading);
-    void goOn();
+    void updateBusy();
     void doWhatIsReady();
-    void checkProgress();
     void giveUpSilentDisks();
-    void dismissReaders(std::chrono::milliseconds limit);
 
     std::deque<Waiting> m_waiting;
     QTimer m_patience; // runs while something waits
-    size_t m_doneBefore = 0; // of the first reading, when it was checked last
-    std::unique_ptr<RAOperationQueue> m_readers = std::make_unique<RAOperationQueue>();
+    DiskQueues m_readers;
 };

@@ -181,18 +181,21 @@ TEST_F(IVUndoManagerTest, givesUpCommandsForASilentDiskAndDoesTheOthers)
     MemoryCard card;
     if (!card.isMounted())
         GTEST_SKIP();
-    writeFile(card / "far.jpg", "picture");
-    const ImageList far{IVImage::imageWithPath(card / "far.jpg")};
+    ImageList far; // enough to hold every reader
+    for (int i = 0; i < RAOperationQueue::numberOfCPUs(); ++i) {
+        const fs::path file = card / (std::to_string(i) + ".jpg");
+        writeFile(file, "picture");
+        far.append(IVImage::imageWithPath(file));
+    }
     FactsQueue commands(std::chrono::seconds(1));
     QList<KXFSRef> told;
     QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &commands,
         [&](const QList<KXFSRef> &files) { told += files; });
-    images.first()->facts();
 
     card.setSilent(true);
     QStringList done;
-    commands.whenKnown(far, [&] { done << "far"; });
-    commands.whenKnown({images.first()}, [&] { done << "near"; });
+    commands.whenKnown(far + images.first(1), [&] { done << "far"; });
+    commands.whenKnown(images.last(1), [&] { done << "near"; });
     EXPECT_TRUE(waitFor([&] { return told.contains(far.first()->fsRef()); }));
     card.setSilent(false);
     EXPECT_TRUE(waitFor([&] { return far.first().use_count() == 1; })); // the reader has let go
