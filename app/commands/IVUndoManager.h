@@ -5,7 +5,6 @@
 #include "SharedObject.h"
 
 #include <functional>
-#include <future>
 #include <memory>
 #include <vector>
 
@@ -48,8 +47,6 @@ public:
     };
 
     QUndoStack &undoManager() { return m_stack; } // for the menus
-    // Work of a step that nobody waits for any more. The program ends after it.
-    void keepUntilDone(std::future<void> work) { m_works.push_back(std::move(work)); }
 
 private:
     void pushLateSteps();
@@ -59,5 +56,4 @@ private:
     int m_pauses = 0;
     FactsQueue m_commands;
     int m_lastGesture = NoGesture;
-    std::vector<std::future<void>> m_works;
 };

@@ -25,7 +25,7 @@ void askDisks(DiskQueues &questions, const std::vector<fs::path> &files)
 
 bool disksAnswer(const std::vector<fs::path> &files, QWidget *window)
 {
-    DiskQueues questions(std::chrono::seconds(5));
+    DiskQueues questions;
     askDisks(questions, files);
     if (questions.waitUntilDone(allDisks))
         return true;

@@ -1,7 +1,6 @@
 #include "waitInBackground.h"
 
 #include <atomic>
-#include <future>
 
 #include <QApplication>
 #include <QEventLoop>
@@ -21,13 +20,12 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::chrono::milliseconds patience = 5s;
+constexpr int theWork = allDisks + 1; // among the queues, beside the questions
 
 // Also returns when a signal ends the program. False when a disk is silent.
-bool waitWhileDisksAnswer(const std::future<void> &end, const std::vector<fs::path> &files)
+bool waitWhileDisksAnswer(DiskQueues &queues, const std::vector<fs::path> &files)
 {
-    const auto isDone = [&] { return end.wait_for(0ms) == std::future_status::ready; };
-    DiskQueues questions(patience);
+    const auto isDone = [&] { return queues.queueOf(theWork).waitUntilDone(0ms); };
     bool isSilent = false;
     QEventLoop loop;
     QTimer look, ask;
@@ -36,15 +34,15 @@ bool waitWhileDisksAnswer(const std::future<void> &end, const std::vector<fs::pa
             loop.quit();
     });
     QObject::connect(&ask, &QTimer::timeout, &loop, [&] {
-        isSilent = questions.isSilent(allDisks);
+        isSilent = queues.isSilent(allDisks);
         if (isSilent)
             loop.quit();
         else
-            askDisks(questions, files);
+            askDisks(queues, files);
     });
     look.start(20ms);
-    ask.start(patience + 100ms);
-    askDisks(questions, files);
+    ask.start(DiskQueues::usualPatience + 100ms);
+    askDisks(queues, files);
     const IVUndoManager::Pause pause(IVUndoManager::sharedUndoManager());
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     loop.exec(QEventLoop::ExcludeUserInputEvents);
@@ -59,7 +57,8 @@ bool waitInBackground(
 {
     // Of the work and the wait for it, the one that ends second sees to the rest.
     const auto isOver = std::make_shared<std::atomic<bool>>(false);
-    std::future<void> end = std::async(std::launch::async, [=] {
+    DiskQueues queues;
+    queues.addOperation(theWork, [=](std::stop_token) {
         const auto last = qScopeGuard([&] {
             if (isOver->exchange(true))
                 onMainThread(rest);
@@ -67,13 +66,11 @@ bool waitInBackground(
         work();
     });
     const bool hasAnswered =
-        end.wait_for(100ms) == std::future_status::ready || waitWhileDisksAnswer(end, files);
+        queues.queueOf(theWork).waitUntilDone(100ms) || waitWhileDisksAnswer(queues, files);
     if (isOver->exchange(true)) {
-        end.get();
         rest();
         return true;
     }
-    IVUndoManager::sharedUndoManager().keepUntilDone(std::move(end));
     if (!hasAnswered)
         alert(QApplication::activeWindow(), text("The operation couldn't be completed."),
             IVEditingObject::reasonOfSilence());
