@@ -16,6 +16,7 @@
 #include "text.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -99,6 +100,16 @@ Program::~Program()
             delete window;
     }
     QCoreApplication::sendPostedEvents();
+}
+
+// One that a silent disk holds ends only with the process.
+void Program::letWorkersGo()
+{
+    edits.saveChanges();
+    DiskQueues::leaveNothingBehind([this] {
+        settings.finish();
+        std::_Exit(EXIT_SUCCESS);
+    });
 }
 
 bool Program::mayDropUnsavedEdits()

@@ -28,6 +28,7 @@
 #include "windowRoom.h"
 
 #include <QPointer>
+#include <QScopeGuard>
 
 class ImageCorrectionInspectorWindowController;
 class PreferenceWindowController;
@@ -62,6 +63,8 @@ struct Program {
     std::shared_ptr<IVQuvLibraries> libraries = IVQuvLibraries::libraries(folders);
     ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
     IVUndoManager undo;
+    // Ends after all that writes, and before what workers use.
+    const QScopeGuard<std::function<void()>> workers{[this] { letWorkersGo(); }};
     WebAccountsPrefs webAccounts;
     ScratchFolder scratchFolder;
     KXFileOperation fileTasks;
@@ -76,6 +79,7 @@ private:
     void showPreferences();
     void showImageCorrectionInspector();
     void quit();
+    void letWorkersGo();
 
     QPointer<PreferenceWindowController> m_preferences;
     QPointer<ImageCorrectionInspectorWindowController> m_imageCorrection;

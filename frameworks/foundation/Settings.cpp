@@ -43,6 +43,11 @@ Settings::Settings(fs::path file)
 
 Settings::~Settings()
 {
+    finish();
+}
+
+void Settings::finish()
+{
     m_writer = {};
 }
 

@@ -23,8 +23,9 @@ class Settings : public QObject, public SharedObject<Settings> {
 public:
     // Without a file the values live in memory only.
     explicit Settings(std::filesystem::path file = programFolders::settings() / "settings.plist");
-    // Writes what is not written yet.
     ~Settings() override;
+    // Writes what is not written yet. Later changes live in memory only.
+    void finish();
 
     // Invalid when nobody has set the key.
     QVariant value(const QString &key) const;
