@@ -29,15 +29,16 @@ void onMainThread(std::function<void()> work)
 
 void onMainThread(QObject *context, std::function<void()> work)
 {
-    // Qt orders this well without a lock, but the thread sanitizer can't look into Qt.
+#ifdef __SANITIZE_THREAD__ // which can't look into Qt, where this is ordered well without a lock
     static std::mutex handover;
-    auto run = [work = std::move(work)] {
+    work = [work = std::move(work)] {
         handover.lock();
         handover.unlock();
         work();
     };
     std::lock_guard lock(handover);
-    QMetaObject::invokeMethod(context, std::move(run), Qt::QueuedConnection);
+#endif
+    QMetaObject::invokeMethod(context, std::move(work), Qt::QueuedConnection);
 }
 
 bool onMainThreadAndWait(std::function<void()> work)
