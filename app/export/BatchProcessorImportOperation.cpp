@@ -60,7 +60,7 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
     if (needsDate)
         fetch();
     const QDateTime date = needsDate ? dateOf(source, made.path()) : QDateTime();
-    const auto target = m_room.settle(m_processor.nextPath(name, date), {}, stop);
+    const auto target = m_room.settle(m_processor.nextPath(name, date), nullptr, stop);
     if (!target || target->path.empty())
         return target ? Outcome::Skipped : Outcome::Stopped;
     if (!needsDate)

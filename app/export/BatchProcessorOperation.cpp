@@ -39,7 +39,7 @@ void BatchProcessorOperation::begin(const std::stop_token &stop)
         setStatus(numbered("Loading image “%1” (%2 of %3)...", item));
         const IVImage &image = *m_images[qsizetype(item)];
         try {
-            const auto target = m_room.settle(m_processor.nextPathForImage(image), image.path(), stop);
+            const auto target = m_room.settle(m_processor.nextPathForImage(image), &image, stop);
             if (!target)
                 return;
             targets[item] = *target;
@@ -59,6 +59,7 @@ FileTask::Outcome BatchProcessorOperation::process(size_t item, const std::stop_
         return Outcome::Skipped;
     saveImage(*m_images[qsizetype(item)], target.path, m_settings,
         {.replaces = target.existing != FileTransfer::Existing::Keep,
+            .newer = target.newer,
             .stop = stop,
             .progress = [&](double part) { setProgress(item, part); },
             .place = [&](const UnfinishedItem &made) { m_room.place(made, target); }});

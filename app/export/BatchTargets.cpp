@@ -11,19 +11,26 @@ using Existing = FileTransfer::Existing;
 
 namespace {
 
-QString warningForOriginal(bool hasTrash)
+QString warningForOriginal(bool hasTrash, bool isNewer)
 {
-    return hasTrash
-        ? text("It is the original. If you replace it, it goes to the Trash.")
-        : text("It is the original, and there is no Trash here. If you replace it, it will be gone "
-               "for good, with all that a saved picture doesn't keep: more than 8 bits a colour, "
-               "layers and part of the metadata.");
+    const QString news = isNewer ? text("Another program has changed it since it was opened.") + ' ' : "";
+    return news
+        + (hasTrash
+                ? text("It is the original. If you replace it, it goes to the Trash.")
+                : text("It is the original, and there is no Trash here. If you replace it, it will be gone "
+                       "for good, with all that a saved picture doesn't keep: more than 8 bits a colour, "
+                       "layers and part of the metadata."));
+}
+
+bool isOriginal(const IVImage *source, const std::filesystem::path &file)
+{
+    return source && isOwnFile(source->path(), file);
 }
 
 // The original may be where a link leads.
-bool goesToTrash(const std::filesystem::path &file, const std::filesystem::path &source)
+bool goesToTrash(const std::filesystem::path &file, bool isOriginal)
 {
-    return TrashedVersion::isPossible(isOwnFile(source, file) ? canonical(file) : file);
+    return TrashedVersion::isPossible(isOriginal ? canonical(file) : file);
 }
 
 } // namespace
@@ -42,13 +49,14 @@ void BatchTargets::addSource(const Path &file)
 }
 
 std::optional<BatchTargets::Target> BatchTargets::settle(
-    const Path &wanted, const Path &source, const std::stop_token &stop)
+    const Path &wanted, const IVImage *source, const std::stop_token &stop)
 {
     std::filesystem::create_directories(wanted.parent_path());
+    const auto own = source ? FileIdentity::ofTarget(source->path()) : std::nullopt;
     const auto isOtherSource = [&](const Path &path) {
         const auto identity = FileIdentity::ofTarget(path);
         const auto found = identity ? m_sources.find(*identity) : m_sources.end();
-        return found != m_sources.end() && (found->second > 1 || identity != FileIdentity::ofTarget(source));
+        return found != m_sources.end() && (found->second > 1 || identity != own);
     };
     // Only the name that the user chose is worth a question.
     const auto isUsed = [&](const Path &path) {
@@ -59,13 +67,15 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
     if (!clash)
         return Target{path};
 
-    const bool hasTrash = goesToTrash(path, source);
-    switch (isOwnFile(source, path) ? m_clashes.askWithWarning(*clash, warningForOriginal(hasTrash), stop)
-                                    : m_clashes.ask(*clash, hasTrash, stop)) {
+    const bool isOwn = isOriginal(source, path);
+    const bool hasTrash = goesToTrash(path, isOwn);
+    const auto newer = isOwn && source->isOutdated() ? FileVersion::of(path) : std::nullopt;
+    switch (isOwn ? m_clashes.askWithWarning(*clash, warningForOriginal(hasTrash, newer.has_value()), stop)
+                  : m_clashes.ask(*clash, hasTrash, stop)) {
     case NameClashes::Answer::Rename:
         return Target{m_names.claimNumbered(wanted, isUsed)};
     case NameClashes::Answer::Replace:
-        return Target{path, hasTrash ? Existing::Trash : Existing::Delete};
+        return Target{path, hasTrash ? Existing::Trash : Existing::Delete, newer};
     case NameClashes::Answer::Skip:
         return Target();
     case NameClashes::Answer::Stop:
@@ -75,9 +85,10 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
 }
 
 BatchTargets::Target BatchTargets::settleChosen(
-    const Path &chosen, bool replaces, const Path &source, const std::stop_token &stop)
+    const Path &chosen, bool replaces, const IVImage *source, const std::stop_token &stop)
 {
-    if (replaces && goesToTrash(chosen, source))
+    const bool isOwn = isOriginal(source, chosen);
+    if (replaces && goesToTrash(chosen, isOwn) && !(isOwn && source->isOutdated()))
         return {chosen, Existing::Trash};
     return BatchTargets(1).settle(chosen, source, stop).value_or(Target());
 }

@@ -2,10 +2,13 @@
 
 #include "ClaimedNames.h"
 #include "FileTransfer.h"
+#include "FileVersion.h"
 #include "NameClashes.h"
 
 #include <mutex>
 #include <optional>
+
+class IVImage;
 
 // Finds room for the new files of one export or import, and puts them there. Failures are
 // std::filesystem::filesystem_error.
@@ -16,20 +19,22 @@ public:
     struct Target {
         Path path; // none to skip the file
         FileTransfer::Existing existing = FileTransfer::Existing::Keep;
+        std::optional<FileVersion> newer = {}; // see SaveOptions
     };
 
     explicit BatchTargets(size_t numberOfFiles);
 
     // A picture of the job, which no other one may replace.
     void addSource(const Path &file);
-    // In the order of the job. Makes the folder, and asks the user about a name that is taken. None when they
-    // stop the job.
-    std::optional<Target> settle(const Path &wanted, const Path &source, const std::stop_token &stop);
+    // In the order of the job, for a picture if it is one. Makes the folder, and asks the user about a name
+    // that is taken. None when they stop the job.
+    std::optional<Target> settle(const Path &wanted, const IVImage *source, const std::stop_token &stop);
 
     // For one file that a file dialog has named. That asks about a namesake, but knows of no sidecar in the
-    // way, and doesn't say what is gone for good. No path when the user declines.
+    // way, and doesn't say what is gone for good, or was changed since it was opened. No path when the user
+    // declines.
     static Target settleChosen(
-        const Path &chosen, bool replaces, const Path &source, const std::stop_token &stop);
+        const Path &chosen, bool replaces, const IVImage *source, const std::stop_token &stop);
 
     void place(const UnfinishedItem &made, const Target &target); // on any thread
     void finish(); // waits for the disk

@@ -100,7 +100,7 @@ FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
     std::optional<UnfinishedItem> file;
     BatchTargets::Target target;
     if (!m_file.empty()) {
-        target = BatchTargets::settleChosen(m_file, m_replaces, {}, stop);
+        target = BatchTargets::settleChosen(m_file, m_replaces, nullptr, stop);
         if (target.path.empty())
             return Outcome::Skipped;
         file.emplace(target.path);

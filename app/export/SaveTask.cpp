@@ -31,12 +31,14 @@ QString SaveTask::nameOf(size_t) const
 FileTask::Outcome SaveTask::process(size_t item, const std::stop_token &stop)
 {
     try {
-        const auto target = BatchTargets::settleChosen(m_file, m_replaces, m_image->path(), stop);
+        const auto target = BatchTargets::settleChosen(m_file, m_replaces, m_image.get(), stop);
         if (target.path.empty())
             return Outcome::Skipped;
         saveImage(*m_image, target.path, m_settings,
-            {target.existing != FileTransfer::Existing::Keep, stop,
-                [&](double part) { setProgress(item, part); }});
+            {.replaces = target.existing != FileTransfer::Existing::Keep,
+                .newer = target.newer,
+                .stop = stop,
+                .progress = [&](double part) { setProgress(item, part); }});
         return Outcome::Done;
     } catch (const SavedInPart &error) {
         onMainThread(

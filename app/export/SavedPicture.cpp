@@ -159,7 +159,7 @@ QByteArray SavedPicture::data() const
     return m_destination.encode(output({}), m_settings.encoder);
 }
 
-void SavedPicture::writeInto(const std::filesystem::path &file, const Progress &progress) const
+void SavedPicture::writeInto(int file, const Progress &progress) const
 {
     m_destination.write(output(progress), m_settings.encoder, file);
 }

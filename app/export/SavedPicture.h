@@ -20,11 +20,13 @@ public:
     SavedPicture(IVImage &image, const SaveSettings &settings, std::stop_token stop = {});
 
     QByteArray data() const;
-    // Into a file that is empty or missing. For one that appears whole, see saveImage().
-    void writeInto(const std::filesystem::path &file, const Progress &progress = {}) const;
+    // Into an open file that is empty. For one that appears whole, see saveImage().
+    void writeInto(int file, const Progress &progress = {}) const;
 
     int orientation() const; // that the file tells
     const Edits &edits() const { return m_edits; }
+    // Of the file, as it was loaded.
+    const std::optional<FileVersion> &fileVersion() const { return m_picture->fileVersion(); }
     bool hasAllFrames() const { return int(m_frames.size()) == m_picture->numberOfFrames(); }
     bool hasAllRows() const; // a damaged file gives those before the damage
 

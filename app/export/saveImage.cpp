@@ -11,12 +11,15 @@
 #include "StoredEdits.h"
 #include "SystemAttributes.h"
 #include "TrashedVersion.h"
+#include "fileError.h"
+#include "openFiles.h"
 #include "text.h"
 
 #include <algorithm>
 #include <map>
 #include <optional>
 
+#include <fcntl.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -61,8 +64,20 @@ void store(const Edits &edits, const fs::path &file)
     throw std::runtime_error((text(why) + ' ' + text("It can be saved under another name.")).toStdString());
 }
 
-void checkReplaceable(const IVImage &image, const SavedPicture &picture, const fs::path &file)
+// The new picture is shown from now on, and the user decides again.
+[[noreturn]] void keepNewer(IVImage &image)
 {
+    image.contentChanged();
+    throw std::runtime_error(
+        text("Another program has changed the picture meanwhile. Please look at it, and save it again.")
+            .toStdString());
+}
+
+void checkReplaceable(
+    IVImage &image, const SavedPicture &picture, const fs::path &file, const std::optional<FileVersion> &old)
+{
+    if (!old || old != FileVersion::of(file))
+        keepNewer(image);
     // A rename would ask only the folder.
     const bool isLocked =
         access(file.c_str(), W_OK) || (fs::status(file).permissions() & fs::perms(0222)) == fs::perms::none;
@@ -88,8 +103,11 @@ void checkLooksAsSaved(IVImage &image, const SavedPicture &picture)
 }
 
 // The new version is to have the right edits from its first moment, also when the program is killed then.
-void takePlace(FileReplacement &replacement, const fs::path &file, const Edits &kept, const Edits &sidecar)
+// False when the file isn't the old version any more.
+bool takePlace(FileReplacement &replacement, const fs::path &file, const FileVersion &old, const Edits &kept,
+    const Edits &sidecar)
 {
+    const fs::path version = pathOfOpenFile(replacement.file());
     const QByteArrayList drawn{
         AttributeNames::orientation, AttributeNames::crop, AttributeNames::adjustments};
     std::map<QByteArray, QByteArray> values;
@@ -105,39 +123,42 @@ void takePlace(FileReplacement &replacement, const fs::path &file, const Edits &
         std::ranges::any_of(drawn, [&](const QByteArray &name) { return beside.attributes.contains(name); });
     try {
         for (const auto &[name, value] : values)
-            SystemAttributes::write(replacement.path(), name, value);
+            SystemAttributes::write(version, name, value);
     } catch (const fs::filesystem_error &) {
         isBeside = isBeside || !sidecar.looksLike({});
     }
     if (isBeside) {
         for (const QByteArray &name : drawn)
             values.try_emplace(name);
-        beside.noteForVersion(replacement.path(), values);
+        beside.noteForVersion(version, values);
         beside.save(file);
     }
-    replacement.replace(drawn);
+    if (!replacement.replaceVersion(old, drawn))
+        return false;
     try {
         if (isBeside)
             AppleDouble(file).save(file); // for good, whatever becomes of the file's time
     } catch (const fs::filesystem_error &) { // the note holds until the next edit is written
     }
+    return true;
 }
 
-void replaceOwn(IVImage &image, const SavedPicture &picture, const IPTCPreset &preset, const Edits &sidecar,
-    const SaveOptions &options)
+void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &version,
+    const IPTCPreset &preset, const Edits &sidecar, const SaveOptions &options)
 {
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
     IVEditingObject &object = image.editingObject();
     const fs::path file = fs::canonical(image.path());
     FileReplacement replacement(file);
-    picture.writeInto(replacement.path(), options.progress);
+    picture.writeInto(replacement.file(), options.progress);
     SaveHold::saveWhatWaits(image.path());
     TrashedVersion old(file, options.stop);
     checkLooksAsSaved(image, picture);
 
     std::optional<SaveHold> hold(image.path());
     Edits kept = object.edits();
-    takePlace(replacement, file, kept, sidecar);
+    if (!takePlace(replacement, file, version, kept, sidecar))
+        keepNewer(image);
     old.keep();
     KXFSRef::replaced(image.path());
     const auto settle = [&](Edits &edits) {
@@ -155,6 +176,15 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const IPTCPreset &p
     // The stars and keywords that only the old content had are among them.
     store(kept, image.path());
     manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
+}
+
+void writeNew(const SavedPicture &picture, const fs::path &path, const SavedPicture::Progress &progress)
+{
+    const FileDescriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    if (!file.isOpen())
+        throwFileError("Can't write", path);
+    picture.writeInto(file, progress);
+    checkIsNameOf(path, file);
 }
 
 } // namespace
@@ -180,13 +210,14 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
     const SavedPicture picture(image, settings, options.stop);
     const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
     if (options.replaces && isOwnFile(image.path(), file)) {
-        checkReplaceable(image, picture, file);
+        const auto old = options.newer ? options.newer : picture.fileVersion();
+        checkReplaceable(image, picture, file, old);
         const Edits sidecar = overrulingSidecar(image.path(), settings, picture.orientation());
-        return replaceOwn(image, picture, preset, sidecar, options);
+        return replaceOwn(image, picture, *old, preset, sidecar, options);
     }
 
     const UnfinishedItem made(file);
-    picture.writeInto(made.path(), options.progress);
+    writeNew(picture, made.path(), options.progress);
     if (options.place)
         options.place(made);
     else

@@ -10,6 +10,8 @@ class UnfinishedItem;
 
 struct SaveOptions {
     bool replaces = false; // else a name that is taken is the error std::errc::file_exists
+    // Of the picture's own file, if the user agrees to replace another than was loaded.
+    std::optional<FileVersion> newer = {};
     std::stop_token stop = {};
     SavedPicture::Progress progress = {};
     // Gives a new file its name, for whoever saves many and waits for the disk once.
@@ -26,8 +28,8 @@ struct SavedInPart : std::runtime_error {
 //
 // Saved over itself, a picture keeps all edits but those that are in its pixels now. A copy of the
 // original with its edits goes to the trash, where there is one. That is refused when it is protected, or
-// frames, rows or a newer edit would be lost. Any other file that is replaced goes to the trash with its
-// companions, and leaves the new one nothing.
+// frames, rows, a newer edit or another program's version would be lost. Any other file that is replaced goes
+// to the trash with its companions, and leaves the new one nothing.
 void saveImage(IVImage &image, const std::filesystem::path &file, const SaveSettings &settings,
     const SaveOptions &options = {});
 

@@ -108,6 +108,12 @@ IVImage::State IVImage::state() const
     return m_hasFailed ? State::Failed : State::Unloaded;
 }
 
+bool IVImage::isOutdated() const
+{
+    const auto picture = this->picture();
+    return isOnDisk() && picture && picture->fileVersion() != FileVersion::of(path());
+}
+
 std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token stop)
 {
     if (auto picture = this->picture(); picture && picture->isComplete())
@@ -168,6 +174,7 @@ std::shared_ptr<Picture> IVImage::loadPicture(
     const CrashReporter::Decoding decoding(path());
     if (decoding.hasCrashedBefore())
         return nullptr;
+    const auto version = FileVersion::of(file);
     // Each load has an image of its own, so that one that was given up never spoils the next.
     auto image = std::make_shared<KXImageIO::Image>(file);
     if (box) {
@@ -178,6 +185,7 @@ std::shared_ptr<Picture> IVImage::loadPicture(
         image->setQuality(KXImageIO::ReadingQuality::Full);
     }
     const auto picture = RecyclerManager::make<LibraryPicture>(image);
+    picture->setFileVersion(version);
     if (!box)
         offer(picture); // what has arrived can be drawn
     if (image->reload(stop)) {
@@ -185,7 +193,10 @@ std::shared_ptr<Picture> IVImage::loadPicture(
         return picture;
     }
     retract(picture);
-    return stop.stop_requested() ? nullptr : loadOther(file, image->getImageUTI(), stop);
+    const auto other = stop.stop_requested() ? nullptr : loadOther(file, image->getImageUTI(), stop);
+    if (other)
+        other->setFileVersion(version);
+    return other;
 }
 
 // Loads overlap when one was given up. The first complete picture stays, and is the answer: somebody may hold

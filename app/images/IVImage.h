@@ -66,6 +66,8 @@ public:
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
     State state() const;
+    // It is another than the file holds by now, which is asked of the disk.
+    bool isOutdated() const;
     // Decodes the file on the calling thread, reduced when a box (device pixels) is given. None when that
     // fails or is stopped. Windows ask the ImageManager instead.
     std::shared_ptr<Picture> load(std::optional<QSize> box = {}, std::stop_token stop = {});

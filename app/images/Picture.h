@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Edits.h"
+#include "FileVersion.h"
 #include "RenderImage.h"
 
 #include <memory>
@@ -41,4 +42,12 @@ public:
     virtual double delay(int) const { return 0; } // seconds
     // The picture in the image library, with its metadata; none for documents and movies.
     virtual std::shared_ptr<const KXImageIO::Image> kxImage() const { return nullptr; }
+
+    // The file as it was when it was read. None for what no file holds.
+    const std::optional<FileVersion> &fileVersion() const { return m_fileVersion; }
+    // Before others have the picture.
+    void setFileVersion(const std::optional<FileVersion> &version) { m_fileVersion = version; }
+
+private:
+    std::optional<FileVersion> m_fileVersion;
 };

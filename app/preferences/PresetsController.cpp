@@ -69,7 +69,7 @@ void PresetsController::load()
 
 void PresetsController::save() const
 {
-    PropertyList::save(file(), stored());
+    PropertyList::save(fs::weakly_canonical(file()), stored()); // as the settings, it may be a link
 }
 
 void PresetsController::importFromFile(const fs::path &file)

@@ -1,18 +1,23 @@
 #include "FileReplacement.h"
 
+#include <cstdio>
 #include <fcntl.h>
-#include <sys/stat.h>
 
+#include "AccessRights.h"
 #include "SystemAttributes.h"
 #include "fileContents.h"
 #include "fileError.h"
+#include "freeNames.h"
+#include "openFiles.h"
 
 namespace fs = std::filesystem;
 
 FileReplacement::FileReplacement(const fs::path &file)
-    : m_file(fs::is_symlink(file) ? fs::weakly_canonical(file) : file)
+    : m_file(file)
     , m_version(m_file)
-    , m_descriptor(open(path().c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666))
+    // Until it has the old one's access rights, nobody else reads it.
+    , m_descriptor(open(
+          m_version.path().c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, isTaken(m_file) ? 0600 : 0666))
 {
     if (!m_descriptor.isOpen())
         throwFileError("Can't write", m_file);
@@ -25,31 +30,48 @@ void FileReplacement::write(const QByteArray &bytes)
 
 void FileReplacement::replace(const QByteArrayList &dropped)
 {
-    inherit(dropped);
-    flush();
-    if (rename(path().c_str(), m_file.c_str()))
-        throwFileError("Can't replace", m_file);
+    complete(dropped);
+    takePlace();
 }
 
-void FileReplacement::inherit(const QByteArrayList &dropped)
+bool FileReplacement::replaceVersion(const FileVersion &old, const QByteArrayList &dropped)
 {
-    struct stat old;
-    if (stat(m_file.c_str(), &old))
-        return;
-    // First, since a file that nobody may write takes no attributes.
-    for (const auto &[name, value] : SystemAttributes::readAll(m_file)) {
-        if (!dropped.contains(name) && !SystemAttributes::read(path(), name))
-            SystemAttributes::write(path(), name, value);
+    complete(dropped);
+    if (FileVersion::of(m_file) != old)
+        return false;
+    // Many file systems can swap two names, which shows what came in the last moment.
+    const auto swap = [this] {
+        return !renameat2(AT_FDCWD, m_version.path().c_str(), AT_FDCWD, m_file.c_str(), RENAME_EXCHANGE);
+    };
+    if (!swap()) {
+        takePlace();
+        return true;
     }
-    // Only the administrator can keep another owner, and some file systems know no permissions.
-    (void)!chown(path().c_str(), old.st_uid, old.st_gid);
-    (void)!chmod(path().c_str(), old.st_mode & 07777);
+    if (FileVersion::of(m_version.path()) == old)
+        return true;
+    if (!swap())
+        throwFileError("Can't replace", m_file);
+    return false;
 }
 
-void FileReplacement::flush()
+void FileReplacement::complete(const QByteArrayList &dropped)
 {
-    // Who wrote by path may have put another file there.
-    m_descriptor = FileDescriptor(open(path().c_str(), O_RDONLY | O_CLOEXEC));
+    if (const auto rights = AccessRights::of(m_file)) {
+        const fs::path version = pathOfOpenFile(m_descriptor);
+        // First, since a file that nobody may write takes no attributes.
+        for (const auto &[name, value] : SystemAttributes::readAll(m_file)) {
+            if (!dropped.contains(name) && !SystemAttributes::read(version, name))
+                SystemAttributes::write(version, name, value);
+        }
+        rights->giveTo(m_descriptor);
+    }
     if (fsync(m_descriptor))
         throwFileError("Can't write", m_file);
+    checkIsNameOf(m_version.path(), m_descriptor);
+}
+
+void FileReplacement::takePlace()
+{
+    if (rename(m_version.path().c_str(), m_file.c_str()))
+        throwFileError("Can't replace", m_file);
 }

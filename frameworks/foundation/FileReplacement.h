@@ -4,6 +4,7 @@
 
 #include <QByteArrayList>
 
+#include "FileVersion.h"
 #include "UnfinishedItem.h"
 
 // A new version of a file. It is written beside the file under a hidden name and takes the file's place in
@@ -12,20 +13,23 @@
 // std::filesystem::filesystem_error.
 class FileReplacement {
 public:
-    // Through a symbolic link, the file that it leads to is replaced.
+    // A symbolic link is replaced itself: others may have put it there.
     explicit FileReplacement(const std::filesystem::path &file);
 
-    // Where to write, unless write() does.
-    const std::filesystem::path &path() const { return m_version.path(); }
+    // The open file to write, unless write() does. Its name may be taken by others at any time.
+    int file() const { return m_descriptor; }
     void write(const QByteArray &bytes);
 
-    // Takes the place of the file, together with its permissions and attributes; attributes that the new
+    // Takes the place of the file, together with its access rights and attributes; attributes that the new
     // version has already stay, and those that are named don't pass to it.
     void replace(const QByteArrayList &dropped = {});
+    // The same for the version that the new one was made from. False when somebody has written another since:
+    // that one stays.
+    bool replaceVersion(const FileVersion &old, const QByteArrayList &dropped = {});
 
 private:
-    void inherit(const QByteArrayList &dropped);
-    void flush();
+    void complete(const QByteArrayList &dropped);
+    void takePlace();
 
     std::filesystem::path m_file;
     const UnfinishedItem m_version;

@@ -12,12 +12,12 @@
 
 #include "AppleDouble.h"
 #include "AttributeNames.h"
-#include "FileDescriptor.h"
 #include "SystemAttributes.h"
 #include "fileContents.h"
 #include "fileError.h"
 #include "flushToDevice.h"
 #include "freeNames.h"
+#include "openFiles.h"
 
 namespace fs = std::filesystem;
 
@@ -71,11 +71,12 @@ public:
 
     operator int() const { return m_file; }
 
-    void giveName() const
+    FileDescriptor giveName()
     {
-        const std::string file = "/proc/self/fd/" + std::to_string(m_file);
+        const fs::path file = pathOfOpenFile(m_file);
         if (!m_hasName && linkat(AT_FDCWD, file.c_str(), AT_FDCWD, m_path.c_str(), AT_SYMLINK_FOLLOW))
             throwFileError("Can't write", m_path);
+        return std::move(m_file);
     }
 
 private:
@@ -84,13 +85,10 @@ private:
     const bool m_hasName;
 };
 
-// As far as the file system has them.
-void keepPermissionsAndTimes(const struct stat &status, const fs::path &path)
+// What was somebody else's belongs to the user now, and only he writes to it.
+mode_t permissionsOfCopy(const struct stat &original)
 {
-    if (!S_ISLNK(status.st_mode))
-        (void)!chmod(path.c_str(), status.st_mode & 0777);
-    const timespec times[] = {status.st_atim, status.st_mtim};
-    utimensat(AT_FDCWD, path.c_str(), times, AT_SYMLINK_NOFOLLOW);
+    return original.st_mode & (original.st_uid == geteuid() ? 0777 : 0755);
 }
 
 // The file "._name" goes with the file it belongs to.
@@ -140,6 +138,7 @@ ItemCopy::ItemCopy(const std::stop_token &stop, const Progress &progress)
 void ItemCopy::make(const fs::path &from, const fs::path &to)
 {
     m_size += m_progress ? sizeOf(from) : 0;
+    m_outermost = FileDescriptor();
     copyItem(from, to);
 }
 
@@ -147,6 +146,7 @@ void ItemCopy::makeSure(const fs::path &from, const fs::path &to)
 {
     m_size += 2 * sizeOf(from);
     m_files.clear();
+    m_outermost = FileDescriptor();
     copyItem(from, to);
     flushToDevice({to, AppleDouble::pathFor(to)});
     for (const auto &[original, copy] : m_files)
@@ -195,40 +195,49 @@ void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
     std::optional<Original> attributes;
     if (!S_ISLNK(original.st_mode) && isRegularFile(beside))
         attributes = {beside, statusOf(beside)};
+    const timespec times[] = {original.st_atim, original.st_mtim};
     if (S_ISLNK(original.st_mode)) {
         fs::copy_symlink(from, to);
+        utimensat(AT_FDCWD, to.c_str(), times, AT_SYMLINK_NOFOLLOW);
     } else {
-        if (S_ISDIR(original.st_mode))
-            copyFolder(from, to);
-        else if (S_ISREG(original.st_mode))
-            copyFile(from, to);
-        else
+        if (!S_ISDIR(original.st_mode) && !S_ISREG(original.st_mode))
             throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
-        copyAttributes(from, to, attributes.has_value());
+        const FileDescriptor copy = S_ISDIR(original.st_mode) ? copyFolder(from, to) : copyFile(from, to);
+        copyAttributes(from, to, copy, attributes.has_value());
+        // As far as the file system has them.
+        (void)!fchmod(copy, permissionsOfCopy(original));
+        futimens(copy, times);
     }
-    keepPermissionsAndTimes(original, to);
     m_originals.push_back({from, original, attributes.has_value()});
     if (attributes)
         m_originals.push_back(*attributes);
 }
 
-void ItemCopy::copyFolder(const fs::path &from, const fs::path &to)
+FileDescriptor ItemCopy::copyFolder(const fs::path &from, const fs::path &to)
 {
-    fs::create_directory(to);
+    if (mkdir(to.c_str(), 0700))
+        throwFileError("Can't write", to);
+    FileDescriptor folder = opened(to, O_RDONLY | O_DIRECTORY);
+    // Others may put something else in the place of the outermost folder, but not into it.
+    const bool isOutermost = !m_outermost.isOpen();
+    if (isOutermost)
+        m_outermost = FileDescriptor(fcntl(folder, F_DUPFD_CLOEXEC, 0));
+    const fs::path inside = isOutermost ? pathOfOpenFile(m_outermost) : to;
     for (const fs::directory_entry &entry : fs::directory_iterator(from)) {
         if (!belongsToAnother(entry))
-            copyItem(entry, to / entry.path().filename());
+            copyItem(entry, inside / entry.path().filename());
     }
+    return folder;
 }
 
-void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
+FileDescriptor ItemCopy::copyFile(const fs::path &from, const fs::path &to)
 {
     const FileDescriptor source = opened(from, O_RDONLY);
     struct stat status;
     if (fstat(source, &status) || !S_ISREG(status.st_mode))
         throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
     // Attributes can only be written to what may be written.
-    const NewFile target(to, (status.st_mode & 0777) | S_IWUSR, status.st_size);
+    NewFile target(to, permissionsOfCopy(status) | S_IWUSR, status.st_size);
     // Some file systems share the blocks of both files, or copy them on the server.
     off_t left = status.st_size;
     while (left > 0) {
@@ -246,13 +255,14 @@ void ItemCopy::copyFile(const fs::path &from, const fs::path &to)
             advance(bytes.size());
         }
     }
-    target.giveName();
     m_files.push_back({from, to});
+    return target.giveName();
 }
 
 // What the copy refuses goes beside it. Ours stay together.
-void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to, bool hasAttributesBeside)
+void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to, int copy, bool hasAttributesBeside)
 {
+    const fs::path target = pathOfOpenFile(copy);
     const auto attributes = SystemAttributes::readAll(from);
     const auto isOurs = [](const QByteArray &name) {
         return std::find(AttributeNames::all.begin(), AttributeNames::all.end(), name)
@@ -261,7 +271,7 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to, bool has
     std::set<QByteArray> refused;
     for (const auto &[name, value] : attributes) {
         try {
-            SystemAttributes::write(to, name, value);
+            SystemAttributes::write(target, name, value);
         } catch (const fs::filesystem_error &) {
             refused.insert(name);
         }
@@ -273,28 +283,29 @@ void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to, bool has
         for (const auto &[name, value] : attributes) {
             if (isOurs(name) ? areOursRefused : refused.contains(name)) {
                 all.attributes.emplace(name, value);
-                SystemAttributes::remove(to, name);
+                SystemAttributes::remove(target, name);
             }
         }
         all.save(to);
     } else if (hasAttributesBeside) {
-        copyAttributesBeside(from, to);
+        copyAttributesBeside(from, to, copy);
     }
 }
 
 // They stay beside the copy, unless they stood there only because a memory card keeps none.
-void ItemCopy::copyAttributesBeside(const fs::path &from, const fs::path &to)
+void ItemCopy::copyAttributesBeside(const fs::path &from, const fs::path &to, int copy)
 {
+    const fs::path target = pathOfOpenFile(copy);
     AppleDouble beside(from);
     const auto attributes = std::exchange(beside.attributes, {});
-    if (!attributes.empty() && !SystemAttributes::areKept(from) && SystemAttributes::areKept(to)) {
+    if (!attributes.empty() && !SystemAttributes::areKept(from) && SystemAttributes::areKept(target)) {
         try {
             for (const auto &[name, value] : attributes)
-                SystemAttributes::write(to, name, value);
+                SystemAttributes::write(target, name, value);
             return beside.save(to); // what only other systems know
         } catch (const fs::filesystem_error &) { // there is no room for all of them
             for (const auto &[name, value] : attributes)
-                SystemAttributes::remove(to, name);
+                SystemAttributes::remove(target, name);
         }
     }
     copyFile(AppleDouble::pathFor(from), AppleDouble::pathFor(to));

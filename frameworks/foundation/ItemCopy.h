@@ -7,6 +7,8 @@
 
 #include <sys/stat.h>
 
+#include "FileDescriptor.h"
+
 // Copies a file, link or folder with its attributes, "._name" and times. Where it fails, what it has made so
 // far stays: copy into an UnfinishedItem. Throws std::filesystem::filesystem_error, after a stop with
 // std::errc::operation_canceled.
@@ -39,16 +41,18 @@ private:
     };
 
     void copyItem(const std::filesystem::path &from, const std::filesystem::path &to);
-    void copyFolder(const std::filesystem::path &from, const std::filesystem::path &to);
-    void copyFile(const std::filesystem::path &from, const std::filesystem::path &to);
-    void copyAttributes(
-        const std::filesystem::path &from, const std::filesystem::path &to, bool hasAttributesBeside);
-    void copyAttributesBeside(const std::filesystem::path &from, const std::filesystem::path &to);
+    // These answer the open copy, for what is still to be given to it.
+    FileDescriptor copyFolder(const std::filesystem::path &from, const std::filesystem::path &to);
+    FileDescriptor copyFile(const std::filesystem::path &from, const std::filesystem::path &to);
+    void copyAttributes(const std::filesystem::path &from, const std::filesystem::path &to, int copy,
+        bool hasAttributesBeside);
+    void copyAttributesBeside(const std::filesystem::path &from, const std::filesystem::path &to, int copy);
     void compare(const std::filesystem::path &from, const std::filesystem::path &to);
     void advance(uintmax_t bytes);
 
     std::stop_token m_stop;
     Progress m_progress;
+    FileDescriptor m_outermost; // of the folders that are being made
     std::vector<Pair> m_files;
     std::vector<Original> m_originals; // what a folder holds before it, "._name" right after its file
     uintmax_t m_size = 0;

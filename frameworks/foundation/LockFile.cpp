@@ -3,7 +3,6 @@
 #include <fcntl.h>
 #include <map>
 #include <sys/file.h>
-#include <sys/stat.h>
 
 #include <QFile>
 #include <QSysInfo>
@@ -11,6 +10,7 @@
 #include "PropertyList.h"
 #include "fileContents.h"
 #include "fileError.h"
+#include "openFiles.h"
 
 namespace fs = std::filesystem;
 
@@ -64,7 +64,7 @@ bool LockFile::lock()
 {
     fs::create_directories(m_path.parent_path());
     for (;;) {
-        FileDescriptor file(open(m_path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644));
+        FileDescriptor file(open(m_path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
         if (!file.isOpen())
             throwFileError("Can't lock", m_path);
         if (flock(file, LOCK_EX | LOCK_NB)) {
@@ -73,7 +73,7 @@ bool LockFile::lock()
             throwFileError("Can't lock", m_path);
         }
         // Its last holder may have removed it since it was opened.
-        if (!isInPlace(file))
+        if (!isNameOf(m_path, file))
             continue;
         if (!isLeftBehind(fileContents(m_path).value_or(QByteArray())))
             return false;
@@ -92,17 +92,9 @@ void LockFile::takeOver()
 
 void LockFile::unlock()
 {
-    if (m_file.isOpen() && isInPlace(m_file))
+    if (m_file.isOpen() && isNameOf(m_path, m_file))
         unlink(m_path.c_str());
     m_file = FileDescriptor();
-}
-
-bool LockFile::isInPlace(int file) const
-{
-    struct stat opened;
-    struct stat inPlace;
-    return !fstat(file, &opened) && !stat(m_path.c_str(), &inPlace) && opened.st_dev == inPlace.st_dev
-        && opened.st_ino == inPlace.st_ino;
 }
 
 void LockFile::writeHolder(int file) const

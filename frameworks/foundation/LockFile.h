@@ -22,7 +22,6 @@ public:
     void unlock();
 
 private:
-    bool isInPlace(int file) const;
     void writeHolder(int file) const;
 
     std::filesystem::path m_path;

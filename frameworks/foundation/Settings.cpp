@@ -142,7 +142,7 @@ QVariantMap Settings::merged(const QVariantMap &changes) const
     QVariantMap values = PropertyList::load(m_file, QMetaType::QVariantMap).toMap();
     for (auto change = changes.begin(); change != changes.end(); ++change)
         put(values, change.key(), change.value());
-    PropertyList::save(m_file, values);
+    PropertyList::save(fs::weakly_canonical(m_file), values); // some users keep it elsewhere, behind a link
     return values;
 }
 

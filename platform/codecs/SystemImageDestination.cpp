@@ -1,15 +1,11 @@
 #include "SystemImageDestination.h"
 
-#include "FileDescriptor.h"
 #include "encoders.h"
-#include "fileError.h"
 #include "text.h"
 
 #include <algorithm>
 #include <climits>
 #include <stdexcept>
-
-#include <fcntl.h>
 
 #include <QBuffer>
 #include <QFile>
@@ -67,13 +63,12 @@ bool SystemImageDestination::isAvailable(std::string_view type)
 }
 
 void SystemImageDestination::write(
-    const OutputPicture &picture, const EncoderOptions &options, const std::filesystem::path &path) const
+    const OutputPicture &picture, const EncoderOptions &options, int descriptor) const
 {
     checkFrames(picture, largestSide);
-    const FileDescriptor descriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
     QFile file;
-    if (!descriptor.isOpen() || !file.open(descriptor, QIODevice::ReadWrite | QIODevice::Unbuffered))
-        throwFileError("Can't write", path);
+    if (!file.open(descriptor, QIODevice::ReadWrite | QIODevice::Unbuffered))
+        throw std::runtime_error("Can't write the picture");
     encoder(picture, options, file);
 }
 

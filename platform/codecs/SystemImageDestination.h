@@ -2,7 +2,6 @@
 
 #include "OutputPicture.h"
 
-#include <filesystem>
 #include <string_view>
 
 class QIODevice;
@@ -20,8 +19,8 @@ struct SystemImageDestination {
 
     bool holds(Ability ability) const { return abilities & ability; }
 
-    // Into a file that is empty or missing: that of a FileReplacement or an UnfinishedItem.
-    void write(const OutputPicture &, const EncoderOptions &, const std::filesystem::path &file) const;
+    // Into an open file that is empty, and may be read too: encoders go back.
+    void write(const OutputPicture &, const EncoderOptions &, int file) const;
     QByteArray encode(const OutputPicture &, const EncoderOptions &) const;
     // For pixels that are in memory already.
     QByteArray encode(const QImage &image, const EncoderOptions & = {}) const;

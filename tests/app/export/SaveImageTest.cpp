@@ -1,4 +1,5 @@
 #include "saveImage.h"
+#include "BatchTargets.h"
 #include "DisplayPrefs.h"
 #include "IVEditingManager.h"
 #include "IVImageDrawable.h"
@@ -12,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <csignal>
+#include <utility>
 
 #include <sys/resource.h>
 
@@ -361,6 +363,39 @@ TEST_F(SaveImageTest, OverItselfIsRefusedWhereSomethingWouldBeLost)
     EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {}, {.replaces = true}), std::runtime_error);
 }
 
+TEST_F(SaveImageTest, OverItselfReplacesWhatAnotherProgramWroteOnlyIfTheUserAgrees)
+{
+    const auto photo = makePhoto("a.jpg");
+    makePhoto("newer.jpg", "-Artist=Ann");
+    const std::string newer = readFile(folder / "newer.jpg");
+    const auto save = [&](const SavedPicture::Progress &progress) {
+        saveImage(*photo, folder / "a.jpg", {}, {.replaces = true, .progress = progress});
+    };
+    const auto write = [&](double) { fs::rename(folder / "newer.jpg", folder / "a.jpg"); };
+    const auto held = photo->load();
+    write(0);
+    EXPECT_THROW(save({}), std::runtime_error);
+    EXPECT_TRUE(readFile(folder / "a.jpg") == newer);
+
+    writeFile(folder / "newer.jpg", newer);
+    bool isWritten = false;
+    EXPECT_THROW(save([&](double) {
+        if (!std::exchange(isWritten, true))
+            write(0);
+    }),
+        std::runtime_error);
+    EXPECT_TRUE(readFile(folder / "a.jpg") == newer);
+    EXPECT_THAT(names(), ElementsAre("a.jpg"));
+
+    const auto shown = photo->load();
+    writeFile(folder / "a.jpg", newer + "newest");
+    const NextAlert question("Replace");
+    const auto target = BatchTargets::settleChosen(folder / "a.jpg", true, photo.get(), {});
+    EXPECT_TRUE(question.text().contains("Another program has changed it"));
+    saveImage(*photo, target.path, {}, {.replaces = true, .newer = target.newer});
+    EXPECT_FALSE(readFile(folder / "a.jpg").ends_with("newest"));
+}
+
 TEST_F(SaveImageTest, OverItselfIsRefusedWhenFramesWereLeftOut)
 {
     writeFile(folder / "make.py", R"(
@@ -429,8 +464,9 @@ TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)
     const Edits edits = photo->edits();
 
     std::stop_source stop;
-    EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {},
-                     {true, stop.get_token(), [&](double) { stop.request_stop(); }}),
+    EXPECT_THROW(
+        saveImage(*photo, folder / "a.jpg", {},
+            {.replaces = true, .stop = stop.get_token(), .progress = [&](double) { stop.request_stop(); }}),
         fs::filesystem_error);
 
     rlimit usual;

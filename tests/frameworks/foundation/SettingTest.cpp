@@ -50,6 +50,12 @@ TEST(Setting, ReachesTheFileByItselfAndNothingElseDoes)
     loop.set(true);
     EXPECT_TRUE(waitFor([&] { return saved(file) == QVariantMap{{"Loop", true}}; }));
     EXPECT_EQ(saved(file)["Loop"].typeId(), QMetaType::Bool);
+
+    std::filesystem::rename(file, folder / "kept");
+    std::filesystem::create_symlink(folder / "kept", file);
+    loop.set(false);
+    EXPECT_TRUE(waitFor([&] { return saved(folder / "kept").value("Loop") == false; }));
+    EXPECT_TRUE(std::filesystem::is_symlink(file));
 }
 
 TEST(Setting, LosesNothingToAnotherProcess)

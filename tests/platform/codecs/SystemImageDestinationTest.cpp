@@ -1,8 +1,11 @@
 #include "SystemImageDestination.h"
+#include "FileDescriptor.h"
 #include "pictures.h"
 #include "systemImages.h"
 
 #include <cmath>
+
+#include <fcntl.h>
 
 namespace {
 
@@ -45,11 +48,16 @@ class SystemImageDestinationTest : public testing::TestWithParam<Written> {
 protected:
     static void SetUpTestSuite() { installSystemImages(); }
 
+    static void write(const OutputPicture &picture, const Written &format, const std::filesystem::path &to)
+    {
+        const FileDescriptor file(open(to.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0600));
+        SystemImageDestination::ofType(format.type).write(picture, format.options, file);
+    }
+
     std::string write(const OutputPicture &picture, const Written &format) const
     {
         const std::string name = std::string("written.") + format.extension;
-        writeFile(folder / name, "");
-        SystemImageDestination::ofType(format.type).write(picture, format.options, folder / name);
+        write(picture, format, folder / name);
         return name;
     }
 
@@ -86,7 +94,10 @@ TEST_P(SystemImageDestinationTest, WritesWhatOtherProgramsRead)
 TEST_P(SystemImageDestinationTest, FailsWhenTheDiskTakesNoMore)
 {
     const OutputPicture picture{.frames = {frameOf(madeImage({67, 150}, false))}};
-    EXPECT_THAT([&] { SystemImageDestination::ofType(GetParam().type).write(picture, {}, "/dev/full"); },
+    EXPECT_THAT(
+        [&] {
+            write(picture, {GetParam().type, ""}, "/dev/full");
+        },
         testing::Throws<std::runtime_error>());
 }
 
