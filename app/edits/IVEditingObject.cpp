@@ -12,6 +12,7 @@
 #include "CrashReporter.h"
 #include "ExifKey.h"
 #include "ExtendedAttributes.h"
+#include "FileDescriptor.h"
 #include "IVEditingManager.h"
 #include "ImageNews.h"
 #include "Metadata.h"
@@ -19,6 +20,7 @@
 #include "StoredEdits.h"
 #include "fileError.h"
 #include "keywords.h"
+#include "openFiles.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -265,7 +267,7 @@ void IVEditingObject::read(bool isStranger) const
         return read(isStranger);
     m_version = version;
     m_disk = version.identity.device;
-    m_unreadable = found.unreadable;
+    m_isUnread = found.isUnread;
 
     std::lock_guard lock(m_mutex);
     if (isStranger) {
@@ -302,11 +304,13 @@ void IVEditingObject::completeCopy(const fs::path &copy) const
     if (changes.empty())
         return;
     // It has the permissions of the original, which may be why that wasn't written.
-    const fs::perms permissions = fs::status(copy).permissions();
+    const FileDescriptor file(open(copy.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+    const fs::path opened = pathOfOpenFile(file);
+    const fs::perms permissions = fs::status(opened).permissions();
     std::error_code hasNone;
-    fs::permissions(copy, permissions | fs::perms::owner_write, hasNone);
+    fs::permissions(opened, permissions | fs::perms::owner_write, hasNone);
     ExtendedAttributes(copy).setValues(changes);
-    fs::permissions(copy, permissions, hasNone);
+    fs::permissions(opened, permissions, hasNone);
 }
 
 void IVEditingObject::save()
@@ -320,16 +324,14 @@ void IVEditingObject::save()
         throwFileError("The file is gone", path);
     std::unique_lock lock(m_mutex);
     const Snapshot edits = m_edits;
-    auto changes = unsavedAttributes();
+    const auto changes = unsavedAttributes();
     lock.unlock();
 
-    const bool isBlocked =
-        std::erase_if(changes, [this](const auto &change) { return m_unreadable.contains(change.first); });
-    if (!changes.empty())
-        ExtendedAttributes(path).setValues(changes);
-    if (isBlocked)
+    if (!changes.empty() && m_isUnread)
         throw fs::filesystem_error("Can't read what other programs wrote", path,
             make_error_code(std::errc::operation_not_permitted));
+    if (!changes.empty())
+        ExtendedAttributes(path).setValues(changes);
     lock.lock();
     m_stored = edits;
 }

@@ -94,7 +94,7 @@ private:
 
     mutable std::mutex m_fileMutex; // held while the file is read or written; taken before the other
     mutable Version m_version;
-    mutable QList<QByteArray> m_unreadable; // attributes
+    mutable bool m_isUnread = false; // the disk gave no attributes
 
     mutable std::mutex m_mutex; // held for moments only
     mutable Snapshot m_edits; // none until they are asked for

@@ -155,8 +155,10 @@ const Group groups[] = {
         [](const QVariant &value, Edits &edits) { edits.tags = KXColorTag::fromStored(value); }},
 };
 
-bool readGroup(const Group &group, const QVariant &value, Edits &edits)
+// False for what makes no sense, which changes nothing.
+bool readGroup(const Group &group, const QByteArray &bytes, Edits &edits)
 {
+    const QVariant value = PropertyList::read(bytes);
     try {
         if (value.isValid())
             group.read(value, edits);
@@ -174,19 +176,16 @@ StoredEdits StoredEdits::read(const fs::path &file, const Edits &known)
     try {
         attributes = ExtendedAttributes(file).all();
     } catch (const fs::filesystem_error &) {
-        return {known, true, false, {AttributeNames::all.begin(), AttributeNames::all.end()}};
+        return {.edits = known, .hasRating = true, .isEmpty = false, .isUnread = true};
     }
     StoredEdits stored;
-    stored.hasRating = attributes.contains(AttributeNames::rating);
     for (const Group &group : groups) {
         const auto found = attributes.find(group.attribute);
         if (found == attributes.end())
             continue;
         stored.isEmpty = false;
-        if (!readGroup(group, PropertyList::read(found->second), stored.edits)) {
-            stored.unreadable.append(group.attribute);
-            readGroup(group, group.stored(known), stored.edits);
-        }
+        if (readGroup(group, found->second, stored.edits) && found->first == AttributeNames::rating)
+            stored.hasRating = true;
     }
     stored.edits.tags = FinderInfo::withLabel(stored.edits.tags, attributes[FinderInfo::attribute]);
     return stored;

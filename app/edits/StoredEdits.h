@@ -9,10 +9,9 @@ struct StoredEdits {
     Edits edits;
     bool hasRating = false; // 0 stars can be the user's word
     bool isEmpty = true; // the file has no attributes of ours
-    // Attributes that could not be read, or that make no sense. They must not be written over.
-    QList<QByteArray> unreadable;
+    bool isUnread = false; // they are there, but the disk gives none: the edits are those that were known
 
-    // What can't be read is taken to be as it was known.
+    // What makes no sense counts as missing.
     static StoredEdits read(const std::filesystem::path &file, const Edits &known);
 
     // What to write so that a file that holds some edits holds others. An invalid value removes an attribute.

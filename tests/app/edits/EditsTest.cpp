@@ -222,7 +222,7 @@ TEST(Edits, staySafeWhenTheyCanNotBeWritten)
     EXPECT_EQ(ExtendedAttributes(file).value(AttributeNames::rating), 5.0);
 }
 
-TEST(Edits, leaveAloneWhatOtherProgramsWrote)
+TEST(Edits, keepWhatOtherProgramsAddAndReplaceWhatMakesNoSense)
 {
     TempFolder folder;
     const auto file = folder / "a.jpg";
@@ -230,24 +230,25 @@ TEST(Edits, leaveAloneWhatOtherProgramsWrote)
     ExtendedAttributes attributes(file);
     attributes.setValue(AttributeNames::keywords, QStringList{"one"});
     attributes.setValue(AttributeNames::colorTags, "no list");
+    SystemAttributes::write(file, AttributeNames::rating, "no property list");
     Session session;
     const auto object = session.object(file);
     EXPECT_EQ(object->edits().keywords, QStringList("one"));
 
-    // Keywords that were added by both are kept; tags that nobody understands stay.
     attributes.setValue(AttributeNames::keywords, QStringList{"one", "two"});
     object->change([](Edits &edits) {
         edits.keywords.append("three");
-        edits.tags = {{"Red", 6}};
+        edits.rating = 3;
     });
-    EXPECT_FALSE(session.manager.saveChanges());
+    EXPECT_TRUE(session.manager.saveChanges());
     EXPECT_EQ(
         attributes.value(AttributeNames::keywords).toStringList(), QStringList({"one", "two", "three"}));
-    EXPECT_EQ(attributes.value(AttributeNames::colorTags), "no list");
+    EXPECT_EQ(attributes.value(AttributeNames::rating), 3.0);
+    EXPECT_EQ(attributes.value(AttributeNames::colorTags), "no list"); // which nobody has changed
 
-    attributes.setValue(AttributeNames::colorTags, QStringList{"Work"});
+    object->change([](Edits &edits) { edits.tags = {{"Red", 6}}; });
     EXPECT_TRUE(session.manager.saveChanges());
-    EXPECT_EQ(attributes.value(AttributeNames::colorTags).toStringList(), QStringList({"Work", "Red\n6"}));
+    EXPECT_EQ(attributes.value(AttributeNames::colorTags).toStringList(), QStringList({"Red\n6"}));
 }
 
 // Both where another system keeps it and where copies to this one do.
