@@ -57,6 +57,7 @@ int main(int argc, char **argv)
         return filesExist ? EXIT_SUCCESS : EXIT_FAILURE;
     }
 
+    programFolders::makePrivate();
     const CrashReporter crashReporter(programFolders::cache() / "crashed");
     // Outlives the last save: the end of a session sends several signals.
     const Termination termination([&] { application.terminate(); });

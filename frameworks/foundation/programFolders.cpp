@@ -1,5 +1,6 @@
 #include "programFolders.h"
 
+#include "AccessRights.h"
 #include "systemFolder.h"
 
 namespace {
@@ -24,4 +25,13 @@ std::filesystem::path programFolders::data()
 std::filesystem::path programFolders::cache()
 {
     return folder(QStandardPaths::GenericCacheLocation);
+}
+
+void programFolders::makePrivate()
+{
+    for (const std::filesystem::path &folder : {settings(), data(), cache()}) {
+        std::error_code ignored; // whoever writes there will tell
+        std::filesystem::create_directories(folder, ignored);
+        AccessRights::makePrivate(folder);
+    }
 }

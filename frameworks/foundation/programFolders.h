@@ -2,11 +2,14 @@
 
 #include <filesystem>
 
-// Where the program keeps its own files for the user. A folder is made by whoever writes into it.
+// Where the program keeps its own files for the user.
 namespace programFolders {
 
 std::filesystem::path settings();
 std::filesystem::path data(); // thumbnails, presets
 std::filesystem::path cache(); // what may be deleted at any time
+
+// Makes those that are missing. Nobody but the user sees what is in them. Called before anything is written.
+void makePrivate();
 
 } // namespace programFolders
