@@ -231,10 +231,17 @@ void CanvasLoader::imagesChanged(const ImageList &, const ImageList &updated, co
     const auto hasGone = [&] {
         return shown->isOnDisk() ? isGone(*shown) : std::ranges::none_of(m_list->directories(), lists);
     };
-    if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && hasGone())
+    if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && hasGone()) {
         Q_EMIT emptied();
-    else if (std::ranges::any_of(updated, isShown) && !m_scheduledImage
-        && shown->state() == IVImage::State::Unloaded)
+        return;
+    }
+    const auto changed = std::ranges::find_if(updated, isShown);
+    if (changed == updated.end())
+        return;
+    // What was opened before its folder was read is no image of the list, which has told only its own.
+    if (*changed != shown && shown->isOutdated())
+        shown->contentChanged();
+    if (!m_scheduledImage && shown->state() == IVImage::State::Unloaded)
         viewImage(shown);
 }
 

@@ -97,10 +97,14 @@ TEST_F(ImageWindowControllerTest, LeavesForTheBrowserBeforeTheImageHasArrived)
 TEST_F(ImageWindowControllerTest, FollowsTheFolder)
 {
     open("c.png");
+    const auto follows = [&](const char *name) {
+        makePicture(name, {300, 10});
+        return waitFor([&] { return canvas().drawable()->size() == QSize(300, 10); });
+    };
+    EXPECT_TRUE(follows("c.png"));
     fs::remove(folder / "c.png");
     EXPECT_TRUE(shows("d.png"));
-    makePicture("d.png", {300, 10});
-    EXPECT_TRUE(waitFor([&] { return canvas().drawable()->size() == QSize(300, 10); }));
+    EXPECT_TRUE(follows("d.png"));
     for (const char *name : {"a.png", "b.png", "d.png"})
         fs::remove(folder / name);
     EXPECT_TRUE(waitFor([&] { return !viewer; }));
