@@ -60,10 +60,8 @@ Program::Program()
     : updater(QUrl(shellOptions::updateFeed))
 {
     noteSettingsVersion();
-    folders.readers().addOperation([](std::stop_token) {
-        RenameJournal::finishLeftovers(); // first: it may give copies their names
-        UnfinishedItem::removeLeftovers();
-    });
+    finishWhatWasBegun();
+    QObject::connect(&volumes, &VolumeTable::changed, &actions, [this] { finishWhatWasBegun(); });
     addCommands();
     addUndo();
     sorting.addCommands(actions);
@@ -109,6 +107,15 @@ void Program::letWorkersGo()
     DiskQueues::leaveNothingBehind([this] {
         settings.finish();
         std::_Exit(EXIT_SUCCESS);
+    });
+}
+
+// By a program that was killed, or on a disk that had gone.
+void Program::finishWhatWasBegun()
+{
+    folders.readers().addOperation([](std::stop_token) {
+        RenameJournal::finishLeftovers(); // first: it may give copies their names
+        UnfinishedItem::removeLeftovers();
     });
 }
 

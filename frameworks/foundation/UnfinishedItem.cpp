@@ -1,9 +1,6 @@
 #include "UnfinishedItem.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-
-#include <QtGlobal>
+#include <sys/stat.h>
 
 #include "AppleDouble.h"
 #include "fileContents.h"
@@ -14,8 +11,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Each item has a note of its own name here. It holds the item's path, and is locked while the item is worked
-// on.
+// Each item has a note of its own name here, which holds the item's path.
 fs::path notesFolder()
 {
     return programFolders::cache() / "unfinished";
@@ -40,49 +36,44 @@ void removeItem(const fs::path &item)
     fs::remove(AppleDouble::pathFor(item), ignored);
 }
 
-void removeLeftover(const fs::path &note)
+bool isThere(const fs::path &item)
 {
-    const FileDescriptor lock(open(note.c_str(), O_RDONLY | O_CLOEXEC));
-    if (flock(lock, LOCK_EX | LOCK_NB))
-        return;
-    const fs::path item = fileContents(note).value_or(QByteArray()).toStdString();
-    // Half a path, as a loss of power leaves it, names something else.
-    if (item.filename() == note.filename()) {
-        if (!fs::exists(item.parent_path()))
-            return; // the card may come back
-        removeItem(item);
-    }
-    fs::remove(note);
+    std::error_code error;
+    return fs::symlink_status(item, error).type() != fs::file_type::not_found;
+}
+
+dev_t diskOf(const fs::path &item)
+{
+    struct stat folder;
+    return stat(item.parent_path().c_str(), &folder) ? 0 : folder.st_dev;
 }
 
 } // namespace
 
-// Without a note, the item is made all the same.
 UnfinishedItem::UnfinishedItem(const fs::path &place)
     : m_path(hiddenSibling(fs::absolute(place)))
+    , m_disk(diskOf(m_path))
     , m_note(notesFolder() / m_path.filename())
 {
-    std::error_code ignored;
-    fs::create_directories(m_note.parent_path(), ignored);
-    m_lock = FileDescriptor(open(m_note.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
-    if (!flock(m_lock, LOCK_EX))
-        (void)!write(m_lock, m_path.c_str(), m_path.native().size());
+    m_note.write(QByteArray::fromStdString(m_path));
 }
 
 UnfinishedItem::~UnfinishedItem()
 {
     removeItem(m_path);
-    unlink(m_note.c_str());
+    if (isThere(m_path) || (m_disk && diskOf(m_path) != m_disk))
+        m_note.leave();
 }
 
 void UnfinishedItem::removeLeftovers()
 {
-    std::error_code noNotes;
-    for (const fs::directory_entry &note : fs::directory_iterator(notesFolder(), noNotes)) {
-        try {
-            removeLeftover(note);
-        } catch (const fs::filesystem_error &error) {
-            qWarning("%s", error.what());
-        }
-    }
+    WorkNote::takeUpAll(notesFolder(), [](const WorkNote &note, const QByteArray &text) {
+        const fs::path item = text.toStdString();
+        // Half a path, as a loss of power leaves it, names something else.
+        if (item.filename() != note.name())
+            return true;
+        const bool wasThere = isThere(item);
+        removeItem(item);
+        return wasThere && !isThere(item);
+    });
 }

@@ -2,10 +2,12 @@
 
 #include <filesystem>
 
-#include "FileDescriptor.h"
+#include <sys/types.h>
+
+#include "WorkNote.h"
 
 // A hidden name beside a file's later place, for a file or folder in the making. What still stands there
-// vanishes with the object or, when the program is killed before, at its next start.
+// vanishes with the object or, when the program is killed or the disk goes before, later.
 class UnfinishedItem {
 public:
     explicit UnfinishedItem(const std::filesystem::path &place);
@@ -15,11 +17,11 @@ public:
 
     const std::filesystem::path &path() const { return m_path; }
 
-    // Of programs that have ended. May wait for a disk.
+    // Those that nobody works on any more, where their disks are there. May wait for a disk.
     static void removeLeftovers();
 
 private:
     const std::filesystem::path m_path;
-    const std::filesystem::path m_note;
-    FileDescriptor m_lock;
+    const dev_t m_disk;
+    WorkNote m_note;
 };

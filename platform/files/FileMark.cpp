@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <QDataStream>
+
 #include "KXFSRef.h"
 #include "fileError.h"
 
@@ -31,4 +33,19 @@ bool FileMark::isAt(const std::filesystem::path &path) const
         return false;
     return (birthTime && found->inode == inode)
         || (found->size == size && found->modificationTime == modificationTime);
+}
+
+QDataStream &operator<<(QDataStream &stream, const FileMark &mark)
+{
+    return stream << quint64(mark.inode) << qint64(mark.birthTime) << quint64(mark.size)
+                  << qint64(mark.modificationTime);
+}
+
+QDataStream &operator>>(QDataStream &stream, FileMark &mark)
+{
+    quint64 inode = 0, size = 0;
+    qint64 birthTime = 0, modificationTime = 0;
+    stream >> inode >> birthTime >> size >> modificationTime;
+    mark = {inode, birthTime, size, modificationTime};
+    return stream;
 }

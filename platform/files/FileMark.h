@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <optional>
 
+class QDataStream;
+
 // Tells a file from a namesake, also after it was renamed or its volume was mounted anew. FileIdentity can't:
 // memory cards number their files as they go.
 struct FileMark {
@@ -19,3 +21,6 @@ struct FileMark {
 private:
     static std::optional<FileMark> read(const std::filesystem::path &path);
 };
+
+QDataStream &operator<<(QDataStream &stream, const FileMark &mark);
+QDataStream &operator>>(QDataStream &stream, FileMark &mark);

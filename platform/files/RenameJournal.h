@@ -1,13 +1,15 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <vector>
 
-#include "FileDescriptor.h"
 #include "FileMark.h"
+#include "WorkNote.h"
 
 // Takes several files to new names, all of them or none. What it is about to do stands in a file of the
-// program, so that the next start can finish what a killed program began. Nothing is ever overwritten.
+// program. So what a killed program began is finished later, and what a vanished disk kept from being taken
+// back is taken back once the disk is there again. Nothing is ever overwritten.
 class RenameJournal {
 public:
     struct Step {
@@ -16,19 +18,17 @@ public:
         FileMark file = FileMark::of(from);
     };
     using Steps = std::vector<Step>;
-
-    RenameJournal() = default;
-    ~RenameJournal();
+    using Taken = std::function<void(const Step &)>; // to be told of each step at once
 
     // Deletions come last, since they can't be taken back. Throws std::filesystem::filesystem_error.
-    void run(const Steps &steps);
+    void run(const Steps &steps, const Taken &taken = {});
 
-    // Of programs that have ended. May wait for a disk.
+    // Those that nobody works on any more, where their disks are there. May wait for a disk.
     static void finishLeftovers();
 
 private:
-    void note(const Steps &steps);
+    void note(const Steps &steps, bool isTakenBack = false);
+    void giveUp(const Steps &steps, size_t done);
 
-    std::filesystem::path m_path;
-    FileDescriptor m_file;
+    WorkNote m_note;
 };

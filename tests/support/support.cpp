@@ -1,6 +1,7 @@
 #include "support.h"
 
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -10,6 +11,8 @@
 #include <sched.h>
 #include <sys/mount.h>
 #include <sys/prctl.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <QApplication>
@@ -32,7 +35,32 @@ void become(uid_t user)
     prctl(PR_SET_DUMPABLE, 1); // or the process's own files in procfs stay root's
 }
 
+int renamesUntilDeath = -1; // or for ever
+
 } // namespace
+
+// In place of the system library's.
+extern "C" int renameat2(
+    int oldFolder, const char *oldName, int newFolder, const char *newName, unsigned flags) noexcept
+{
+    if (renamesUntilDeath == 0)
+        raise(SIGKILL);
+    renamesUntilDeath -= renamesUntilDeath > 0;
+    return int(syscall(SYS_renameat2, oldFolder, oldName, newFolder, newName, flags));
+}
+
+bool isKilledAtRename(int number, const std::function<void()> &work)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        renamesUntilDeath = number;
+        work();
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFSIGNALED(status);
+}
 
 AsUser::AsUser(uid_t user)
     : m_before(getuid())

@@ -98,6 +98,10 @@ private:
 // Runs the event loop until the condition holds. False when it doesn't within a minute.
 bool waitFor(const std::function<bool()> &condition);
 
+// Works in a process of its own, which is killed when it sets out to rename this file of all that it renames,
+// counted from 0. False when it renames fewer.
+bool isKilledAtRename(int number, const std::function<void()> &work);
+
 void writeFile(const std::filesystem::path &path, const std::string &bytes);
 std::string readFile(const std::filesystem::path &path);
 

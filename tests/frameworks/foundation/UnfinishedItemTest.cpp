@@ -29,3 +29,21 @@ TEST(UnfinishedItem, IsRemovedLaterOnlyWhenItsProgramHasEnded)
     EXPECT_TRUE(fs::is_empty(folder / "card"));
     EXPECT_EQ(readFile(inWork.path()), "half");
 }
+
+TEST(UnfinishedItem, IsRemovedWhenItsDiskIsThereAgain)
+{
+    const TempFolder folder;
+    const fs::path card = folder / "card";
+    fs::create_directory(card);
+    {
+        const UnfinishedItem item(card / "a.jpg");
+        writeFile(item.path(), "half");
+        fs::rename(card, folder / "taken out");
+    }
+    fs::create_directory(card); // another one
+    UnfinishedItem::removeLeftovers();
+    fs::remove(card);
+    fs::rename(folder / "taken out", card);
+    UnfinishedItem::removeLeftovers();
+    EXPECT_TRUE(fs::is_empty(card));
+}

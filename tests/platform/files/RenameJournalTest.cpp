@@ -3,37 +3,7 @@
 #include "programFolders.h"
 #include "support.h"
 
-#include <cstddef>
-#include <fcntl.h>
-#include <linux/filter.h>
-#include <linux/seccomp.h>
-#include <sys/prctl.h>
-#include <sys/syscall.h>
-#include <sys/wait.h>
-
 namespace fs = std::filesystem;
-
-namespace {
-
-// The system ends the process at its first rename, which leaves the journal as a kill would.
-void dieBeforeRenaming(const RenameJournal::Steps &steps)
-{
-    if (fork() != 0) {
-        wait(nullptr);
-        return;
-    }
-    sock_filter rules[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_renameat2, 0, 1),
-        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_KILL_PROCESS), BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
-    const sock_fprog filter{std::size(rules), rules};
-    prctl(PR_SET_DUMPABLE, 0);
-    prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0);
-    prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter);
-    RenameJournal().run(steps);
-    _exit(0);
-}
-
-} // namespace
 
 TEST(RenameJournal, FinishesWhatAKilledProgramBeganAndOverwritesNothing)
 {
@@ -49,7 +19,9 @@ TEST(RenameJournal, FinishesWhatAKilledProgramBeganAndOverwritesNothing)
         const TempFolder folder;
         writeFile(folder / "a.jpg", "picture");
         writeFile(folder / "a.xmp", "sidecar");
-        dieBeforeRenaming({{folder / "a.xmp", folder / "b.xmp"}, {folder / "a.jpg", folder / "b.jpg"}});
+        EXPECT_TRUE(isKilledAtRename(0, [&] {
+            RenameJournal().run({{folder / "a.xmp", folder / "b.xmp"}, {folder / "a.jpg", folder / "b.jpg"}});
+        }));
         const std::string there = "cd " + quoted(folder.path()) + "; ";
         output(there + meanwhile);
         RenameJournal::finishLeftovers();
@@ -67,4 +39,25 @@ TEST(RenameJournal, TakesAllStepsOrNone)
         {folder / "a.xmp", folder / "b.xmp"}, {folder / "a.jpg", folder / "b.jpg"}};
     EXPECT_THROW(RenameJournal().run(steps), fs::filesystem_error);
     EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\na.xmp\nb.jpg\n");
+}
+
+TEST(RenameJournal, TakesBackWhatItBeganOnceTheDiskIsThereAgain)
+{
+    const TempFolder folder;
+    const fs::path card = folder / "card";
+    fs::create_directory(card);
+    writeFile(card / "a.jpg", "old");
+    writeFile(card / ".vosk-1", "new");
+    const auto takeOut = [&](const RenameJournal::Step &) { fs::rename(card, folder / "taken out"); };
+    EXPECT_THROW(RenameJournal().run(
+                     {{card / "a.jpg", card / ".vosk-2"}, {card / ".vosk-1", card / "a.jpg"}}, takeOut),
+        fs::filesystem_error);
+
+    fs::create_directory(card); // another one
+    RenameJournal::finishLeftovers();
+    fs::remove(card);
+    fs::rename(folder / "taken out", card);
+    RenameJournal::finishLeftovers();
+    EXPECT_EQ(readFile(card / "a.jpg"), "old");
+    EXPECT_TRUE(fs::is_empty(programFolders::data() / "journals"));
 }
