@@ -6,6 +6,7 @@
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
 #include "TransferTask.h"
+#include "freeNames.h"
 #include "restoreFromTrash.h"
 #include "text.h"
 
@@ -24,9 +25,10 @@ void takeBackCopies(const PlacedItems &copies)
     std::vector<TransferStep> steps;
     for (const CopyTask::Placed &copy : copies) {
         replaced.insert(replaced.end(), copy.replaced.begin(), copy.replaced.end());
-        steps.push_back({copy.item.name(), copy.item.path(), [item = copy.item](FileTransfer &transfer) {
-                             if (item.isValid() && !Trash::contains(item.path()))
-                                 transfer.trash(item.path());
+        const fs::path path = copy.item.file().path();
+        steps.push_back({copy.item.file().name(), path, [=, item = copy.item](FileTransfer &transfer) {
+                             if (isTaken(path) && !Trash::contains(path))
+                                 transfer.trash(item.group(transfer).item);
                          }});
     }
     transferInBackground(
@@ -35,19 +37,11 @@ void takeBackCopies(const PlacedItems &copies)
 
 void moveBack(const PlacedItems &items)
 {
-    struct Way {
-        Paths items;
-        Paths names;
-    };
-    std::map<fs::path, Way> ways; // by the folder that they lead to
-    for (const CopyTask::Placed &item : items) {
-        Way &way = ways[item.oldFolder.path()];
-        way.items.push_back(item.item.path());
-        way.names.push_back(item.oldName);
-    }
-    for (const auto &[folder, way] : ways)
-        KXFileOperation::sharedFileOperation().addFileOperation(
-            std::make_shared<CopyTask>(Kind::Move, way.items, folder, way.names));
+    std::map<KXFSRef, PlacedItems> byFolder;
+    for (const CopyTask::Placed &item : items)
+        byFolder[item.oldFolder].push_back(item);
+    for (const auto &[folder, moved] : byFolder)
+        KXFileOperation::sharedFileOperation().addFileOperation(std::make_shared<CopyTask>(moved));
 }
 
 class PlaceStep : public QUndoCommand {

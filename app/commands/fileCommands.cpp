@@ -9,6 +9,7 @@
 #include "FileTransfer.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
+#include "MovedItem.h"
 #include "alert.h"
 #include "disksAnswer.h"
 #include "failureReason.h"
@@ -23,9 +24,9 @@ namespace {
 // Of a file, wherever it is by then.
 class RenameStep : public QUndoCommand {
 public:
-    RenameStep(const KXFSRef &file, const fs::path &before, const fs::path &after)
+    RenameStep(const MovedItem &item, const fs::path &before, const fs::path &after)
         : QUndoCommand(::text("Rename"))
-        , m_file(file)
+        , m_item(item)
         , m_before(before)
         , m_after(after)
     {
@@ -38,24 +39,25 @@ public:
 private:
     void rename(const fs::path &name)
     {
-        const fs::path path = m_file.path();
+        const fs::path path = m_item.file().path();
         const auto tellFailure = [&](const QString &why) {
-            alert(
-                QApplication::activeWindow(), ::text("“%1” can't get its name back.", {m_file.name()}), why);
+            alert(QApplication::activeWindow(),
+                ::text("“%1” can't get its name back.", {m_item.file().name()}), why);
         };
         if (path.filename() == name || !disksAnswer({path}, QApplication::activeWindow()))
             return; // Undo and Redo lead to another try
         if (const QString why = KXFileOperation::sharedFileOperation().whyNeeded(path); !why.isEmpty())
             return tellFailure(why);
         try {
-            FileTransfer().move(path, path.parent_path() / name);
+            FileTransfer transfer;
+            transfer.move(m_item.group(transfer), path.parent_path() / name, {});
         } catch (const fs::filesystem_error &error) {
             setObsolete(true);
             tellFailure(failureReason(error));
         }
     }
 
-    const KXFSRef m_file;
+    const MovedItem m_item;
     const fs::path m_before;
     const fs::path m_after;
 };
@@ -115,10 +117,11 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
         return refuse(why);
     const fs::path renamed = file.parent_path() / QFile::encodeName(plain).toStdString();
     try {
-        const KXFSRef ref = KXFSRef::fsRefForPath(file);
-        FileTransfer().move(file, renamed);
+        FileTransfer transfer;
+        const FileGroup source = transfer.groupOf(file);
+        transfer.move(source, renamed, {});
         IVUndoManager::sharedUndoManager().push(
-            std::make_unique<RenameStep>(ref, file.filename(), renamed.filename()));
+            std::make_unique<RenameStep>(MovedItem(source, renamed), file.filename(), renamed.filename()));
         return true;
     } catch (const fs::filesystem_error &error) {
         return refuse(error.code() == std::errc::file_exists

@@ -44,11 +44,11 @@ public:
 private:
     void renameTo(fs::path Renamed::*name) const
     {
-        std::vector<KXFSRef> files;
+        std::vector<MovedItem> files;
         for (const Renamed &renamed : m_renamed)
             files.push_back(renamed.file);
         const auto naming = [name, all = m_renamed](size_t item) {
-            const fs::path path = all[item].file.path();
+            const fs::path path = all[item].file.file().path();
             return Trash::contains(path) ? path : path.parent_path() / (all[item].*name);
         };
         KXFileOperation::sharedFileOperation().addFileOperation(
@@ -69,6 +69,15 @@ BatchProcessorRenameOperation::BatchProcessorRenameOperation(const std::vector<K
         m_items.push_back({file});
 }
 
+BatchProcessorRenameOperation::BatchProcessorRenameOperation(
+    const std::vector<MovedItem> &files, Naming naming)
+    : FileTask(renaming, files.size())
+    , m_naming(std::move(naming))
+{
+    for (const MovedItem &file : files)
+        m_items.push_back({file.file(), file});
+}
+
 void BatchProcessorRenameOperation::renameAll(const ImageList &images, BatchProcessor processor)
 {
     std::vector<KXFSRef> files;
@@ -77,8 +86,9 @@ void BatchProcessorRenameOperation::renameAll(const ImageList &images, BatchProc
     const auto task = std::make_shared<BatchProcessorRenameOperation>(
         files, [=](size_t item) mutable { return processor.nextPathForImage(*images[qsizetype(item)]); });
     task->ended = [task = task.get()] {
-        if (auto renamed = task->renamed(); !renamed.empty())
-            IVUndoManager::sharedUndoManager().push(std::make_unique<BatchRenameStep>(std::move(renamed)));
+        const std::vector<Renamed> renamed = task->renamed();
+        if (!renamed.empty())
+            IVUndoManager::sharedUndoManager().push(std::make_unique<BatchRenameStep>(renamed));
     };
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }
@@ -88,7 +98,7 @@ std::vector<BatchProcessorRenameOperation::Renamed> BatchProcessorRenameOperatio
     std::vector<Renamed> renamed;
     for (const Item &item : m_items) {
         if (item.now != item.old)
-            renamed.push_back({item.file, item.old.filename(), item.now.filename()});
+            renamed.push_back({*item.moved, item.old.filename(), item.now.filename()});
     }
     return renamed;
 }
@@ -117,7 +127,9 @@ void BatchProcessorRenameOperation::askForName(size_t index)
     item.now = item.old = item.file.path();
     try {
         const Path wanted = m_naming(index);
-        if (!item.file.isValid())
+        if (item.moved)
+            item.moved->group(*m_transfer); // asks for the file itself
+        else if (!item.file.isValid())
             throw std::system_error(make_error_code(std::errc::no_such_file_or_directory));
         item.wanted = wanted;
     } catch (const std::exception &error) {
@@ -210,7 +222,10 @@ void BatchProcessorRenameOperation::putAside(size_t item)
 void BatchProcessorRenameOperation::move(size_t index, const Path &to)
 {
     Item &item = m_items[index];
-    m_transfer->move(item.now, to);
+    const FileGroup source = sourceOf(index);
+    m_transfer->move(source, to, {});
+    if (!item.moved)
+        item.moved.emplace(source, to);
     m_ring.push_back({index, std::exchange(item.now, to)});
     m_leaving.remove(stemKey(item.old), index);
 }
@@ -223,7 +238,7 @@ void BatchProcessorRenameOperation::takeBackRing(const std::exception &why)
         Item &item = m_items[index];
         item.state = Item::Ended;
         try {
-            m_transfer->move(item.now, from);
+            m_transfer->move(sourceOf(index), from, {});
             item.now = from;
             m_leaving.insert(stemKey(from), index);
             setFailed(index, why);
@@ -235,8 +250,14 @@ void BatchProcessorRenameOperation::takeBackRing(const std::exception &why)
 
 ClaimedNames::Test BatchProcessorRenameOperation::clashesFor(size_t item)
 {
-    return [this, from = m_items[item].now](
-               const Path &path) { return m_transfer->clashAt(path, from).has_value(); };
+    return [this, source = sourceOf(item)](
+               const Path &path) { return m_transfer->clashAt(path, source).has_value(); };
+}
+
+FileGroup BatchProcessorRenameOperation::sourceOf(size_t index)
+{
+    const Item &item = m_items[index];
+    return item.moved ? item.moved->group(*m_transfer) : m_transfer->groupOf(item.now);
 }
 
 void BatchProcessorRenameOperation::finish(const std::stop_token &)

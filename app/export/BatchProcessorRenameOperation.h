@@ -4,6 +4,7 @@
 #include "ClaimedNames.h"
 #include "FileTask.h"
 #include "FileTransfer.h"
+#include "MovedItem.h"
 
 #include <optional>
 #include <vector>
@@ -19,12 +20,14 @@ public:
     using Naming = std::function<Path(size_t item)>; // asked once for each, in order, in the background
 
     BatchProcessorRenameOperation(const std::vector<KXFSRef> &files, Naming naming);
+    // For files that were renamed before: only those, with no other companions than they had.
+    BatchProcessorRenameOperation(const std::vector<MovedItem> &files, Naming naming);
 
     // Starts the task, which becomes one step of undo. Main thread.
     static void renameAll(const ImageList &images, BatchProcessor processor);
 
     struct Renamed {
-        KXFSRef file;
+        MovedItem file;
         Path before; // names
         Path after;
     };
@@ -35,6 +38,7 @@ private:
         enum State { Waiting, MakingRoom, Ended };
 
         KXFSRef file;
+        std::optional<MovedItem> moved = {}; // once it was renamed, by this job or an earlier one
         Path old = {};
         Path wanted = {};
         Path target = {};
@@ -55,6 +59,7 @@ private:
 
     void askForName(size_t item);
     void settleNames();
+    FileGroup sourceOf(size_t item);
     std::optional<size_t> itemInTheWayOf(size_t item) const;
     void rename(size_t item);
     void putAside(size_t item);

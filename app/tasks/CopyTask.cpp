@@ -46,15 +46,32 @@ std::vector<fs::path> withNames(std::vector<fs::path> paths)
     return paths;
 }
 
+std::vector<fs::path> pathsOf(const std::vector<CopyTask::Placed> &items)
+{
+    std::vector<fs::path> paths;
+    for (const CopyTask::Placed &item : items)
+        paths.push_back(item.item.file().path());
+    return paths;
+}
+
 } // namespace
 
-CopyTask::CopyTask(Kind kind, const Paths &items, const fs::path &folder, const Paths &names)
+CopyTask::CopyTask(Kind kind, const Paths &items, const fs::path &folder)
     : FileTask(kind == Kind::Copy ? copying : moving, items.size(), QString::fromStdString(withName(folder)))
     , m_kind(kind)
     , m_items(withNames(items))
-    , m_names(names)
     , m_folder(withName(folder))
     , m_clashes(kind == Kind::Copy ? copyQuestion : moveQuestion, kind == Kind::Copy, items.size() > 1)
+{
+}
+
+CopyTask::CopyTask(const std::vector<Placed> &moved)
+    : FileTask(moving, moved.size(), QString::fromStdString(moved.front().oldFolder.path()))
+    , m_kind(Kind::Move)
+    , m_items(pathsOf(moved))
+    , m_movedBack(moved)
+    , m_folder(moved.front().oldFolder.path())
+    , m_clashes(moveQuestion, false, moved.size() > 1)
 {
 }
 
@@ -78,25 +95,33 @@ void CopyTask::begin(const std::stop_token &)
     m_companions = m_transfer->companionsAmong(m_items);
 }
 
+FileGroup CopyTask::sourceOf(size_t item)
+{
+    if (!m_movedBack.empty())
+        return m_movedBack[item].item.group(*m_transfer);
+    return m_kind == Kind::Copy ? m_transfer->groupToCopy(m_items[item]) : m_transfer->groupOf(m_items[item]);
+}
+
 CopyTask::Outcome CopyTask::process(size_t item, const std::stop_token &stop)
 {
     const fs::path &from = m_items[item];
-    const fs::path to = m_folder / (m_names.empty() ? from.filename() : m_names[item]);
+    const fs::path to = m_folder / (m_movedBack.empty() ? from.filename() : m_movedBack[item].oldName);
     if (m_companions.contains(from) || (m_kind == Kind::Move && to == from))
         return Outcome::Skipped;
+    const FileGroup source = sourceOf(item);
     try {
-        return place(item, to, Existing::Keep, stop);
+        return place(item, source, to, Existing::Keep, stop);
     } catch (const fs::filesystem_error &error) {
         const auto clash =
-            error.code() == std::errc::file_exists ? m_transfer->clashAt(to, from) : std::nullopt;
+            error.code() == std::errc::file_exists ? m_transfer->clashAt(to, source) : std::nullopt;
         if (!clash)
             throw;
-        return settle(*clash, item, to, stop);
+        return settle(*clash, item, source, to, stop);
     }
 }
 
-CopyTask::Outcome CopyTask::settle(
-    const FileTransfer::Clash &clash, size_t item, const fs::path &to, const std::stop_token &stop)
+CopyTask::Outcome CopyTask::settle(const FileTransfer::Clash &clash, size_t item, const FileGroup &source,
+    const fs::path &to, const std::stop_token &stop)
 {
     const fs::path &from = m_items[item];
     const bool isCopy = m_kind == Kind::Copy;
@@ -104,9 +129,9 @@ CopyTask::Outcome CopyTask::settle(
     const bool hasTrash = isCopy && !isThere && m_transfer->hasTrash(m_folder);
     switch (!isThere ? m_clashes.ask(clash, hasTrash, stop) : isCopy ? Answer::Rename : Answer::Skip) {
     case Answer::Rename:
-        return place(item, m_transfer->freePath(to, from), Existing::Keep, stop);
+        return place(item, source, m_transfer->freePath(to, source), Existing::Keep, stop);
     case Answer::Replace:
-        return place(item, to, hasTrash ? Existing::Trash : Existing::Delete, stop);
+        return place(item, source, to, hasTrash ? Existing::Trash : Existing::Delete, stop);
     case Answer::Skip:
         return Outcome::Skipped;
     case Answer::Stop:
@@ -116,15 +141,15 @@ CopyTask::Outcome CopyTask::settle(
 }
 
 CopyTask::Outcome CopyTask::place(
-    size_t item, const fs::path &to, Existing existing, const std::stop_token &stop)
+    size_t item, const FileGroup &source, const fs::path &to, Existing existing, const std::stop_token &stop)
 {
     const fs::path &from = m_items[item];
     const FileTransfer::Options options{existing, stop, [=, this](double part) { setProgress(item, part); }};
     auto replaced =
-        m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(from, to, options);
+        m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(source, to, options);
     setPlaced(item, to);
-    m_placed.push_back({KXFSRef::fsRefForPath(to), KXFSRef::fsRefForPath(from.parent_path()), from.filename(),
-        std::move(replaced)});
+    m_placed.push_back(
+        {{source, to}, KXFSRef::fsRefForPath(from.parent_path()), from.filename(), std::move(replaced)});
     return Outcome::Done;
 }
 

@@ -2,6 +2,7 @@
 
 #include "FileTask.h"
 #include "FileTransfer.h"
+#include "MovedItem.h"
 #include "NameClashes.h"
 
 // Copies or moves files and folders into a folder.
@@ -9,16 +10,17 @@ class CopyTask : public FileTask {
 public:
     enum class Kind { Copy, Move };
 
-    // Without names, the items keep theirs.
-    CopyTask(Kind kind, const Paths &items, const std::filesystem::path &folder, const Paths &names = {});
+    CopyTask(Kind kind, const Paths &items, const std::filesystem::path &folder);
 
-    // Item and folder are followed wherever they go.
     struct Placed {
-        KXFSRef item;
-        KXFSRef oldFolder;
+        MovedItem item;
+        KXFSRef oldFolder; // wherever it is by then
         std::filesystem::path oldName;
         FileTransfer::Replaced replaced;
     };
+    // Moves items back to their old folder, which is one for all of them.
+    explicit CopyTask(const std::vector<Placed> &moved);
+
     // What was copied or moved, once the task has ended.
     const std::vector<Placed> &placed() const { return m_placed; }
 
@@ -33,14 +35,15 @@ private:
     void begin(const std::stop_token &stop) override;
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &stop) override;
-    Outcome settle(const FileTransfer::Clash &clash, size_t item, const std::filesystem::path &to,
+    FileGroup sourceOf(size_t item);
+    Outcome settle(const FileTransfer::Clash &clash, size_t item, const FileGroup &source,
+        const std::filesystem::path &to, const std::stop_token &stop);
+    Outcome place(size_t item, const FileGroup &source, const std::filesystem::path &to, Existing existing,
         const std::stop_token &stop);
-    Outcome place(
-        size_t item, const std::filesystem::path &to, Existing existing, const std::stop_token &stop);
 
     const Kind m_kind;
     const Paths m_items;
-    const Paths m_names;
+    const std::vector<Placed> m_movedBack;
     const std::filesystem::path m_folder;
     NameClashes m_clashes;
     std::optional<FileTransfer> m_transfer{std::in_place}; // until the end

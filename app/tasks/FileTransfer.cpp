@@ -1,7 +1,5 @@
 #include "FileTransfer.h"
 
-#include <QScopeGuard>
-
 #include "AppleDouble.h"
 #include "SaveHold.h"
 #include "fileContents.h"
@@ -60,6 +58,67 @@ private:
     size_t m_used = 0;
 };
 
+// A group that leaves for the trash, where a place is kept for it. Its edits wait meanwhile.
+class FileTransfer::WayToTrash {
+public:
+    WayToTrash(FileTransfer &transfer, const FileGroup &group)
+        : m_hold(group.item) // which may make "._name"
+        , m_from(group)
+        , m_to(group.at(transfer.trashOf(group.item.parent_path()).reservePlace(group)))
+    {
+    }
+    ~WayToTrash()
+    {
+        if (!m_isOver)
+            Trash::forget(m_to);
+    }
+    WayToTrash(const WayToTrash &) = delete;
+    WayToTrash &operator=(const WayToTrash &) = delete;
+
+    // What is left to do: nothing where it had to be copied.
+    Steps begin()
+    {
+        checkApart(m_from.item, m_to.item);
+        Steps steps;
+        if (areOnOneMount(m_from.item.parent_path(), m_to.item.parent_path())) {
+            for (const FileGroup::Sidecar &sidecar : m_from.sidecars)
+                addRename(steps, sidecar.path, m_from.pathBeside(m_to.item, sidecar));
+            addRename(steps, m_from.item, m_to.item);
+        } else {
+            // Our own stage may be in use.
+            FileTransfer().moveAcross({.source = m_from, .to = m_to.item, .carried = m_from}, {});
+            m_isCopied = true;
+        }
+        return steps;
+    }
+    void notice(const RenameJournal::Step &step) const
+    {
+        if (step.from == m_from.item)
+            KXFSRef::moved(m_from.item, m_to.item);
+    }
+    Trashed end()
+    {
+        m_isOver = true;
+        const Path &item = m_from.item;
+        return {m_to, FileMark::of(m_to.item), KXFSRef::fsRefForPath(item.parent_path()), item.filename()};
+    }
+    // When the steps, or others with them, have failed.
+    void takeBack()
+    {
+        if (m_isCopied)
+            FileTransfer().restore(end());
+        else if (!isTaken(m_to.item))
+            KXFSRef::moved(m_to.item, m_from.item);
+    }
+
+private:
+    const SaveHold m_hold;
+    const FileGroup m_from;
+    const FileGroup m_to;
+    bool m_isCopied = false;
+    bool m_isOver = false;
+};
+
 // ---- What is in the way
 
 TransferPlan FileTransfer::checkedPlan(
@@ -73,25 +132,17 @@ TransferPlan FileTransfer::checkedPlan(
     return plan;
 }
 
-// The sidecars that a link is shown with are those beside it.
-FileGroup FileTransfer::groupToCopy(const Path &from)
+FileGroup FileTransfer::groupToCopy(const Path &item)
 {
-    if (from.empty())
-        return {};
-    const FileGroup group = m_groups.groupOf(from);
-    return group.sidecars.empty() && fs::is_symlink(from) && fs::exists(from)
-        ? m_groups.groupOf(fs::canonical(from))
+    const FileGroup group = m_groups.groupOf(item);
+    return group.sidecars.empty() && fs::is_symlink(item) && fs::exists(item)
+        ? m_groups.groupOf(fs::canonical(item))
         : group;
 }
 
-std::optional<FileTransfer::Clash> FileTransfer::clashAt(const Path &to, const Path &from)
+std::optional<FileTransfer::Clash> FileTransfer::clashAt(const Path &to, const FileGroup &source)
 {
-    return TransferPlan::make(m_groups, groupToCopy(from), to, false).clash;
-}
-
-fs::path FileTransfer::freePath(const Path &to, const Path &from)
-{
-    return freePath(to, groupToCopy(from));
+    return TransferPlan::make(m_groups, source, to, false).clash;
 }
 
 fs::path FileTransfer::freePath(const Path &to, const FileGroup &source)
@@ -106,19 +157,22 @@ fs::path FileTransfer::freePath(const Path &to, const FileGroup &source)
 
 // ---- Copying and moving
 
-// Clears the way and takes the steps. When they fail, what was in the way is back.
-FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, Steps steps, Existing existing)
+// Clears the way and takes the steps, all of them or none.
+FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, const Steps &arrival, Existing existing)
 {
-    Replaced replaced;
-    Steps aside;
+    std::deque<WayToTrash> leaving;
     try {
+        Steps steps, removal;
         for (const FileGroup &old : plan.inTheWay) {
             if (existing == Existing::Trash) {
-                replaced.push_back(trashGroup(old));
+                const Steps more = leaving.emplace_back(*this, old).begin();
+                steps.insert(steps.end(), more.begin(), more.end());
                 continue;
             }
-            for (const Path &file : old.files())
-                aside.push_back({file, hiddenSibling(file)});
+            for (const Path &file : old.files()) {
+                steps.push_back({file, hiddenSibling(file)});
+                removal.push_back({steps.back().to, {}, steps.back().file});
+            }
         }
         // Attributes that were left without their file are nobody's.
         const FileGroup arrived = plan.carried.at(plan.to);
@@ -126,21 +180,26 @@ FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, Steps step
             AppleDouble::removeOrphan(sidecar.path);
         AppleDouble::removeOrphan(plan.to);
 
-        steps.insert(steps.begin(), aside.begin(), aside.end());
-        for (const RenameJournal::Step &step : aside)
-            steps.push_back({step.to, {}, step.file});
-        if (!aside.empty())
+        if (!removal.empty())
             KXFSRef::removed(plan.to); // the newcomer is no new version of it
-        m_journal.run(steps);
+        steps.insert(steps.end(), arrival.begin(), arrival.end());
+        steps.insert(steps.end(), removal.begin(), removal.end());
+        m_journal.run(steps, [&](const RenameJournal::Step &step) {
+            for (const WayToTrash &way : leaving)
+                way.notice(step);
+        });
     } catch (const fs::filesystem_error &) {
-        for (const Trashed &old : replaced)
-            FileTransfer().restore(old); // our own stage is in use
+        for (WayToTrash &way : leaving)
+            way.takeBack();
         throw;
     }
-    for (const RenameJournal::Step &step : steps) {
+    for (const RenameJournal::Step &step : arrival) {
         if (!step.to.empty())
             m_groups.add(step.to);
     }
+    Replaced replaced;
+    for (WayToTrash &way : leaving)
+        replaced.push_back(way.end());
     return replaced;
 }
 
@@ -176,7 +235,7 @@ FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, cons
     if (plan.clash)
         flushToDevice(made);
     const ptrdiff_t numberCopied = numberOfItemsIn(steps.back().from);
-    const Replaced replaced = arrive(plan, std::move(steps), options.existing);
+    const Replaced replaced = arrive(plan, steps, options.existing);
     checkArrivedWhole(from, to, numberCopied);
     return replaced;
 }
@@ -198,16 +257,10 @@ void FileTransfer::flush()
     flushToDevice(std::exchange(m_unflushed, {}));
 }
 
-FileTransfer::Replaced FileTransfer::move(const Path &from, const Path &to, const Options &options)
+FileTransfer::Replaced FileTransfer::move(const FileGroup &source, const Path &to, const Options &options)
 {
-    if (from == to)
+    if (source.item == to)
         return {};
-    return moveGroup(m_groups.groupOf(from), to, options);
-}
-
-FileTransfer::Replaced FileTransfer::moveGroup(
-    const FileGroup &source, const Path &to, const Options &options)
-{
     const SaveHold hold(source.item);
     if (FileGroups::isOtherSpelling(source.item, to)) {
         respell(source, to);
@@ -325,29 +378,9 @@ bool FileTransfer::hasTrash(const Path &folder)
 
 FileTransfer::Trashed FileTransfer::trash(const Path &item)
 {
-    return trashGroup(m_groups.groupOf(item).withoutShared());
-}
-
-FileTransfer::Trashed FileTransfer::trashGroup(const FileGroup &group)
-{
-    const Path &item = group.item;
-    const SaveHold hold(item); // which may make "._name"
-    const FileGroup trashed = group.at(trashOf(item.parent_path()).reservePlace(group));
-    auto unlessMoved = qScopeGuard([&] { Trash::forget(trashed); });
-    checkApart(item, trashed.item);
-    const TransferPlan plan{.source = group, .to = trashed.item, .carried = group};
-    if (areOnOneMount(item.parent_path(), trashed.item.parent_path())) {
-        Steps steps;
-        for (const FileGroup::Sidecar &sidecar : group.sidecars)
-            addRename(steps, sidecar.path, group.pathBeside(trashed.item, sidecar));
-        addRename(steps, item, trashed.item);
-        m_journal.run(steps);
-        KXFSRef::moved(item, trashed.item);
-    } else {
-        FileTransfer().moveAcross(plan, {}); // our own stage may be in use
-    }
-    unlessMoved.dismiss();
-    return {trashed, FileMark::of(trashed.item), KXFSRef::fsRefForPath(item.parent_path()), item.filename()};
+    WayToTrash way(*this, m_groups.groupOf(item).withoutShared());
+    m_journal.run(way.begin(), [&](const RenameJournal::Step &step) { way.notice(step); });
+    return way.end();
 }
 
 fs::path FileTransfer::restore(const Trashed &trashed)
@@ -358,7 +391,7 @@ fs::path FileTransfer::restore(const Trashed &trashed)
     std::erase_if(
         group.sidecars, [](const FileGroup::Sidecar &sidecar) { return !isRegularFile(sidecar.path); });
     const Path path = freePath(trashed.folder.path() / trashed.name, group);
-    moveGroup(group, path, {});
+    move(group, path, {});
     Trash::forget(trashed.group);
     return path;
 }

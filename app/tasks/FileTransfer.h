@@ -38,17 +38,21 @@ public:
     };
     using Replaced = std::vector<Trashed>;
 
-    // Without `from`: for a new file, which has no sidecars.
-    std::optional<Clash> clashAt(const Path &to, const Path &from = {});
+    FileGroup groupOf(const Path &item) { return m_groups.groupOf(item); }
+    // The sidecars that a link is shown with are those beside it, else those of what it leads to.
+    FileGroup groupToCopy(const Path &item);
+
+    // Without a source: for a new file, which has no sidecars.
+    std::optional<Clash> clashAt(const Path &to, const FileGroup &source = {});
     // The path itself, or the first of "name 1.jpg" … "name 99.jpg" without a clash.
-    Path freePath(const Path &to, const Path &from = {});
+    Path freePath(const Path &to, const FileGroup &source = {});
     bool hasTrash(const Path &folder);
 
     // A link is copied as what it leads to; links in a folder stay links.
     Replaced copy(const Path &from, const Path &to, const Options &options);
     // Also renames. To another volume it copies, compares every byte, and only then removes.
-    void move(const Path &from, const Path &to) { move(from, to, Options()); }
-    Replaced move(const Path &from, const Path &to, const Options &options);
+    void move(const Path &from, const Path &to) { move(groupOf(from), to, Options()); }
+    Replaced move(const FileGroup &source, const Path &to, const Options &options);
     // Gives its name to a new file that was written beside it: an export, an import.
     Replaced place(const UnfinishedItem &made, const Path &to, Existing existing);
     // Waits until the devices have all that was copied and placed. A task does so before it reports.
@@ -60,18 +64,14 @@ public:
     // Deletes a file or an empty folder for good.
     void remove(const Path &item);
 
-    FileGroup groupOf(const Path &item) { return m_groups.groupOf(item); }
     std::set<Path> companionsAmong(const std::vector<Path> &items) { return m_groups.companionsAmong(items); }
 
 private:
-    FileGroup groupToCopy(const Path &from);
     TransferPlan checkedPlan(const FileGroup &source, const Path &to, bool isMove, Existing existing);
-    Path freePath(const Path &to, const FileGroup &source);
-    Replaced moveGroup(const FileGroup &source, const Path &to, const Options &options);
     Replaced moveAcross(const TransferPlan &plan, const Options &options);
     void respell(const FileGroup &source, const Path &to);
-    Replaced arrive(const TransferPlan &plan, RenameJournal::Steps steps, Existing existing);
-    Trashed trashGroup(const FileGroup &group);
+    Replaced arrive(const TransferPlan &plan, const RenameJournal::Steps &arrival, Existing existing);
+    class WayToTrash;
     const Trash &trashOf(const Path &folder);
 
     // Hidden names for copies in the making. They are used again for each group.

@@ -21,7 +21,8 @@ class Refusals : public std::error_category {
             "One of the two folders is in the other.", "It was changed while it was being moved.",
             "It is no longer in the Trash.",
             "It was copied, but not all of the originals could be removed. Keep the copy: some files are "
-            "only there."};
+            "only there.",
+            "It is no longer the same file."};
         return text(reasons[refusal - SameFile]).toStdString();
     }
 };

@@ -292,6 +292,33 @@ TEST_F(FileCommandsTest, MovesBackUnderTheOldName)
     EXPECT_EQ(readFile(folder / "a.jpg"), "a.jpg");
 }
 
+TEST_F(FileCommandsTest, TakesBackANewNameWithoutTheNeighboursSidecar)
+{
+    writeFile(folder / "a.xmp", "sidecar of a.jpg");
+    writeFile(folder / "c.tif", "c.tif");
+    EXPECT_TRUE(fileCommands::rename(folder / "c.tif", "a.tif", nullptr));
+    writeFile(folder / "a.tif.xmp", "its own, and new");
+    undo.undoManager().undo();
+    EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\na.xmp\nb.jpg\nc.tif\nc.tif.xmp\n");
+}
+
+TEST_F(FileCommandsTest, MovesBackNoStranger)
+{
+    const TempFolder to;
+    writeFile(folder / "a.xmp", "sidecar");
+    fileCommands::moveInto({folder / "a.jpg", folder / "b.jpg"}, to.path());
+    finish();
+    // As other programs save.
+    output("cd " + quoted(to.path()) + "; echo stranger > new; mv new a.jpg");
+    const NextAlert alert("Ok");
+    undo.undoManager().undo();
+    finish();
+    EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
+    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("a.jpg: It is no longer the same file."));
+    EXPECT_EQ(output("ls " + quoted(folder.path()) + " " + quoted(to.path()) + " | grep -v :"),
+        "b.jpg\n\na.jpg\na.xmp\n");
+}
+
 TEST_F(FileCommandsTest, TrashesWithTheEditsThatStillWait)
 {
     Setting<bool>("MoveToTrashAlertSuppress").set(true);

@@ -64,7 +64,8 @@ void copyItem(const fs::path &from, const fs::path &to, const FileTransfer::Opti
 
 void moveItem(const fs::path &from, const fs::path &to, const FileTransfer::Options &options = {})
 {
-    FileTransfer().move(from, to, options);
+    FileTransfer transfer;
+    transfer.move(transfer.groupOf(from), to, options);
 }
 
 using Transfer = decltype(&copyItem);
@@ -247,7 +248,8 @@ TEST_F(Transfers, TakeNoSidecarFromAnotherPicture)
         makePicture(from / "b.cr2.jpg", "new", false);
         for (const std::string &file : there)
             writeFile(to / file, "old");
-        const auto clash = FileTransfer().clashAt(to / "b.cr2.jpg", from / "b.cr2.jpg");
+        FileTransfer transfer;
+        const auto clash = transfer.clashAt(to / "b.cr2.jpg", transfer.groupOf(from / "b.cr2.jpg"));
         ASSERT_TRUE(clash) << name;
         EXPECT_EQ(clash->path, to / name);
         EXPECT_EQ(clash->isReplaceable, isReplaceable);
@@ -429,4 +431,30 @@ TEST_F(Transfers, PutANewFileInThePlaceOfAPicture)
     EXPECT_THAT(names(folder.path()), ElementsAre("a.jpg"));
     EXPECT_EQ(readFile(folder / "a.jpg"), "new");
     expectPicture(transfer.restore(replaced.at(0)), "old", true);
+}
+
+TEST_F(Transfers, LeaveNoNameEmptyWhenKilledWhileTheyReplace)
+{
+    const auto isThere = [](const fs::path &folder, const char *content) {
+        return system(("grep -qrx " + std::string(content) + ' ' + quoted(folder)).c_str()) == 0;
+    };
+    bool isKilled = true;
+    for (int renames = 0; isKilled; ++renames) {
+        const TempFolder folder, trash;
+        const auto restore =
+            qScopeGuard([data = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", data); });
+        qputenv("XDG_DATA_HOME", trash.path().c_str());
+        fs::create_directory(folder / "new");
+        for (const char *name : {"a.jpg", "a.xmp"}) {
+            writeFile(folder / name, "old");
+            writeFile(folder / "new" / name, "new");
+        }
+        isKilled = isKilledAtRename(
+            renames, [&] { copyItem(folder / "new/a.jpg", folder / "a.jpg", {Existing::Trash}); });
+        RenameJournal::finishLeftovers();
+        UnfinishedItem::removeLeftovers();
+        EXPECT_THAT(names(folder.path()), ElementsAre("a.jpg", "a.xmp", "new")) << renames;
+        EXPECT_EQ(readFile(folder / "a.jpg"), readFile(folder / "a.xmp")) << renames;
+        EXPECT_TRUE(readFile(folder / "a.jpg") == "old" || isThere(trash / "Trash/files", "old")) << renames;
+    }
 }

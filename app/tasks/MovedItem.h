@@ -1,0 +1,24 @@
+#pragma once
+
+#include "FileGroup.h"
+#include "FileMark.h"
+#include "KXFSRef.h"
+
+class FileTransfer;
+
+// A file or folder that was copied, moved or renamed, for Undo: that very one, wherever it is by then, and
+// with its own companions. Others may stand in its place, and beside it.
+class MovedItem {
+public:
+    // It stands there now, and had these companions before.
+    MovedItem(const FileGroup &before, const std::filesystem::path &now);
+
+    const KXFSRef &file() const { return m_file; }
+    // What goes back. Throws std::filesystem::filesystem_error when it isn't there any more.
+    FileGroup group(FileTransfer &transfer) const;
+
+private:
+    KXFSRef m_file;
+    FileMark m_mark;
+    FileGroup m_before;
+};
