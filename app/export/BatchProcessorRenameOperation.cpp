@@ -2,11 +2,15 @@
 
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
+#include "Notifier.h"
 #include "freeNames.h"
+#include "onMainThread.h"
 #include "text.h"
 
+#include <algorithm>
 #include <utility>
 
+#include <QLocale>
 #include <QUndoCommand>
 
 namespace fs = std::filesystem;
@@ -83,12 +87,18 @@ void BatchProcessorRenameOperation::renameAll(const ImageList &images, BatchProc
     std::vector<KXFSRef> files;
     for (const auto &image : images)
         files.push_back(image->fsRef());
-    const auto task = std::make_shared<BatchProcessorRenameOperation>(
-        files, [=](size_t item) mutable { return processor.nextPathForImage(*images[qsizetype(item)]); });
+    addToQueue(std::make_shared<BatchProcessorRenameOperation>(
+        files, [=](size_t item) mutable { return processor.nextPathForImage(*images[qsizetype(item)]); }));
+}
+
+void BatchProcessorRenameOperation::addToQueue(const std::shared_ptr<BatchProcessorRenameOperation> &task)
+{
     task->ended = [task = task.get()] {
         const std::vector<Renamed> renamed = task->renamed();
         if (!renamed.empty())
             IVUndoManager::sharedUndoManager().push(std::make_unique<BatchRenameStep>(renamed));
+        if (task->m_numberDoneBefore)
+            task->tellHowFarItCame(renamed.size());
     };
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }
@@ -97,10 +107,49 @@ std::vector<BatchProcessorRenameOperation::Renamed> BatchProcessorRenameOperatio
 {
     std::vector<Renamed> renamed;
     for (const Item &item : m_items) {
-        if (item.now != item.old)
-            renamed.push_back({*item.moved, item.old.filename(), item.now.filename()});
+        if (item.moved && item.now.filename() != item.before)
+            renamed.push_back({*item.moved, item.before, item.now.filename()});
     }
     return renamed;
+}
+
+// ---- A job that was cut short
+
+std::shared_ptr<BatchProcessorRenameOperation> BatchProcessorRenameOperation::finishing(
+    const RenameNote::Files &files)
+{
+    FileTransfer transfer;
+    std::vector<MovedItem> items;
+    for (const RenameNote::File &file : files) {
+        // Whether a shared sidecar came along or was there before, nobody knows any more.
+        const FileGroup group = transfer.groupOf(file.now);
+        items.emplace_back(file.isRenamed() ? group.withoutShared() : group, file.now);
+    }
+    const auto task = std::make_shared<BatchProcessorRenameOperation>(
+        items, [files](size_t item) { return files[item].wanted; });
+    for (size_t item = 0; item < files.size(); ++item)
+        task->m_items[item].before = files[item].before;
+    task->m_numberDoneBefore =
+        std::ranges::count_if(files, [](const RenameNote::File &file) { return file.now == file.wanted; });
+    task->m_note = RenameNote(files);
+    return task;
+}
+
+void BatchProcessorRenameOperation::finishLeftovers()
+{
+    RenameNote::takeUpAll([](const RenameNote::Files &files) {
+        onMainThread([task = finishing(files)] { addToQueue(task); });
+    });
+}
+
+void BatchProcessorRenameOperation::tellHowFarItCame(size_t numberRenamed) const
+{
+    const auto number = [](size_t count) { return QLocale().toString(qulonglong(count)); };
+    const QString story =
+        "The program was ended when %1 of %2 pictures had their new names. Now %3 have them. "
+        "Undo brings back the old names.";
+    Notifier::warn(text("Renaming was interrupted"),
+        text(story, {number(*m_numberDoneBefore), number(numberOfItems()), number(numberRenamed)}));
 }
 
 QString BatchProcessorRenameOperation::nameOf(size_t item) const
@@ -119,12 +168,15 @@ void BatchProcessorRenameOperation::begin(const std::stop_token &stop)
         askForName(item);
     }
     settleNames();
+    noteNames();
 }
 
 void BatchProcessorRenameOperation::askForName(size_t index)
 {
     Item &item = m_items[index];
     item.now = item.old = item.file.path();
+    if (item.before.empty())
+        item.before = item.old.filename();
     try {
         const Path wanted = m_naming(index);
         if (item.moved)
@@ -156,6 +208,18 @@ void BatchProcessorRenameOperation::settleNames()
         else
             m_leaving.insert(stemKey(item.old), index);
     }
+}
+
+void BatchProcessorRenameOperation::noteNames()
+{
+    RenameNote::Files files;
+    for (const Item &item : m_items) {
+        const bool isPartOfJob = item.state != Item::Ended || item.old.filename() != item.before;
+        if (isPartOfJob && isTaken(item.old))
+            files.push_back({item.before, item.old, item.target});
+    }
+    if (files.size() > 1)
+        m_note = RenameNote(files);
 }
 
 // ---- In which order
@@ -223,6 +287,8 @@ void BatchProcessorRenameOperation::move(size_t index, const Path &to)
 {
     Item &item = m_items[index];
     const FileGroup source = sourceOf(index);
+    if (to != item.target)
+        m_note.addPlace(item.old, to);
     m_transfer->move(source, to, {});
     if (!item.moved)
         item.moved.emplace(source, to);

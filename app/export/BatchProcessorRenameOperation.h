@@ -5,6 +5,7 @@
 #include "FileTask.h"
 #include "FileTransfer.h"
 #include "MovedItem.h"
+#include "RenameNote.h"
 
 #include <optional>
 #include <vector>
@@ -13,7 +14,7 @@
 
 // Renames files within their folders, with their companions. A file whose name another one wants goes first,
 // so only a ring of names needs a temporary one, which is visible; a ring is renamed whole or not at all. A
-// name that stays taken gets a number. Nothing is overwritten.
+// name that stays taken gets a number. Nothing is overwritten. A job that is killed is finished later.
 class BatchProcessorRenameOperation : public FileTask {
 public:
     using Path = std::filesystem::path;
@@ -25,6 +26,9 @@ public:
 
     // Starts the task, which becomes one step of undo. Main thread.
     static void renameAll(const ImageList &images, BatchProcessor processor);
+    // Finishes the jobs that nobody works on any more, tells the user how far they had come, and makes each
+    // of them one step of undo. May wait for a disk.
+    static void finishLeftovers();
 
     struct Renamed {
         MovedItem file;
@@ -39,6 +43,7 @@ private:
 
         KXFSRef file;
         std::optional<MovedItem> moved = {}; // once it was renamed, by this job or an earlier one
+        Path before = {}; // its name, also before the job was cut short
         Path old = {};
         Path wanted = {};
         Path target = {};
@@ -50,6 +55,10 @@ private:
         Path from;
     };
 
+    static std::shared_ptr<BatchProcessorRenameOperation> finishing(const RenameNote::Files &files);
+    static void addToQueue(const std::shared_ptr<BatchProcessorRenameOperation> &task);
+    void tellHowFarItCame(size_t numberRenamed) const;
+
     void begin(const std::stop_token &stop) override;
     Outcome process(size_t item, const std::stop_token &stop) override;
     void finish(const std::stop_token &stop) override;
@@ -59,6 +68,7 @@ private:
 
     void askForName(size_t item);
     void settleNames();
+    void noteNames();
     FileGroup sourceOf(size_t item);
     std::optional<size_t> itemInTheWayOf(size_t item) const;
     void rename(size_t item);
@@ -74,4 +84,6 @@ private:
     std::set<size_t> m_aside;
     std::vector<Move> m_ring; // since the first of those was put aside
     std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
+    RenameNote m_note; // until the step of undo is made
+    std::optional<size_t> m_numberDoneBefore; // of a job that was cut short
 };

@@ -1,5 +1,6 @@
 #include "Program.h"
 
+#include "BatchProcessorRenameOperation.h"
 #include "IPTCPresetsWindowController.h"
 #include "ImageCorrectionInspectorWindowController.h"
 #include "ImageNews.h"
@@ -115,6 +116,7 @@ void Program::finishWhatWasBegun()
 {
     folders.readers().addOperation([](std::stop_token) {
         RenameJournal::finishLeftovers(); // first: it may give copies their names
+        BatchProcessorRenameOperation::finishLeftovers();
         UnfinishedItem::removeLeftovers();
     });
 }

@@ -195,6 +195,36 @@ TEST_F(BatchTest, EqualNamesAreNumberedAndUndoneInOneStep)
     EXPECT_EQ(files(), after);
 }
 
+TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
+{
+    const Names from{"a.jpg", "b.jpg", "c.jpg", "d.jpg"}, to{"b.jpg", "c.jpg", "a.jpg", "e.jpg"};
+    bool isKilled = true;
+    for (int renames = 1; isKilled; ++renames) {
+        SCOPED_TRACE(renames);
+        make(from);
+        make({"a.xmp"});
+        const Files before = files();
+        isKilled = isKilledAtRename(renames, [&] { renaming(from, to)->run({}); });
+        if (isKilled) {
+            RenameJournal::finishLeftovers();
+            const NextAlert report("Ok");
+            BatchProcessorRenameOperation::finishLeftovers();
+            EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
+            finish();
+        }
+        EXPECT_EQ(files(),
+            (Files{{"a.jpg", "c.jpg"}, {"b.jpg", "a.jpg"}, {"b.xmp", "a.xmp"}, {"c.jpg", "b.jpg"},
+                {"e.jpg", "d.jpg"}}));
+        if (isKilled) {
+            undo.undoManager().undo();
+            finish();
+            EXPECT_EQ(files(), before);
+            undo.undoManager().clear(); // as after another start, nobody knows these files any more
+        }
+        run("rm -- *");
+    }
+}
+
 TEST_F(BatchTest, ExportGoesOnAfterABadPictureAndReplacesNoSource)
 {
     run("convert -size 400x300 xc:red 1.png && convert -size 30x40 xc:blue 2.png && cp 2.png 2.gif");
