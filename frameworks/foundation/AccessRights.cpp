@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char *accessList = "system.posix_acl_access";
 constexpr const char *listOfNewFiles = "system.posix_acl_default";
-constexpr uint32_t version = POSIX_ACL_XATTR_VERSION;
+constexpr uint32_t listVersion = POSIX_ACL_XATTR_VERSION;
 constexpr uint32_t nobody = uint32_t(ACL_UNDEFINED_ID);
 
 static_assert(std::endian::native == std::endian::little, "as the lists are stored");
@@ -48,11 +48,11 @@ std::optional<AccessRights> AccessRights::of(const fs::path &file)
     result.m_group = status.st_gid;
     result.m_entries = ofPermissions(status.st_mode);
 
-    char list[sizeof version + 1000 * sizeof(Entry)]; // no file system takes as many
+    char list[sizeof listVersion + 1000 * sizeof(Entry)]; // no file system takes as many
     const ssize_t size = getxattr(file.c_str(), accessList, list, sizeof list);
-    if (size > ssize_t(sizeof version) && !std::memcmp(list, &version, sizeof version)) {
-        Entries entries((size - sizeof version) / sizeof(Entry));
-        std::memcpy(entries.data(), list + sizeof version, entries.size() * sizeof(Entry));
+    if (size > ssize_t(sizeof listVersion) && !std::memcmp(list, &listVersion, sizeof listVersion)) {
+        Entries entries((size - sizeof listVersion) / sizeof(Entry));
+        std::memcpy(entries.data(), list + sizeof listVersion, entries.size() * sizeof(Entry));
         // File systems of users may hand out anything.
         if (std::ranges::all_of(result.m_entries,
                 [&](const Entry &needed) { return std::ranges::count(entries, needed.kind, &Entry::kind); }))
@@ -63,9 +63,9 @@ std::optional<AccessRights> AccessRights::of(const fs::path &file)
 
 bool AccessRights::write(const fs::path &file, const char *attribute, const Entries &entries)
 {
-    std::vector<char> list(sizeof version + entries.size() * sizeof(Entry));
-    std::memcpy(list.data(), &version, sizeof version);
-    std::memcpy(list.data() + sizeof version, entries.data(), entries.size() * sizeof(Entry));
+    std::vector<char> list(sizeof listVersion + entries.size() * sizeof(Entry));
+    std::memcpy(list.data(), &listVersion, sizeof listVersion);
+    std::memcpy(list.data() + sizeof listVersion, entries.data(), entries.size() * sizeof(Entry));
     return !setxattr(file.c_str(), attribute, list.data(), list.size(), 0);
 }
 
