@@ -6,6 +6,7 @@
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "IVObjectsController.h"
+#include "ImageManager.h"
 #include "VolumeTable.h"
 #include "support.h"
 
