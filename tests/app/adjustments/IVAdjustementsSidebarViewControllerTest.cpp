@@ -213,7 +213,7 @@ TEST_F(AdjustmentsTest, ANumberGoesToTheImageThatItWasTypedFor)
     QApplication::setActiveWindow(&pane);
     field->setFocus();
     field->selectAll();
-    QTest::keyClicks(field, "1.5");
+    QTest::keyClicks(field, "1,5"); // as Germans write it, like all tests
     const auto first = image;
     show(make("b.png", "rose:"));
     QTest::keyClicks(field, "2");

@@ -315,8 +315,8 @@ TEST_F(FileCommandsTest, MovesBackNoStranger)
     finish();
     EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
     EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("a.jpg: It is no longer the same file."));
-    EXPECT_EQ(output("ls " + quoted(folder.path()) + " " + quoted(to.path()) + " | grep -v :"),
-        "b.jpg\n\na.jpg\na.xmp\n");
+    EXPECT_EQ(output("ls " + quoted(folder.path())), "b.jpg\n");
+    EXPECT_EQ(output("ls " + quoted(to.path())), "a.jpg\na.xmp\n");
 }
 
 TEST_F(FileCommandsTest, TrashesWithTheEditsThatStillWait)

@@ -71,6 +71,7 @@ protected:
         general.mapStartingLocation.set({{"lat", 47.0}, {"lng", 8.0}});
         general.mapZoom.set(6);
         maps.mapTiles.set({});
+        maps.satelliteTiles.set({});
         open();
     }
 
