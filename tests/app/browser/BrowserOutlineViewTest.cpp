@@ -4,6 +4,7 @@
 #include "ActionRouter.h"
 #include "FontsAndColorsPrefs.h"
 #include "IVUndoManager.h"
+#include "KXFileOperation.h"
 #include "SidebarMenu.h"
 #include "fileUrls.h"
 
@@ -116,6 +117,7 @@ protected:
     FontsAndColorsPrefs theme;
     ActionRouter router;
     IVUndoManager undo;
+    KXFileOperation operations;
     std::unique_ptr<BrowserOutlineView> view;
     int choices = 0; // how often the window was told
 };

@@ -121,7 +121,7 @@ TEST_F(AccessibilityTest, FindsANameForAllThatTakesTheKeyboard)
     for (const char *command :
         {"showHelp", "showAcknowledgments", "showAboutBox", "showPreferences", "saveDocumentAs",
             "showBatchExportWindow", "print", "showBatchRenameWindow", "showBatchMetadataChangeWindow",
-            "manageIPTCPresets", "showThumbnailOptions", "showGoToFolderSheet", "newSmartFolder", "open",
-            "showActivity", "showImageCorrectionInspector", "shareOnFlickr", "copyFiles", "openImage"})
+            "manageIPTCPresets", "showThumbnailOptions", "showGoToFolderSheet", "open", "showActivity",
+            "showImageCorrectionInspector", "shareOnFlickr", "copyFiles", "openImage", "newSmartFolder"})
         look(command);
 }
