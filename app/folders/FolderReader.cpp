@@ -55,6 +55,19 @@ struct CloseDirectory {
     void operator()(DIR *directory) const { closedir(directory); }
 };
 
+// Whether the images of a folder below the chosen one are shown with its own.
+bool isOpen(const std::string &subfolder)
+{
+    return !isClosed(nameOf(subfolder)) && !Trash::isTrash(subfolder);
+}
+
+// Like /proc, where files have no end.
+bool isSystems(const std::string &subfolder)
+{
+    const auto volume = VolumeTable::shared().volumeOf(subfolder);
+    return volume && volume->path == subfolder && !volume->isBrowsable();
+}
+
 bool isMissing(std::error_code error)
 {
     return error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
@@ -157,8 +170,13 @@ void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
         m_contents.sidecars.erase(path);
     const std::string inside = inFolder(m_path, "");
     const auto isInReach = [&](const std::string &path) {
-        return path.starts_with(inside)
-            && std::ranges::count(path.substr(inside.size()), '/') <= m_task.depth;
+        int level = 0;
+        size_t end = path.starts_with(inside) ? inside.size() - 1 : 0;
+        while (end && (end = path.find('/', end + 1)) != std::string::npos) {
+            if (++level > m_task.depth || !isOpen(path.substr(0, end)))
+                return false;
+        }
+        return end != 0;
     };
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
@@ -334,7 +352,7 @@ void FolderReader::takeFolder(const Entry &entry, int level)
     const std::string_view name = nameOf(entry.path);
     if (level == 0 && !isHidden(name) && !isPackage(name))
         m_folders.push_back(entry.ref());
-    if (level < m_task.depth && m_task.wantsImages && !Trash::isTrash(entry.path))
+    if (level < m_task.depth && m_task.wantsImages && isOpen(entry.path) && !isSystems(entry.path))
         m_waiting.emplace_back(entry.path, level + 1);
 }
 

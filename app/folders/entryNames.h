@@ -29,6 +29,14 @@ inline bool isPicturePackage(std::string_view name)
     return name.ends_with(".pxd");
 }
 
+// What it holds is not the user's to sort or to throw away: neither searches nor the view of subfolders enter
+// it. The sidebar opens the last two like folders.
+inline bool isClosed(std::string_view name)
+{
+    return isHidden(name) || isPackage(name) || isPicturePackage(name) || name.ends_with(".photolibrary")
+        || name.ends_with(".lrdata");
+}
+
 // It defines smart folders.
 inline bool isSearchFile(std::string_view name)
 {

@@ -11,17 +11,6 @@
 
 namespace fs = std::filesystem;
 
-namespace {
-
-// The sidebar opens the last two like folders. A search must not offer a library's own files to be trashed.
-bool isClosedToSearch(std::string_view name)
-{
-    return entryNames::isHidden(name) || entryNames::isPackage(name) || entryNames::isPicturePackage(name)
-        || name.ends_with(".photolibrary") || name.ends_with(".lrdata");
-}
-
-} // namespace
-
 SearchScope::SearchScope(const QStringList &scopes)
 {
     for (const QString &scope : scopes) {
@@ -75,7 +64,7 @@ bool SearchScope::contains(const std::string &folder) const
     while (std::ranges::find(m_roots, above) == m_roots.end()) {
         const size_t slash = above.rfind('/');
         const std::string_view name = above.substr(slash + 1);
-        if (slash == std::string::npos || name.empty() || isClosedToSearch(name))
+        if (slash == std::string::npos || name.empty() || entryNames::isClosed(name))
             return false;
         above = above.substr(0, std::max<size_t>(slash, 1));
     }

@@ -6,7 +6,6 @@
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
-using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -17,7 +16,7 @@ protected:
     {
         std::set<std::string> paths;
         const std::string list = output("find " + quoted(folder.path()) + " -maxdepth "
-            + std::to_string(depth + 1) + " -type f ! -name '.*' ! -iname '*.xmp' -print0");
+            + std::to_string(depth + 1) + " -type f ! -path '*/.*' ! -iname '*.xmp' -print0");
         for (size_t start = 0; start < list.size(); start = list.find('\0', start) + 1)
             paths.insert(list.c_str() + start);
         return paths;
@@ -311,14 +310,30 @@ TEST_F(IVDirectoryTest, takesNoListingOfSubfoldersForAScan)
     }
 }
 
-TEST_F(IVDirectoryTest, keepsOutOfTheTrash)
+TEST_F(IVDirectoryTest, showsOfSubfoldersOnlyWhatPeoplePutThere)
 {
-    makeFiles({".Trash-1000/files/a.jpg", ".local/share/Trash/files/b.jpg", "Trash/c.jpg", ".local/d.jpg"});
+    makeFiles({"home/trip/day/a.jpg", "home/Trash/b.jpg", "home/.cache/c.jpg", "home/d.photoslibrary/d.jpg",
+        "home/e.photolibrary/e.jpg", "home/f.lrdata/f.jpg", "home/.local/share/Trash/files/g.jpg",
+        "home/.local/share/h.jpg"});
     browserPrefs.deepFolderView.set(5);
-    const auto directory = root.directoryAtPath(folder.path());
-    const auto scan = directory->scan();
-    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
-    EXPECT_THAT(names(directory->images()), UnorderedElementsAre("c.jpg", "d.jpg"));
+    const auto shows = [&](const fs::path &chosen, const std::vector<std::string> &expected) {
+        const auto directory = root.directoryAtPath(folder / chosen);
+        const auto scan = directory->scan();
+        EXPECT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+        EXPECT_THAT(names(directory->images()), testing::UnorderedElementsAreArray(expected)) << chosen;
+    };
+    shows("home/.local", {"h.jpg"});
+    shows("home/.local/share/Trash", {"g.jpg"});
+    shows("home/e.photolibrary", {"e.jpg"});
+    shows("home", {"a.jpg", "b.jpg"});
+
+    const auto home = root.directoryAtPath(folder / "home");
+    const auto scan = home->scan();
+    ASSERT_TRUE(waitFor([&] { return home->state() == FolderState::Complete; }));
+    const fs::path trashed = folder / "home/.local/share/Trash/files/a.jpg";
+    fs::rename(folder / "home/trip/day/a.jpg", trashed);
+    KXFSRef::moved(folder / "home/trip/day/a.jpg", trashed);
+    EXPECT_TRUE(waitFor([&] { return names(home->images()) == std::vector<std::string>{"b.jpg"}; }));
 }
 
 } // namespace
