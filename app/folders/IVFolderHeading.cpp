@@ -35,21 +35,28 @@ std::optional<std::shared_ptr<IVDirectory>> IVFolderHeading::innermost(const fs:
 
 void IVFolderHeading::lookAt(const fs::path &path)
 {
-    const auto changed = [self = QPointer(this), path](const QuarvQueue::Names &names) {
-        if (self && self->m_entries.contains(path) && (names.empty() || names.contains(path.filename())))
+    const auto changed = [self = QPointer(this), path](const QuarvQueue::Names &names, const fs::path &next) {
+        if (self && self->m_entries.contains(path) && (names.empty() || names.contains(next)))
             self->lookAt(path);
     };
     const auto find = [path, changed, &watcher = root().watcher()] {
-        const auto watch = watcher.addPath(path.parent_path(), changed); // first, so that no change is missed
+        // From the top down, and before the folder, so that no change is missed.
+        Watches watches;
+        fs::path above;
+        for (const fs::path &next : path) {
+            if (!above.empty())
+                watches.push_back(watcher.addPath(above, [=](const auto &names) { changed(names, next); }));
+            above /= next;
+        }
         std::error_code error;
-        return std::pair(watch, fs::is_directory(path, error) ? KXFSRef::fsRefForPath(path) : KXFSRef());
+        return std::pair(watches, fs::is_directory(path, error) ? KXFSRef::fsRefForPath(path) : KXFSRef());
     };
     std::stop_source &question = m_entries.at(path).question;
     question.request_stop();
     question = root().ask(path, this, find, [this, path](const auto &found) {
-        const auto &[watch, folder] = found;
+        const auto &[watches, folder] = found;
         const auto directory = folder ? root().directoryOf(folder) : nullptr;
-        m_entries[path] = {.directory = directory, .isMissing = !directory, .watch = watch};
+        m_entries[path] = {.directory = directory, .isMissing = !directory, .watches = watches};
         if (directory)
             directory->refreshColorTags();
         listEntries();

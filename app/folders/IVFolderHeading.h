@@ -18,11 +18,12 @@ public:
     std::optional<std::shared_ptr<IVDirectory>> innermost(const std::filesystem::path &path) const;
 
 private:
+    // Of all folders above one: it comes and goes with each of them.
+    using Watches = std::vector<std::shared_ptr<QuarvQueue::Watch>>;
     struct Entry {
         std::shared_ptr<IVDiskDirectory> directory = {};
         bool isMissing = false;
-        std::shared_ptr<QuarvQueue::Watch> watch =
-            {}; // of the folder above, which tells when it comes or goes
+        Watches watches = {};
         std::stop_source question{std::nostopstate};
     };
 

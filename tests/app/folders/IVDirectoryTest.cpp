@@ -262,6 +262,15 @@ TEST_F(IVDirectoryTest, placesComeAndGoWithTheirFolders)
     EXPECT_EQ(browserPrefs.userPlaces().back(), folder / "b");
     FileTransfer().restore(trashed);
     EXPECT_TRUE(waitFor([&] { return isPlace(folder / "b"); }));
+
+    // With folders above them too, whoever takes those away.
+    run("mkdir -p c/d/e");
+    browserPrefs.userPlaces.set({folder / "c/d/e"});
+    ASSERT_TRUE(waitFor([&] { return isPlace(folder / "c/d/e"); }));
+    run("mv c away");
+    EXPECT_TRUE(waitFor([&] { return !isPlace(folder / "c/d/e"); }));
+    run("mv away c");
+    EXPECT_TRUE(waitFor([&] { return isPlace(folder / "c/d/e"); }));
 }
 
 TEST_F(IVDirectoryTest, readsAndChangesColorTags)
