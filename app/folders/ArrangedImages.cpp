@@ -1,7 +1,6 @@
 #include "ArrangedImages.h"
 
 #include <algorithm>
-#include <limits>
 
 #include <QRandomGenerator>
 
@@ -11,18 +10,22 @@ constexpr int refinedCount = 500; // people see every so many images find their 
 
 using Rules = ArrangedImages::Rules;
 
-// New images come anywhere in the random order, and last in the manual one. There they share a number and so
-// go by name: a folder is read in portions, and in no order.
+double numberOf(const IVImage &image, const Rules &rules)
+{
+    if (rules.order.key == SortKey::Shuffle)
+        return QRandomGenerator::global()->generateDouble();
+    const double last = rules.order.ascending ? rules.last : -rules.last;
+    return rules.places.isEmpty() ? last : rules.places.value(QByteArray::fromStdString(image.path()), last);
+}
+
+// New images come anywhere in the random order, and last in the manual one.
 void giveNumbers(const ImageList &images, Rules &rules)
 {
-    const SortKey key = rules.order.key;
-    if (key != SortKey::Manual && key != SortKey::Shuffle)
+    if (rules.order.key != SortKey::Manual && rules.order.key != SortKey::Shuffle)
         return;
-    constexpr double last = std::numeric_limits<double>::max();
     for (const auto &image : images) {
         if (!rules.numbers.contains(image->fsRef()))
-            rules.numbers.insert(
-                image->fsRef(), key == SortKey::Manual ? last : QRandomGenerator::global()->generateDouble());
+            rules.numbers.insert(image->fsRef(), numberOf(*image, rules));
     }
 }
 

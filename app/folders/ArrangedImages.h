@@ -18,6 +18,8 @@ public:
         QSet<KXFSRef> chosen; // what the filter shows when it asks for the selected images
         QSet<KXFSRef> hidden;
         QHash<KXFSRef, double> numbers; // for the manual order and the random one
+        QHash<QByteArray, double> places; // numbers of the manual order from the last time, by path
+        double last = 1e9; // the manual order's number for new images. Those that share it go by name
 
         FileCost cost() const { return std::max(order.cost(), filter.cost()); }
     };

@@ -32,12 +32,6 @@ constexpr std::pair<QStandardPaths::StandardLocation, const char *> folderIcons[
     {QStandardPaths::PicturesLocation, "folder_pictures"},
 };
 
-// Where something stands after a move of itself or of a folder above it.
-fs::path afterMove(const fs::path &path, const fs::path &from, const fs::path &to)
-{
-    return isInside(path, from) ? fs::path(to.native() + path.native().substr(from.native().size())) : path;
-}
-
 // A file stands for its folder.
 KXFSRef folderOf(const fs::path &path)
 {
@@ -212,6 +206,7 @@ void IVDirectoryRoot::moved(const fs::path &from, const fs::path &to)
     for (const auto &directory : directories)
         m_directoriesByPath.insert(directory->path(), directory);
     movePlaces(from, to);
+    m_manualOrders.moved(from, to);
     for (const auto &directory : directories) {
         Q_EMIT directory->renamed(afterMove(directory->path(), to, from));
         directory->refresh();

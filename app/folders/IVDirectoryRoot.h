@@ -3,6 +3,7 @@
 #include "DiskQueues.h"
 #include "FilesByPath.h"
 #include "IVFolderHeading.h"
+#include "ManualOrders.h"
 #include "QuarvQueue.h"
 #include "SharedObject.h"
 #include "onMainThread.h"
@@ -40,6 +41,8 @@ public:
 
     // Looks at the headings and all folders that anybody wants to know of again.
     void scheduleRefresh();
+
+    ManualOrders &manualOrders() { return m_manualOrders; }
 
     // Files that can't be decoded, until they change.
     void registerFailedImages(const ImageList &images);
@@ -104,6 +107,7 @@ private:
     std::shared_ptr<IVFolderHeading> m_places;
     std::shared_ptr<IVFolderHeading> m_volumes;
     DirectoryList m_headings;
+    ManualOrders m_manualOrders;
     QSet<KXFSRef> m_failed;
     DiskQueues m_readers; // last, since their work uses the watcher
     DiskQueues m_walkers;

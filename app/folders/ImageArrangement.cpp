@@ -54,8 +54,11 @@ void ImageArrangement::setDirectories(const DirectoryList &directories)
     }
     m_directories = directories;
     m_scans.swap(scans);
-    if (!keepsImages)
+    if (!keepsImages) {
         removeAll();
+        m_rules.numbers.clear();
+    }
+    readPlaces();
     change(added, {}, removed);
     Q_EMIT scanStateChanged();
 }
@@ -113,6 +116,9 @@ void ImageArrangement::removeAll()
 
 void ImageArrangement::change(const ImageList &added, const ImageList &updated, const ImageList &removed)
 {
+    // A folder is read in portions, and in no order. What is new in it later comes behind.
+    if (!added.isEmpty() && !isFilling())
+        ++m_rules.last;
     m_waiting.changes.append({added, updated, removed});
     arrangeNext();
 }
@@ -131,16 +137,29 @@ void ImageArrangement::setOrder(const SortOrder &order)
     // Choosing the random order again shuffles again.
     if (order == m_rules.order && order.key != SortKey::Shuffle)
         return;
-    m_rules.order = order;
-    setNumbers(order.key == SortKey::Manual ? m_arranged.all() : ImageList());
+    const SortKey before = std::exchange(m_rules.order, order).key;
+    if (before != order.key || order.key == SortKey::Shuffle) {
+        readPlaces();
+        // What nobody has moved yet stays as it is.
+        setNumbers(order.key == SortKey::Manual && m_rules.places.isEmpty() ? m_arranged.all() : ImageList());
+    }
     startOver();
+}
+
+void ImageArrangement::readPlaces()
+{
+    m_rules.places.clear();
+    if (m_rules.order.key == SortKey::Manual && !m_directories.isEmpty())
+        m_rules.places = IVDirectoryRoot::sharedRoot().manualOrders().places(pathsOf(m_directories));
 }
 
 void ImageArrangement::setNumbers(const ImageList &images)
 {
     m_rules.numbers.clear();
-    for (const auto &image : images)
-        m_rules.numbers.insert(image->fsRef(), double(m_rules.numbers.size()));
+    for (const auto &image : images) {
+        const auto number = double(m_rules.numbers.size());
+        m_rules.numbers.insert(image->fsRef(), m_rules.order.ascending ? number : -number);
+    }
 }
 
 void ImageArrangement::setFilter(const SearchEngine &filter, const ImageList &chosen)
@@ -182,6 +201,12 @@ void ImageArrangement::moveImages(const ImageList &images, int index)
         m_arranged.all(), std::back_inserter(list), [this](const auto &image) { return indexOf(image) < 0; });
     m_rules.order = {SortKey::Manual};
     setNumbers(list);
+    if (!m_directories.isEmpty()) {
+        std::vector<std::filesystem::path> paths;
+        for (const auto &image : std::as_const(list))
+            paths.push_back(image->path());
+        IVDirectoryRoot::sharedRoot().manualOrders().set(pathsOf(m_directories), paths);
+    }
     startOver();
 }
 

@@ -60,6 +60,7 @@ private:
     void removeAll();
     void change(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void hideFailedImages();
+    void readPlaces(); // from the last time
     void setNumbers(const ImageList &images); // by their places in the list
     void startOver();
     void withdrawWork();

@@ -107,6 +107,7 @@ void Program::letWorkersGo()
     edits.saveChanges();
     DiskQueues::leaveNothingBehind([this] {
         settings.finish();
+        folders.manualOrders().finish();
         std::_Exit(EXIT_SUCCESS);
     });
 }

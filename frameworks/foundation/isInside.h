@@ -8,3 +8,12 @@ inline bool isInside(const std::filesystem::path &path, const std::filesystem::p
 {
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
+
+// Where something stands after a move of itself or of a folder above it.
+inline std::filesystem::path afterMove(
+    const std::filesystem::path &path, const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    if (!isInside(path, from))
+        return path;
+    return to.native() + path.native().substr(from.native().size());
+}

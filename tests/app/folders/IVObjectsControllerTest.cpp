@@ -5,6 +5,7 @@
 
 #include <QImage>
 
+namespace fs = std::filesystem;
 using testing::ElementsAre;
 
 namespace {
@@ -274,15 +275,40 @@ TEST_F(IVObjectsControllerTest, movesImagesByHandAndPutsNewOnesLast)
     EXPECT_THAT(names(list.allImages()), ElementsAre("1.jpg", "3.jpg", "2.jpg", "4.jpg", "0.jpg"));
 }
 
-TEST_F(IVObjectsControllerTest, showsByNameWhatNobodyHasMovedYet)
+TEST_F(IVObjectsControllerTest, keepsTheManualOrderOfEachFolder)
 {
-    makeFiles({"b.jpg"});
+    makeFiles({"trip/b.jpg", "trip/c.jpg", "trip/d.jpg", "other/a.jpg"});
+    const auto shows = [&](const std::vector<std::string> &expected) {
+        return waitFor([&] { return !list.isBusy() && names(list.allImages()) == expected; });
+    };
+    const auto open = [&](const char *name) { list.setDirectories({root.directoryAtPath(folder / name)}); };
     list.setSortOrder({SortKey::Manual});
-    list.setDirectories({root.directoryAtPath(folder.path())});
-    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 1; }));
-    makeFiles({"a.jpg"}); // like the next portion of a large folder
-    ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2; }));
-    EXPECT_THAT(names(list.allImages()), ElementsAre("a.jpg", "b.jpg"));
+    open("trip");
+    EXPECT_TRUE(shows({"b.jpg", "c.jpg", "d.jpg"}));
+    makeFiles({"trip/a.jpg"}); // comes last, though nobody has moved any yet
+    EXPECT_TRUE(shows({"b.jpg", "c.jpg", "d.jpg", "a.jpg"}));
+    list.moveImages({list.imageAtIndex(2)}, 0);
+    EXPECT_TRUE(shows({"d.jpg", "b.jpg", "c.jpg", "a.jpg"}));
+
+    list.setSortOrder({SortKey::Name, false});
+    EXPECT_TRUE(shows({"d.jpg", "c.jpg", "b.jpg", "a.jpg"}));
+    list.setSortOrder({SortKey::Manual});
+    EXPECT_TRUE(shows({"d.jpg", "b.jpg", "c.jpg", "a.jpg"}));
+    list.setSortOrder({SortKey::Manual, false});
+    EXPECT_TRUE(shows({"a.jpg", "c.jpg", "b.jpg", "d.jpg"}));
+    list.setSortOrder({SortKey::Manual});
+    open("other");
+    EXPECT_TRUE(shows({"a.jpg"}));
+
+    // With new names of the folder and of an image.
+    for (const auto &[from, to] : {std::pair("trip/b.jpg", "trip/z.jpg"), {"trip", "far"}}) {
+        fs::rename(folder / from, folder / to);
+        KXFSRef::moved(folder / from, folder / to);
+    }
+    EXPECT_TRUE(waitFor([&] { return ManualOrders().places({folder / "far"}).size() == 4; })); // on the disk
+    makeFiles({"far/0.jpg"});
+    open("far");
+    EXPECT_TRUE(shows({"d.jpg", "z.jpg", "c.jpg", "a.jpg", "0.jpg"}));
 }
 
 TEST_F(IVObjectsControllerTest, extendsTheSelectionFromTheImageChosenLast)

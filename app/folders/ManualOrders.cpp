@@ -1,0 +1,96 @@
+#include "ManualOrders.h"
+
+#include "Notifier.h"
+#include "isInside.h"
+#include "text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// No path holds it. One stands before each name and behind the last.
+constexpr char separator = 0;
+
+// Their bytes, whatever those are.
+QString keyOf(const ManualOrders::Paths &folders)
+{
+    QByteArrayList paths;
+    for (const fs::path &folder : folders)
+        paths.append(QByteArray::fromStdString(folder).toPercentEncoding("/"));
+    return paths.join(' ');
+}
+
+ManualOrders::Paths foldersOf(const QString &key)
+{
+    ManualOrders::Paths folders;
+    for (const QString &path : key.split(' '))
+        folders.emplace_back(QByteArray::fromPercentEncoding(path.toLatin1()).toStdString());
+    return folders;
+}
+
+// Below the first folder, so that most orders needn't change when a folder gets another name.
+QByteArray nameIn(const fs::path &folder, const fs::path &image)
+{
+    const std::string inside = folder == "/" ? "/" : folder.native() + '/';
+    const std::string &path = image.native();
+    return QByteArray::fromStdString(path.starts_with(inside) ? path.substr(inside.size()) : path);
+}
+
+} // namespace
+
+void ManualOrders::finish()
+{
+    if (m_file)
+        m_file->finish();
+}
+
+Settings &ManualOrders::file()
+{
+    if (!m_file) {
+        m_file.emplace(programFolders::data() / "orders.plist");
+        QObject::connect(
+            &*m_file, &Settings::saveFailed, &*m_file,
+            [](const QString &reason) {
+                Notifier::warn(text("The order of the images can't be saved."), reason);
+            },
+            Qt::SingleShotConnection);
+    }
+    return *m_file;
+}
+
+QHash<QByteArray, double> ManualOrders::places(const Paths &folders)
+{
+    QHash<QByteArray, double> places;
+    const QByteArrayList names = file().value(keyOf(folders)).toByteArray().split(separator);
+    for (const QByteArray &name : names) {
+        if (!name.isEmpty())
+            places.insert(
+                QByteArray::fromStdString(folders.front() / name.toStdString()), double(places.size()));
+    }
+    return places;
+}
+
+void ManualOrders::set(const Paths &folders, const Paths &images)
+{
+    QByteArray names(1, separator);
+    for (const fs::path &image : images)
+        names += nameIn(folders.front(), image) + separator;
+    file().set(keyOf(folders), names);
+}
+
+void ManualOrders::moved(const fs::path &from, const fs::path &to)
+{
+    const QVariantMap orders = file().values();
+    for (auto order = orders.begin(); order != orders.end(); ++order) {
+        Paths folders = foldersOf(order.key());
+        QByteArray names = order->toByteArray();
+        for (const char end : {separator, '/'})
+            names.replace(separator + nameIn(folders.front(), from) + end,
+                separator + nameIn(folders.front(), to) + end);
+        for (fs::path &folder : folders)
+            folder = afterMove(folder, from, to);
+        if (keyOf(folders) != order.key())
+            file().set(order.key(), {});
+        file().set(keyOf(folders), names);
+    }
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Settings.h"
+
+#include <optional>
+#include <vector>
+
+// The orders into which people have put images by hand: one for each folder or source, and one for several
+// that are shown together. They follow renames. Their file is read when the first one is asked for.
+class ManualOrders {
+public:
+    using Paths = std::vector<std::filesystem::path>;
+
+    // By the paths of the images. Empty when nobody has moved any there.
+    QHash<QByteArray, double> places(const Paths &folders);
+    void set(const Paths &folders, const Paths &images);
+    void moved(const std::filesystem::path &from, const std::filesystem::path &to);
+
+    // Writes what is not written yet, when the program ends.
+    void finish();
+
+private:
+    Settings &file();
+
+    std::optional<Settings> m_file;
+};
