@@ -7,6 +7,7 @@
 #include "SidebarDrops.h"
 #include "SidebarMenu.h"
 #include "icon.h"
+#include "isInside.h"
 #include "text.h"
 #include "theme.h"
 
@@ -209,6 +210,7 @@ void BrowserOutlineView::wish(const Wish &wish)
         const QScopedValueRollback busy(m_isBusy, true);
         clearSelection();
     }
+    m_lostRows.clear();
     m_wish = wish;
     grantWish();
 }
@@ -218,12 +220,23 @@ void BrowserOutlineView::grantWish()
     if (m_wish.directories.removeIf([this](const auto &directory) { return reveal(*directory); })
         && m_wish.isUsers)
         Q_EMIT directoriesSelected();
+    m_lostRows.removeIf([this](const LostRow &lost) { return isBack(lost) && reveal(*lost.directory); });
     const QModelIndex row = selectedRow();
     if (m_directoryToEdit && m_model->directory(row) == m_directoryToEdit) {
         m_directoryToEdit.reset();
         editRow(row);
         showInfo(row);
     }
+}
+
+// A disk that was taken out leaves its mount folder, to which other entries lead.
+bool BrowserOutlineView::isBack(const LostRow &lost) const
+{
+    const std::filesystem::path path = lost.directory->path();
+    if (!lost.directory->isInFolder() || !isInside(path, lost.entry))
+        return true;
+    const QModelIndex entry = m_model->indexTowards(lost.entry);
+    return SidebarModel::isHeading(entry.parent()) && m_model->directory(entry)->path() == lost.entry;
 }
 
 // False while its row is not known. The next folder on the way is listed then.
@@ -285,10 +298,13 @@ QItemSelectionModel::SelectionFlags BrowserOutlineView::selectionCommand(
 void BrowserOutlineView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
     QTreeView::selectionChanged(selected, deselected);
+    if (m_info && !selectionModel()->isSelected(m_infoRow))
+        m_info->close();
     // Both are empty when the selected rows only have other numbers.
     if (m_isBusy || (selected.isEmpty() && deselected.isEmpty()))
         return;
     m_wish = {};
+    m_lostRows.clear();
     m_directoryToEdit.reset();
     m_expandedRows->endRestoring();
     if (!selectionModel()->selectedRows().isEmpty())
@@ -298,12 +314,20 @@ void BrowserOutlineView::selectionChanged(const QItemSelection &selected, const 
 // A selected folder may come back at another row. The base class would select a neighbour.
 void BrowserOutlineView::rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end)
 {
+    // Later, since what was changed there is kept then, and may change rows.
+    if (QWidget *info = m_info; info && isInRows(m_infoRow, parent, start, end)) {
+        m_info.clear();
+        onMainThread(info, [info] { info->close(); });
+    }
     const QScopedValueRollback busy(m_isBusy, true);
     for (const QModelIndex &row : selectionModel()->selectedRows()) {
         if (!isInRows(row, parent, start, end))
             continue;
+        QModelIndex entry = row;
+        while (entry.parent().parent().isValid())
+            entry = entry.parent();
+        m_lostRows.append({m_model->directory(row), m_model->directory(entry)->path()});
         selectionModel()->select(row, QItemSelectionModel::Deselect);
-        m_wish = {.directories = m_wish.directories + DirectoryList{m_model->directory(row)}};
         m_rowsChange.start();
     }
     if (isInRows(currentIndex(), parent, start, end))
@@ -347,9 +371,12 @@ SidebarRequest BrowserOutlineView::request(const DirectoryList &directories)
 
 void BrowserOutlineView::showInfo(const QModelIndex &row)
 {
+    const auto directory = m_model->directory(row);
+    if (!directory || directory->infoIcon().isNull())
+        return;
     const QPoint end(viewport()->width() - rowMargin, visualRect(row).center().y());
-    if (const auto directory = m_model->directory(row); directory && !directory->infoIcon().isNull())
-        directory->showInfo(*window(), viewport()->mapTo(window(), end));
+    m_info = directory->showInfo(*window(), viewport()->mapTo(window(), end));
+    m_infoRow = row;
 }
 
 // ---- Keys and pointer

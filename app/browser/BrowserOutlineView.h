@@ -57,6 +57,11 @@ private:
         QPersistentModelIndex start = {};
         bool isUsers = false;
     };
+    // A selected folder whose row went. It may come back below the same entry, or have moved elsewhere.
+    struct LostRow {
+        std::shared_ptr<IVDirectory> directory;
+        std::filesystem::path entry; // the place or volume
+    };
 
     void colorsChanged();
     QPalette paletteOf(const QModelIndex &row) const;
@@ -64,6 +69,7 @@ private:
     void wish(const Wish &wish);
     void grantWish();
     bool reveal(const IVDirectory &directory);
+    bool isBack(const LostRow &lost) const;
     void rowsChanged();
     void showHeadings();
     void showInfo(const QModelIndex &row);
@@ -74,8 +80,11 @@ private:
     ExpandedRows *m_expandedRows = nullptr;
     SidebarDrops *m_drops = nullptr;
     Wish m_wish;
+    QList<LostRow> m_lostRows;
     std::shared_ptr<IVDirectory> m_directoryToEdit;
     QPersistentModelIndex m_menuRow; // while its menu is open
+    QPersistentModelIndex m_infoRow; // at which this points
+    QPointer<QWidget> m_info;
     QTimer m_rowsChange;
     bool m_hasSelected = false; // the window's first folders
     bool m_opensSelection = false;

@@ -71,9 +71,10 @@ public:
     // Dragged rows come to stand below this one: before the one at an index, or last for -1.
     virtual bool takesRows(const Paths &) const { return false; }
     virtual void insertRows(const Paths &, int) { }
-    // A button at the end of its row, and what a click on it shows beside a point of the window.
+    // A button at the end of its row, and what a click on it shows beside a point of the window: until the
+    // row goes or another one is chosen.
     virtual QIcon infoIcon() const { return {}; }
-    virtual void showInfo(QWidget &, const QPoint &) { }
+    virtual QWidget *showInfo(QWidget &, const QPoint &) { return nullptr; }
 
 Q_SIGNALS:
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);

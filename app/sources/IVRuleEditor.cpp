@@ -25,6 +25,9 @@ IVRuleEditor::IVRuleEditor(QVariantMap options, QWidget *parent)
 {
     m_grid->setContentsMargins({});
     m_grid->setColumnStretch(2, 1);
+    // In a new smart folder each criterion narrows the search.
+    if (!m_options.contains("masterOp") && smartFolderOptions::queryOf(m_options).isEmpty())
+        m_options["masterOp"] = 1;
     m_grid->addWidget(new QLabel(text("Match")), 0, 0);
     m_grid->addWidget(popUp("masterOp", m_options.value("masterOp"),
                           {{"Any of These", 0}, {"All of These", 1}, {"None of These", 2}}),

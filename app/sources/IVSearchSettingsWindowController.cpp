@@ -25,8 +25,8 @@ IVSearchSettingsWindowController::IVSearchSettingsWindowController(
     : QWidget(&window)
     , m_folder(std::move(folder))
     , m_point(point)
-    , m_committed(m_folder->infoDict())
-    , m_editor(new IVRuleEditor(m_committed, this))
+    , m_editor(new IVRuleEditor(m_folder->infoDict(), this))
+    , m_committed(m_editor->options())
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_NoMousePropagation);
@@ -80,8 +80,10 @@ bool IVSearchSettingsWindowController::event(QEvent *event)
     if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
         return QWidget::event(event);
     const auto &press = static_cast<QKeyEvent &>(*event);
-    if (event->type() == QEvent::KeyPress
-        && QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(press.key()))
+    const bool isPress = event->type() == QEvent::KeyPress;
+    if (isPress && press.key() == Qt::Key_Escape)
+        m_committed = m_editor->options(); // what was changed here is dropped
+    if (isPress && QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(press.key()))
         close();
     event->setAccepted(!press.modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier));
     return true;

@@ -9,7 +9,8 @@ class IVRuleEditor;
 class IVSpotlightDirectory;
 
 // The popover with a smart folder's settings. It lies inside the window, where it can point at the folder's
-// row on any desktop. It edits a copy, which the folder gets when the popover closes or ends with its window.
+// row on any desktop. It edits a copy, which the folder gets when the popover closes or ends with its window,
+// but not at Escape.
 class IVSearchSettingsWindowController : public QWidget {
     Q_OBJECT
 public:
@@ -29,6 +30,6 @@ private:
 
     const std::shared_ptr<IVSpotlightDirectory> m_folder;
     const QPoint m_point;
-    QVariantMap m_committed;
     IVRuleEditor *const m_editor;
+    QVariantMap m_committed;
 };

@@ -31,13 +31,14 @@ SmartFolderList *IVSpotlightController::listAt(const std::filesystem::path &path
     return dynamic_cast<SmartFolderList *>(m_root.sourceAtPath(path).get());
 }
 
-void IVSpotlightController::openSettingsWindowForDirectory(
+QWidget *IVSpotlightController::openSettingsWindowForDirectory(
     const SmartFolderList::Entry &folder, const QPoint &point, QWidget &window)
 {
     if (m_settings && !m_settings->isHidden())
         m_settings->close();
     else
         m_settings = new IVSearchSettingsWindowController(folder, point, window);
+    return m_settings;
 }
 
 IVDirectory::DirectoryList IVSpotlightController::directoriesForSearchFile(const SearchFile &file)

@@ -27,7 +27,7 @@ public:
     SmartFolderList *listAt(const std::filesystem::path &path) const;
 
     // Beside a point of a window. While a popover is open, it closes that instead.
-    void openSettingsWindowForDirectory(
+    QWidget *openSettingsWindowForDirectory(
         const SmartFolderList::Entry &folder, const QPoint &point, QWidget &window);
 
 private:

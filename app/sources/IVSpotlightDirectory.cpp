@@ -106,7 +106,7 @@ QIcon IVSpotlightDirectory::infoIcon() const
     return ::icon("minisearch");
 }
 
-void IVSpotlightDirectory::showInfo(QWidget &window, const QPoint &point)
+QWidget *IVSpotlightDirectory::showInfo(QWidget &window, const QPoint &point)
 {
-    IVSpotlightController::shared().openSettingsWindowForDirectory(self(), point, window);
+    return IVSpotlightController::shared().openSettingsWindowForDirectory(self(), point, window);
 }

@@ -25,7 +25,7 @@ public:
 
     void fillMenu(CommandMenu &menu, const SidebarRequest &request) override;
     QIcon infoIcon() const override;
-    void showInfo(QWidget &window, const QPoint &point) override;
+    QWidget *showInfo(QWidget &window, const QPoint &point) override;
 
 protected:
     SmartFolderList *list() const { return m_list; } // none once it was removed

@@ -175,6 +175,25 @@ TEST_F(BrowserOutlineViewTest, KeepsSelectionAndOpenRowsWhileTheDiskChanges)
     EXPECT_EQ(choices, 0);
 }
 
+// Like a disk that is taken out, and leaves its mount folder.
+TEST_F(BrowserOutlineViewTest, TakesNoOtherRoadToAFolderWhoseEntryGoes)
+{
+    const fs::path trips = folder / "trips";
+    browserPrefs.userPlaces.set({folder.path(), trips});
+    ASSERT_TRUE(waitFor([&] { return knownRow(trips).parent() == view->sidebarModel().placesHeading(); }));
+    select(trips / "far");
+    const QStringList open = browserPrefs.expandedNodeIdentifiers();
+    browserPrefs.userPlaces.set({folder.path()});
+    ASSERT_TRUE(waitFor([&] { return view->selectedDirectories().isEmpty(); }));
+    QTest::qWait(100); // what a row that goes may lead to has begun by then
+    EXPECT_FALSE(view->isExpanded(knownRow(folder.path())));
+    EXPECT_EQ(browserPrefs.expandedNodeIdentifiers(), open);
+
+    browserPrefs.userPlaces.set({folder.path(), trips});
+    EXPECT_TRUE(becomesSelected(trips / "far"));
+    EXPECT_EQ(choices, 0);
+}
+
 TEST_F(BrowserOutlineViewTest, ShowsAFolderAndTakesItsNewName)
 {
     fs::path renamed;

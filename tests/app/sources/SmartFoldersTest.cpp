@@ -13,8 +13,10 @@
 
 #include <unistd.h>
 
+#include <QCheckBox>
 #include <QImage>
 #include <QLineEdit>
+#include <QTest>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -301,4 +303,21 @@ TEST_F(SmartFoldersTest, ThePopoverCommitsWhenItsWindowEndsAndKeepsANewName)
     EXPECT_EQ(stored["name"], "Mine");
     EXPECT_EQ(smartFolderOptions::queryOf(stored),
         R"(kMDItemVoskFlagTag == YES || ((kMDItemOMUserTags == "sea" || kMDItemKeywords == "sea")))");
+}
+
+TEST_F(SmartFoldersTest, ANewOneWantsAllCriteriaAndEscapeChangesNothing)
+{
+    const auto folder = searches.add({{"name", "New"}});
+    QWidget window;
+    window.show();
+    const auto queryAfter = [&](Qt::Key key) {
+        QWidget *settings = folder->showInfo(window, {});
+        settings->findChild<QCheckBox *>("flaggedEnabled")->click();
+        settings->findChild<QLineEdit *>("keywords")->setText("sea");
+        QTest::keyClick(settings, key);
+        return smartFolderOptions::queryOf(folder->infoDict());
+    };
+    EXPECT_EQ(queryAfter(Qt::Key_Escape), "");
+    EXPECT_EQ(queryAfter(Qt::Key_Return),
+        R"(kMDItemVoskFlagTag == YES && ((kMDItemOMUserTags == "sea" || kMDItemKeywords == "sea")))");
 }
