@@ -1,6 +1,7 @@
 #include "CanvasBackground.h"
 
 #include "FontsAndColorsPrefs.h"
+#include "themeBackground.h"
 
 #include <QPainter>
 #include <QWidget>
@@ -26,14 +27,10 @@ void CanvasBackground::readTheme()
 {
     const auto &theme = FontsAndColorsPrefs::sharedPrefs();
     const QColor color = m_isFullscreen ? theme.fullscreenBgColor() : theme.previewBgColor();
-    const QPixmap pattern(m_isFullscreen ? theme.fullscreenBgPattern() : theme.previewBgPattern());
-    // Nothing is painted beneath, so the background must cover what was there before.
-    QImage tile(pattern.size().expandedTo({1, 1}), QImage::Format_RGB32);
-    tile.fill(color.rgb());
-    QPainter(&tile).drawPixmap(tile.rect(), pattern);
-    m_brush = pattern.isNull() ? QBrush(QColor(color.rgb())) : QBrush(tile);
-    const QImage average = tile.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    m_isDark = average.pixelColor(0, 0).lightness() < 128;
+    m_brush = themeBackground(color, m_isFullscreen ? theme.fullscreenBgPattern() : theme.previewBgPattern());
+    const QImage average =
+        m_brush.textureImage().scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    m_isDark = (average.isNull() ? m_brush.color() : average.pixelColor(0, 0)).lightness() < 128;
     m_view.update();
 }
 

@@ -2,12 +2,12 @@
 
 #include "FontsAndColorsPrefs.h"
 #include "MoviePlayback.h"
+#include "themeBackground.h"
 
 #include <utility>
 
 #include <QEvent>
 #include <QPainter>
-#include <QPixmap>
 
 namespace {
 
@@ -72,9 +72,7 @@ void SlideshowView::replaceSlide(Slide slide)
 void SlideshowView::clear()
 {
     const auto &theme = FontsAndColorsPrefs::sharedPrefs();
-    const QImage pattern = QPixmap(theme.slideshowBgPattern()).toImage();
-    m_background = pattern.isNull() ? QBrush(QColor(theme.slideshowBgColor().rgb()))
-                                    : QBrush(pattern.convertToFormat(QImage::Format_RGB32));
+    m_background = themeBackground(theme.slideshowBgColor(), theme.slideshowBgPattern());
     showSlide({}, Transition::None, {});
 }
 

@@ -7,6 +7,7 @@
 #include "KXProgressIndicator.h"
 #include "icon.h"
 #include "theme.h"
+#include "themeBackground.h"
 #include "thumbnailShadow.h"
 #include "transparencyBackdrop.h"
 
@@ -18,6 +19,7 @@
 namespace {
 
 constexpr int lineGap = 10; // from one line of text to the next, beside the font's size
+constexpr int shortName = 20; // characters
 constexpr double borderWidth = 1;
 constexpr double selectedBorderWidth = 2;
 
@@ -265,7 +267,10 @@ void ThumbnailCell::drawName(QPainter &painter, const QRect &line, const Content
         content.edits ? KXFinderLabel::filteredLabelsFromTags(content.edits->tags) : QList<KXColorTag>();
     const int height = metrics.height();
     const int dots = labels.size() > 1 ? int(labels.size()) * height / 2 : 0;
-    const QString name = metrics.elidedText(content.name, Qt::ElideMiddle, line.width() - dots);
+    const int room = line.width() - dots;
+    // Most names begin alike and end with a number.
+    const bool isNarrow = room < shortName * metrics.averageCharWidth();
+    const QString name = metrics.elidedText(content.name, isNarrow ? Qt::ElideLeft : Qt::ElideMiddle, room);
     const int width = metrics.horizontalAdvance(name) + dots;
     QRect text(line.x() + (line.width() - width) / 2, line.y(), width, height);
     painter.setPen(m_nameColor);
@@ -279,8 +284,7 @@ void ThumbnailCell::drawName(QPainter &painter, const QRect &line, const Content
 QBrush ThumbnailCell::background()
 {
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
-    const QPixmap pattern(theme.thumbnailBgPattern());
-    return pattern.isNull() ? QBrush(theme.thumbnailBgColor()) : QBrush(pattern);
+    return themeBackground(theme.thumbnailBgColor(), theme.thumbnailBgPattern());
 }
 
 QString ThumbnailCell::displayName(const QString &fileName)
