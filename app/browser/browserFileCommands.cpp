@@ -10,6 +10,8 @@
 #include "importImages.h"
 #include "text.h"
 
+#include <unistd.h>
+
 #include <QClipboard>
 #include <QGuiApplication>
 
@@ -91,10 +93,17 @@ void newFolderWithSelection(BrowserWindowController &browser, const NameFolder &
     const fs::path folder = fileCommands::createUntitledFolder(files.front().parent_path(), &browser);
     if (folder.empty())
         return;
-    fileCommands::moveInto(files, folder, [=, window = QPointer(&browser)] {
+    const QPointer window(&browser);
+    const auto nameIt = [=] {
         if (window)
             nameFolder(folder);
-    });
+    };
+    const auto removeIt = [window, ref = KXFSRef::fsRefForPath(folder)] {
+        const fs::path folder = ref.path();
+        if (rmdir(folder.c_str()) == 0 && window && window->folder() == folder) // it may hold others by now
+            window->selectDirectories({IVDirectoryRoot::sharedRoot().directoryAtPath(folder.parent_path())});
+    };
+    fileCommands::moveInto(files, folder, nameIt, removeIt);
 }
 
 QString newFolderTitle(qsizetype count)

@@ -35,21 +35,25 @@ void takeBackCopies(const PlacedItems &copies)
         text("Some copies are still there."), steps, [replaced] { restoreFromTrash(replaced); });
 }
 
-void moveBack(const PlacedItems &items)
+void moveBack(const PlacedItems &items, const std::function<void()> &ended)
 {
     std::map<KXFSRef, PlacedItems> byFolder;
     for (const CopyTask::Placed &item : items)
         byFolder[item.oldFolder].push_back(item);
-    for (const auto &[folder, moved] : byFolder)
-        KXFileOperation::sharedFileOperation().addFileOperation(std::make_shared<CopyTask>(moved));
+    for (const auto &[folder, moved] : byFolder) {
+        const auto task = std::make_shared<CopyTask>(moved);
+        task->ended = ended;
+        KXFileOperation::sharedFileOperation().addFileOperation(task);
+    }
 }
 
 class PlaceStep : public QUndoCommand {
 public:
-    PlaceStep(Kind kind, const PlacedItems &items)
+    PlaceStep(Kind kind, const PlacedItems &items, const std::function<void()> &undone)
         : QUndoCommand(kind == Kind::Copy ? ::text("Copy") : ::text("Move"))
         , m_kind(kind)
         , m_items(items)
+        , m_undone(undone)
     {
     }
 
@@ -58,23 +62,26 @@ public:
         if (m_kind == Kind::Copy)
             takeBackCopies(m_items);
         else
-            moveBack(m_items);
+            moveBack(m_items, m_undone);
         setObsolete(true); // by the time of a redo, other files may have the names
     }
 
 private:
     const Kind m_kind;
     const PlacedItems m_items;
+    const std::function<void()> m_undone;
 };
 
-void place(Kind kind, const Paths &files, const fs::path &folder, const std::function<void()> &ended = {})
+void place(Kind kind, const Paths &files, const fs::path &folder, const std::function<void()> &ended = {},
+    const std::function<void()> &undone = {})
 {
     if (files.empty() || folder.empty())
         return;
     const auto task = std::make_shared<CopyTask>(kind, files, folder);
-    task->ended = [kind, ended, task = task.get()] {
+    task->ended = [kind, ended, undone, task = task.get()] {
         if (!task->placed().empty())
-            IVUndoManager::sharedUndoManager().push(std::make_unique<PlaceStep>(kind, task->placed()));
+            IVUndoManager::sharedUndoManager().push(
+                std::make_unique<PlaceStep>(kind, task->placed(), undone));
         if (ended)
             ended();
     };
@@ -88,7 +95,8 @@ void fileCommands::copyInto(const Paths &files, const fs::path &folder)
     place(Kind::Copy, files, folder);
 }
 
-void fileCommands::moveInto(const Paths &files, const fs::path &folder, const std::function<void()> &ended)
+void fileCommands::moveInto(const Paths &files, const fs::path &folder, const std::function<void()> &ended,
+    const std::function<void()> &undone)
 {
-    place(Kind::Move, files, folder, ended);
+    place(Kind::Move, files, folder, ended, undone);
 }

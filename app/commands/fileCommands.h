@@ -19,9 +19,10 @@ bool canPaste();
 void paste(const std::filesystem::path &folder);
 
 // In the background. Names that are taken are asked about. Undo moves files back, and copies to the trash.
+// It tells when those that came from one folder are there again.
 void copyInto(const Paths &files, const std::filesystem::path &folder);
-void moveInto(
-    const Paths &files, const std::filesystem::path &folder, const std::function<void()> &ended = {});
+void moveInto(const Paths &files, const std::filesystem::path &folder,
+    const std::function<void()> &ended = {}, const std::function<void()> &undone = {});
 
 // False when that failed. A "/" becomes ":".
 bool rename(const std::filesystem::path &file, const QString &name, QWidget *window);
