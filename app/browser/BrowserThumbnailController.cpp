@@ -2,6 +2,7 @@
 
 #include "EmptyView.h"
 #include "FontsAndColorsPrefs.h"
+#include "IVDirectoryRoot.h"
 #include "IconThumbnailView.h"
 #include "ListThumbnailView.h"
 #include "text.h"
@@ -68,6 +69,11 @@ BrowserThumbnailController::BrowserThumbnailController(IVObjectsController &imag
     connect(&images, &IVObjectsController::selectionDidChange, this, &Self::selectionDidChange);
 }
 
+BrowserThumbnailController::~BrowserThumbnailController()
+{
+    m_metadataSearch.request_stop();
+}
+
 void BrowserThumbnailController::setMode(Mode mode, double thumbnailSize)
 {
     if (m_view) {
@@ -101,8 +107,36 @@ ThumbnailView &BrowserThumbnailController::viewFor(Mode mode)
 void BrowserThumbnailController::imagesChanged()
 {
     m_emptyView->setNotice(noticeFor(m_images));
+    searchMetadata();
     if (m_view == m_views[Strip] && (!m_images.selectedImage() || m_firstSoFar))
         selectFirstImage();
+}
+
+// Who searches for a keyword among the names would think that there is no such image.
+void BrowserThumbnailController::searchMetadata()
+{
+    m_metadataSearch.request_stop();
+    SearchEngine search = m_images.searchEngine();
+    if (m_images.numberOfVisibleImages() > 0 || m_images.isBusy() || search.mode != SearchEngine::Name
+        || !search.isFilterEnabled())
+        return;
+    search.mode = SearchEngine::Metadata;
+    ImageList images;
+    for (const auto &directory : m_images.directories())
+        images += directory->images();
+    m_metadataSearch = IVDirectoryRoot::sharedRoot().walkers().addOperation(
+        [=, self = QPointer(this)](const std::stop_token &stop) {
+            const auto isMatch = [&](const auto &image) {
+                return stop.stop_requested() || !search.isImageFiltered(*image);
+            };
+            if (std::ranges::none_of(images, isMatch))
+                return;
+            onMainThread([=] {
+                if (self && !stop.stop_requested())
+                    self->m_emptyView->setNotice({"search", text("No names match the search"),
+                        text("Keywords or other metadata do. The menu of the search field has “Metadata”.")});
+            });
+        });
 }
 
 // A strip is there to choose the image beside it, so it starts with one. Folders are read in no order: until

@@ -3,6 +3,7 @@
 #include "ThumbnailView.h"
 
 #include <array>
+#include <stop_token>
 
 #include <QWidget>
 
@@ -18,6 +19,7 @@ public:
     using Prepare = std::function<void(ThumbnailView &)>;
 
     BrowserThumbnailController(IVObjectsController &images, Prepare prepare);
+    ~BrowserThumbnailController() override;
 
     void setMode(Mode mode, double thumbnailSize);
     ThumbnailView &thumbnailView() const { return *m_view; } // once there is a mode
@@ -32,6 +34,7 @@ private:
     void selectionDidChange();
     void imagesChanged();
     void selectFirstImage();
+    void searchMetadata();
     QColor textColor() const;
 
     IVObjectsController &m_images;
@@ -39,6 +42,7 @@ private:
     std::array<ThumbnailView *, 4> m_views = {}; // by mode
     ThumbnailView *m_view = nullptr;
     EmptyView *const m_emptyView;
+    std::stop_source m_metadataSearch{std::nostopstate};
     std::shared_ptr<IVImage> m_firstSoFar; // selected for the user, while more images are to come
     bool m_isSelectionUnsettled = false;
 };

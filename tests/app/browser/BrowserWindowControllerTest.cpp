@@ -7,6 +7,7 @@
 #include "CommandMenu.h"
 #include "DisplayPrefs.h"
 #include "EmptyView.h"
+#include "ExtendedAttributes.h"
 #include "FilterBar.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
@@ -251,8 +252,11 @@ TEST_F(BrowserWindowControllerTest, NamesTheFolderOfTheSelectedImage)
 TEST_F(BrowserWindowControllerTest, SaysWhyThereIsNothingToSee)
 {
     EXPECT_EQ(notice(), "");
+    ExtendedAttributes(photos / "b.png").setValue(AttributeNames::keywords, QStringList{"savanna"});
     QTest::keyClicks(child<SearchField>(), "zebra");
     EXPECT_TRUE(waitFor([&] { return notice() == "No images match the search"; }));
+    child<SearchField>()->setText("savanna");
+    EXPECT_TRUE(waitFor([&] { return notice() == "No names match the search"; }));
 
     show(photos / "Empty");
     EXPECT_EQ(notice(), ""); // it isn't read yet
@@ -548,6 +552,10 @@ TEST_F(BrowserWindowControllerTest, MovesTheSelectionIntoANewFolder)
     actions.run("newFolderWithSelection");
     EXPECT_TRUE(waitFor([&] { return shownFolder() == photos / "untitled folder"; }));
     EXPECT_EQ(output("ls " + quoted(photos / "untitled folder")), "a.png\nb.png\n");
+    undo.undoManager().undo();
+    EXPECT_TRUE(lists(5));
+    EXPECT_EQ(shownFolder(), photos);
+    EXPECT_FALSE(fs::exists(photos / "untitled folder"));
 }
 
 TEST_F(BrowserWindowControllerTest, TakesDroppedFilesAndOpensDroppedFolders)
