@@ -2,7 +2,9 @@
 #include "BrowserPrefs.h"
 #include "CrashReporter.h"
 #include "ImageIOInitialize.h"
+#include "Notifier.h"
 #include "Program.h"
+#include "PropertyList.h"
 #include "Termination.h"
 #include "VoskApplication.h"
 #include "commandLine.h"
@@ -11,6 +13,7 @@
 #include "onMainThread.h"
 #include "opening.h"
 #include "systemImages.h"
+#include "text.h"
 
 #include <iostream>
 
@@ -38,6 +41,14 @@ void openFirstWindow(
         opening::newEmptyBrowser();
 }
 
+void tellOfUnreadableSettings(const std::filesystem::path &file)
+{
+    onMainThread([file = QString::fromStdString(file)] {
+        Notifier::warn(text("Some settings can't be read."),
+            text("They begin anew. What could not be read is kept in “%1”.", {file}));
+    });
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -63,6 +74,7 @@ int main(int argc, char **argv)
     const Termination termination([&] { application.terminate(); });
     KXImageIO::ImageIOInitialize();
     installSystemImages();
+    PropertyList::wasUnreadable = tellOfUnreadableSettings;
     Program program;
     application.mayQuit = [&program] { return program.mayDropUnsavedEdits(); };
     openFirstWindow(application, *message, crashReporter);

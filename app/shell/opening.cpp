@@ -118,8 +118,14 @@ void openFiles(const Paths &paths)
             break;
     }
     const DirectoryList directories = existing(folders);
-    if (!directories.isEmpty() && (showsFolders || opening::canOpen()))
-        browserWith(directories);
+    if (directories.isEmpty() || (!showsFolders && !opening::canOpen()))
+        return;
+    BrowserWindowController &browser = browserWith(directories);
+    std::error_code error;
+    const auto file =
+        std::ranges::find_if(folders, [&](const fs::path &path) { return !fs::is_directory(path, error); });
+    if (file != folders.end())
+        browser.selectImage(IVImage::imageWithPath(*file));
 }
 
 // None when no browser or viewer is open.

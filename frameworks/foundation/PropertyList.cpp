@@ -258,7 +258,10 @@ QVariant PropertyList::load(const fs::path &file, QMetaType::Type kind)
     const QVariant value = read(*bytes);
     if (value.isValid() && (kind == QMetaType::UnknownType || value.typeId() == kind))
         return value;
-    fs::rename(file, fs::path(file) += ".unreadable");
+    const fs::path kept = fs::path(file) += ".unreadable";
+    fs::rename(file, kept);
+    if (wasUnreadable)
+        wasUnreadable(kept);
     return {};
 }
 

@@ -94,7 +94,11 @@ TEST(PropertyList, SetsAnUnreadableFileAside)
     TempFolder folder;
     EXPECT_FALSE(PropertyList::load(folder / "a").isValid());
     writeFile(folder / "a", "half a fi");
+    std::filesystem::path told;
+    PropertyList::wasUnreadable = [&](const std::filesystem::path &file) { told = file; };
     EXPECT_FALSE(PropertyList::load(folder / "a").isValid());
+    EXPECT_EQ(told, folder / "a.unreadable");
+    PropertyList::wasUnreadable = nullptr;
     PropertyList::save(folder / "a", "new");
     EXPECT_EQ(PropertyList::load(folder / "a"), "new");
     EXPECT_EQ(readFile(folder / "a.unreadable"), "half a fi");
