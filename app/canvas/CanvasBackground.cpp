@@ -28,9 +28,10 @@ void CanvasBackground::readTheme()
     const auto &theme = FontsAndColorsPrefs::sharedPrefs();
     const QColor color = m_isFullscreen ? theme.fullscreenBgColor() : theme.previewBgColor();
     m_brush = themeBackground(color, m_isFullscreen ? theme.fullscreenBgPattern() : theme.previewBgPattern());
-    const QImage average =
-        m_brush.textureImage().scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    m_isDark = (average.isNull() ? m_brush.color() : average.pixelColor(0, 0)).lightness() < 128;
+    QColor average = m_brush.color();
+    if (const QImage tile = m_brush.textureImage(); !tile.isNull())
+        average = tile.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixelColor(0, 0);
+    m_isDark = average.lightness() < 128;
     m_view.update();
 }
 

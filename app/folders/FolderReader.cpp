@@ -170,13 +170,14 @@ void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
         m_contents.sidecars.erase(path);
     const std::string inside = inFolder(m_path, "");
     const auto isInReach = [&](const std::string &path) {
+        if (!path.starts_with(inside))
+            return false;
         int level = 0;
-        size_t end = path.starts_with(inside) ? inside.size() - 1 : 0;
-        while (end && (end = path.find('/', end + 1)) != std::string::npos) {
+        for (size_t end = path.find('/', inside.size()); end != path.npos; end = path.find('/', end + 1)) {
             if (++level > m_task.depth || !isOpen(path.substr(0, end)))
                 return false;
         }
-        return end != 0;
+        return true;
     };
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
