@@ -1,5 +1,7 @@
 #include "IVEditingContext.h"
 
+#include "CacheDatabase.h"
+
 #include <string_view>
 
 #include <sys/xattr.h>
@@ -115,12 +117,11 @@ IVEditingContext::IVEditingContext(const fs::path &file)
 {
     std::error_code none;
     if (const uintmax_t size = fs::file_size(file, none); !none && size > largestFile)
-        removeFile();
-    fs::create_directories(file.parent_path(), none);
+        CacheDatabase::remove(file);
     open();
     if (!m_isDamaged)
         return;
-    removeFile();
+    CacheDatabase::remove(file);
     m_isDamaged = false;
     open();
 }
@@ -131,15 +132,13 @@ IVEditingContext::~IVEditingContext()
     m_readers.clear();
     m_writer.reset();
     if (m_isDamaged)
-        removeFile();
+        CacheDatabase::remove(m_file);
 }
 
 void IVEditingContext::open()
 {
     try {
-        auto database = std::make_unique<SQLiteDatabase>(m_file);
-        database->execute("pragma journal_mode = wal");
-        database->execute("pragma synchronous = normal");
+        auto database = std::make_unique<SQLiteDatabase>(CacheDatabase(m_file));
         Transaction transaction(*database);
         createSchema(*database);
         transaction.commit();
@@ -147,14 +146,6 @@ void IVEditingContext::open()
         excludeFromBackups(m_file);
     } catch (const SQLiteError &error) {
         tell(error);
-    }
-}
-
-void IVEditingContext::removeFile() const
-{
-    for (const char *ending : {"", "-wal", "-shm"}) {
-        std::error_code none;
-        fs::remove(m_file.native() + ending, none);
     }
 }
 

@@ -44,7 +44,6 @@ private:
 
     Place placeOf(const std::filesystem::path &file) const;
     void open();
-    void removeFile() const;
     void enqueue(Change change);
     void writeChanges();
     Connection takeReader() const;

@@ -1,6 +1,7 @@
 #include "Program.h"
 
 #include "BatchProcessorRenameOperation.h"
+#include "CacheDatabase.h"
 #include "IPTCPresetsWindowController.h"
 #include "ImageCorrectionInspectorWindowController.h"
 #include "ImageNews.h"
@@ -11,6 +12,7 @@
 #include "alert.h"
 #include "mainMenu.h"
 #include "opening.h"
+#include "programFolders.h"
 #include "proofingMenu.h"
 #include "shellOptions.h"
 #include "switchCommand.h"
@@ -63,6 +65,10 @@ Program::Program()
     noteSettingsVersion();
     finishWhatWasBegun();
     QObject::connect(&volumes, &VolumeTable::changed, &actions, [this] { finishWhatWasBegun(); });
+    folders.readers().addOperation([](std::stop_token) {
+        for (const char *name : {"thumbs.db", "searches.db"}) // they lie in the cache now
+            CacheDatabase::remove(programFolders::data() / name);
+    });
     addCommands();
     addUndo();
     sorting.addCommands(actions);

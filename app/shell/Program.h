@@ -58,10 +58,10 @@ struct Program {
     IVEditingManager edits;
     ImageManager images;
     IVDirectoryRoot folders;
-    IVSpotlightController smartFolders{folders, programFolders::data() / "searches.db"};
+    IVSpotlightController smartFolders{folders, programFolders::cache() / "searches.db"};
     std::shared_ptr<IVCameras> cameras = IVCameras::cameras(folders);
     std::shared_ptr<IVQuvLibraries> libraries = IVQuvLibraries::libraries(folders);
-    ThumbnailManager thumbnails{programFolders::data() / "thumbs.db"};
+    ThumbnailManager thumbnails{programFolders::cache() / "thumbs.db"};
     IVUndoManager undo;
     // Ends after all that writes, and before what workers use.
     const QScopeGuard<std::function<void()>> workers{[this] { letWorkersGo(); }};

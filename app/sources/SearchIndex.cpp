@@ -92,13 +92,9 @@ void SearchIndex::use(const std::function<void(SQLiteDatabase &)> &work)
 
 bool SearchIndex::attempt(const std::function<void(SQLiteDatabase &)> &work)
 {
-    std::error_code ignored;
     try {
         if (!m_database) {
-            fs::create_directories(m_file.parent_path(), ignored);
             m_database.emplace(m_file);
-            m_database->execute("pragma journal_mode = wal");
-            m_database->execute("pragma synchronous = normal");
             m_database->execute("create table if not exists Folder (path varchar primary key, files blob)");
         }
         work(*m_database);
@@ -106,10 +102,8 @@ bool SearchIndex::attempt(const std::function<void(SQLiteDatabase &)> &work)
     } catch (const SQLiteError &error) {
         qWarning() << "The index of the smart folders fails:" << error.what() << error.code();
         m_database.reset(); // which ends a transaction
-        if (error.isDamage()) {
-            for (const char *ending : {"", "-wal", "-shm"})
-                fs::remove(m_file.native() + ending, ignored);
-        }
+        if (error.isDamage())
+            CacheDatabase::remove(m_file);
         return false;
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "SQLiteDatabase.h"
+#include "CacheDatabase.h"
 
 #include <functional>
 #include <map>
@@ -35,6 +35,6 @@ private:
     bool attempt(const std::function<void(SQLiteDatabase &)> &work);
 
     const std::filesystem::path m_file;
-    std::optional<SQLiteDatabase> m_database;
+    std::optional<CacheDatabase> m_database;
     std::map<std::string, QByteArray> m_unsaved;
 };

@@ -6,7 +6,7 @@
 namespace programFolders {
 
 std::filesystem::path settings();
-std::filesystem::path data(); // thumbnails, presets
+std::filesystem::path data(); // presets, journals
 std::filesystem::path cache(); // what may be deleted at any time
 
 // Makes those that are missing. Nobody but the user sees what is in them. Called before anything is written.

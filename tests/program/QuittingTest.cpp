@@ -55,7 +55,7 @@ protected:
         start("", "Pictures");
         expectNames(names);
         EXPECT_EQ(quit(), 0) << readFile(home / ".messages");
-        const std::string database = quoted(home / ".XDG_DATA_HOME/org.vosk.vosk/thumbs.db");
+        const std::string database = quoted(home / ".XDG_CACHE_HOME/org.vosk.vosk/thumbs.db");
         EXPECT_EQ(output("sqlite3 -readonly " + database + " 'pragma integrity_check'"), "ok\n");
     }
 

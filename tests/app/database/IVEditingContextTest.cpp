@@ -61,6 +61,13 @@ TEST_F(IVEditingContextTest, KeepsThumbnailsInTablesThatOthersCanRead)
         "pk bsdName path volumeUUID\n");
 }
 
+TEST_F(IVEditingContextTest, ShowsOtherUsersNothing)
+{
+    context->save(folder / "1.jpg", {"x", "", 1});
+    EXPECT_EQ(output("cd " + quoted(file.parent_path()) + " && stat -c %a thumbs.db thumbs.db-wal"),
+        "600\n600\n");
+}
+
 TEST_F(IVEditingContextTest, FollowsFilesAndFolders)
 {
     for (const char *name : {"a/1.jpg", "a/2.jpg", "a/b/3.jpg", "ab/4.jpg", "c/1.jpg"})

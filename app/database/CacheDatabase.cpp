@@ -1,0 +1,27 @@
+#include "CacheDatabase.h"
+
+namespace fs = std::filesystem;
+
+static const fs::path &withFolder(const fs::path &file)
+{
+    std::error_code ignored;
+    fs::create_directories(file.parent_path(), ignored);
+    return file;
+}
+
+CacheDatabase::CacheDatabase(const fs::path &file)
+    : SQLiteDatabase(withFolder(file))
+{
+    std::error_code ignored;
+    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, ignored); // its log follows
+    execute("pragma journal_mode = wal");
+    execute("pragma synchronous = normal");
+}
+
+void CacheDatabase::remove(const fs::path &file)
+{
+    for (const char *ending : {"", "-wal", "-shm"}) {
+        std::error_code ignored;
+        fs::remove(file.native() + ending, ignored);
+    }
+}
