@@ -7,6 +7,8 @@
 #include <cmath>
 #include <limits>
 #include <mutex>
+#include <set>
+#include <string>
 #include <vector>
 
 #include <Iex.h>
@@ -104,8 +106,25 @@ bool checkAttributes(IOStream &stream)
     return hasAny;
 }
 
-// Opening a file fills tables as large as its header asks for, so the header is read alone first.
-void checkHeader(IOStream &stream)
+// What the picture is made of: the channels without a layer, or else the first layer that has colours, as
+// programs for 3D write them.
+std::string shownLayer(const Imf::ChannelList &channels)
+{
+    for (const char *name : {"R", "G", "B", "Y"}) {
+        if (channels.findChannel(name))
+            return {};
+    }
+    std::set<std::string> layers;
+    channels.layers(layers);
+    const auto shown = std::ranges::find_if(layers, [&](const std::string &layer) {
+        return channels.findChannel(layer + ".R") && channels.findChannel(layer + ".G")
+            && channels.findChannel(layer + ".B");
+    });
+    return shown == layers.end() ? std::string() : *shown;
+}
+
+// Opening a file fills tables as large as its header asks for, so the header is read and checked alone first.
+Imf::Header readHeader(IOStream &stream)
 {
     constexpr int longestSide = 1 << 18;
     constexpr int longestTileSide = 1 << 13;
@@ -136,6 +155,7 @@ void checkHeader(IOStream &stream)
     for (auto channel = header.channels().begin(); channel != header.channels().end(); ++channel)
         rowBytes += uint64_t(stored.width) * sizeof(float);
     stream.checkMemory(rowBytes * std::min(mostRowsOfBlock, uint64_t(stored.height)));
+    return header;
 }
 
 // Some rows or columns, in the coordinates that both windows share.
@@ -153,9 +173,9 @@ Span common(const Span &a, const Span &b)
 // The picture is what the display window shows. What the file stores may be less, or reach beyond its edges.
 class Picture {
 public:
-    explicit Picture(IOStream &stream)
+    Picture(IOStream &stream, const std::string &layer)
         : m_stream(stream)
-        , m_file(m_stream)
+        , m_file(m_stream, layer)
         , m_shown(rectOf(m_file.displayWindow()))
         , m_stored(rectOf(m_file.dataWindow()))
         , m_columns(common({m_shown.x, m_shown.width}, {m_stored.x, m_stored.width}))
@@ -220,8 +240,8 @@ bool EXRImageSource::checkImageFormat(const Probe &probe)
 
 void EXRImageSource::loadImageData()
 {
-    checkHeader(stream());
-    Picture picture(stream());
+    const Imf::Header header = readHeader(stream());
+    Picture picture(stream(), shownLayer(header.channels()));
     const KXSize size = picture.size();
     createFrame({.fullSize = size,
         .format = {.planes = 4, .type = BitmapType::Float, .alpha = true, .colorModel = ColorModel::RGB}});

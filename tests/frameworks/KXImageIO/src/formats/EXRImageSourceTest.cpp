@@ -1,5 +1,9 @@
 #include "MadeFileTest.h"
 
+#include <ImfChannelList.h>
+#include <ImfFrameBuffer.h>
+#include <ImfHeader.h>
+#include <ImfOutputFile.h>
 #include <ImfRgbaFile.h>
 
 using namespace KXImageIO;
@@ -59,6 +63,35 @@ TEST(EXRImageSourceTest, showsTheDisplayWindow)
             }
         }
     }
+}
+
+// As programs for 3D name them.
+TEST(EXRImageSourceTest, showsTheFirstLayerWithColors)
+{
+    const TempFolder folder;
+    const std::string path = folder / "picture";
+    const std::vector<half> light{half(0.25F), half(0.5F), half(1.0F)};
+    {
+        Imf::Header header(1, 1);
+        Imf::FrameBuffer pixel;
+        const std::pair<const char *, size_t> channels[] = {{"Depth.Z", 0}, {"Scene.Combined.B", 0},
+            {"Scene.Combined.G", 1}, {"Scene.Combined.R", 2}, {"Scene.Shadow.B", 0}, {"Scene.Shadow.G", 0},
+            {"Scene.Shadow.R", 0}};
+        for (const auto &[name, value] : channels) {
+            header.channels().insert(name, Imf::Channel(Imf::HALF));
+            pixel.insert(name,
+                Imf::Slice(
+                    Imf::HALF, const_cast<char *>(reinterpret_cast<const char *>(&light[value])), 2, 2));
+        }
+        Imf::OutputFile file(path.c_str(), header);
+        file.setFrameBuffer(pixel);
+        file.writePixels(1);
+    }
+    const Pixels pixels = pixelsOf(*loadBytes(readFile(path)));
+    ASSERT_EQ(pixels.size, (KXSize{1, 1}));
+    EXPECT_NEAR(pixels.samples[0], 0.724, 0.001);
+    EXPECT_GT(pixels.samples[1], pixels.samples[2]);
+    EXPECT_EQ(pixels.samples[3], 1);
 }
 
 } // namespace
