@@ -307,22 +307,9 @@ size_t BMPImageSource::rowBytes() const
     return (size_t(m_width) * size_t(m_bits) + 31) / 32 * 4;
 }
 
-// Most programs leave the alpha of 32 bits unset: a picture that would be invisible is opaque.
 bool BMPImageSource::usesAlpha(uint32_t mask)
 {
-    if (m_bits != 32 || mask == 0)
-        return mask != 0;
-    const int64_t start = stream().tell();
-    std::vector<uint8_t> row(rowBytes());
-    uint32_t bits = 0;
-    for (int y = 0; y < m_height && (bits & mask) == 0 && stream().tell() < stream().size(); ++y) {
-        checkAborting();
-        const size_t count = stream().read(row.data(), row.size());
-        for (ByteCursor pixels{std::span(row).first(count)}; pixels.left() >= 4;)
-            bits |= pixels.takeInt32();
-    }
-    stream().seek(start);
-    return (bits & mask) != 0;
+    return m_bits == 32 && mask != 0 ? hasAnyBit(mask, rowBytes(), m_height) : mask != 0;
 }
 
 // The leftmost pixel is in the highest bits.

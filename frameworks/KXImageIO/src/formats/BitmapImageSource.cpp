@@ -1,5 +1,7 @@
 #include "BitmapImageSource.h"
 
+#include "ByteCursor.h"
+
 #include <stdexcept>
 
 namespace KXImageIO {
@@ -11,6 +13,21 @@ void BitmapImageSource::createFrame(const FrameDescription &description)
     const uint64_t planes = description.format.palette ? 3 : uint64_t(description.format.planes);
     checkMemory((uint64_t(size.width) * planes + costOfRow) * uint64_t(size.height));
     ImageSource::createFrame(description);
+}
+
+bool BitmapImageSource::hasAnyBit(uint32_t mask, size_t rowBytes, int count)
+{
+    const int64_t start = stream().tell();
+    std::vector<uint8_t> row(rowBytes);
+    uint32_t bits = 0;
+    for (int y = 0; y < count && (bits & mask) == 0 && stream().tell() < stream().size(); ++y) {
+        checkAborting();
+        const size_t bytesRead = stream().read(row.data(), row.size());
+        for (ByteCursor pixels{std::span(row).first(bytesRead)}; pixels.left() >= 4;)
+            bits |= pixels.takeInt32();
+    }
+    stream().seek(start);
+    return (bits & mask) != 0;
 }
 
 void BitmapImageSource::readRows(

@@ -23,6 +23,10 @@ protected:
     // filled.
     void createFrame(const FrameDescription &description);
 
+    // Whether any pixel of the uncompressed rows to come, each of 32 bits, has one of these. Most programs
+    // leave the alpha unset: a picture that would be invisible is opaque.
+    bool hasAnyBit(uint32_t mask, size_t rowBytes, int count);
+
     // Hands over uncompressed rows, which stand one after another from the stream's present position on.
     void readRows(size_t rowBytes, int count, RowOrder order, const std::function<void(Row)> &writeRow);
 

@@ -171,6 +171,8 @@ void TGAImageSource::startPicture()
     if (header.colorMapType == 1)
         palette = readPalette(header.firstColor, header.colors, header.bitsPerColor);
 
+    constexpr int bitsOfAlpha = 0x0F;
+    m_mayHaveAlpha = header.descriptor & bitsOfAlpha;
     m_format = {};
     m_format.alpha = header.bitsPerPixel == (header.kind() == Grey ? 16 : 32);
     m_format.planes = (header.kind() == TrueColor ? 3 : 1) + m_format.alpha;
@@ -201,20 +203,45 @@ std::shared_ptr<Palette> TGAImageSource::readPalette(int first, int length, int 
     return palette;
 }
 
+// As hasAnyBit, of packed pixels.
+bool TGAImageSource::hasAlphaInRuns(std::span<const uint8_t> data) const
+{
+    PacketDecoder decoder(data, m_pixelBytes);
+    std::vector<uint8_t> row(size_t(m_width) * m_pixelBytes);
+    try {
+        for (int y = 0; y < m_height; ++y) {
+            checkAborting();
+            decoder.decode(row);
+            for (size_t i = 3; i < row.size(); i += 4) {
+                if (row[i] != 0)
+                    return true;
+            }
+        }
+    } catch (const EndOfData &) {
+    }
+    return false;
+}
+
 void TGAImageSource::loadPicture()
 {
+    constexpr uint32_t alphaOfPixel = 0xFF000000;
     const size_t rowBytes = size_t(m_width) * m_pixelBytes;
     auto writeRow = [this](Row row) { writePixels(row); };
-    if (!m_runLengths)
+    if (!m_runLengths) {
+        m_isOpaque = m_pixelBytes == 4 && !(m_mayHaveAlpha && hasAnyBit(alphaOfPixel, rowBytes, m_height));
         return readRows(rowBytes, m_height, m_order, writeRow);
+    }
 
     const auto data = stream().readAll();
+    m_isOpaque = m_pixelBytes == 4 && !(m_mayHaveAlpha && hasAlphaInRuns(data));
     const auto decoder = decodeRows(PacketDecoder(data, m_pixelBytes), rowBytes, m_height, m_order, writeRow);
     stream().seek(stream().tell() - int64_t(decoder.left()));
 }
 
 void TGAImageSource::writePixels(Row row)
 {
+    for (size_t i = 3; m_isOpaque && i < row.size(); i += 4)
+        row[i] = 255;
     if (m_rightToLeft) {
         std::ranges::reverse(row);
         for (size_t i = 0; i < row.size(); i += m_pixelBytes)

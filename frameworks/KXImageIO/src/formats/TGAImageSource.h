@@ -19,6 +19,7 @@ private:
     void startPicture();
     std::shared_ptr<Palette> readPalette(int first, int length, int entryBits);
     void loadPicture();
+    bool hasAlphaInRuns(std::span<const uint8_t> data) const;
     void writePixels(Row row);
     bool anotherFollows();
 
@@ -27,6 +28,8 @@ private:
     size_t m_pixelBytes = 0;
     bool m_runLengths = false;
     bool m_rightToLeft = false;
+    bool m_mayHaveAlpha = false;
+    bool m_isOpaque = false; // whatever the fourth byte of its pixels says
     RowOrder m_order = RowOrder::BottomUp;
     LayerFormat m_format;
     std::vector<uint8_t> m_colors; // a row of 15-bit pixels as bytes
