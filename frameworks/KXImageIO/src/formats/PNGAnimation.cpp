@@ -88,6 +88,8 @@ void PNGAnimation::readChunks(IOStream &stream)
 
 void PNGAnimation::readFrameControl(IOStream &stream)
 {
+    if (!m_frames.empty() && m_frames.back().data.empty())
+        throw EndOfData("An animation frame has no pixels");
     stream.readInt32BE(); // the number in the sequence
     Frame frame;
     frame.region.width = int(stream.readInt32BE());

@@ -1,11 +1,16 @@
 #include "PNGDecoder.h"
 
+#include <algorithm>
 #include <cmath>
 #include <new>
+#include <span>
 
 namespace KXImageIO {
 
 namespace {
+
+// The library doesn't know it yet.
+constexpr png_byte codedColorsChunk[] = "cICP";
 
 [[noreturn]] void throwError(png_structp, png_const_charp message)
 {
@@ -33,6 +38,8 @@ PNGDecoder::PNGDecoder(IOStream &stream, Alpha alpha)
     constexpr png_byte skipped[] = "eXIf\0iTXt\0tEXt\0zTXt";
     png_set_keep_unknown_chunks(m_handle.png, PNG_HANDLE_CHUNK_NEVER, skipped, sizeof skipped / 5);
 
+    png_set_keep_unknown_chunks(m_handle.png, PNG_HANDLE_CHUNK_ALWAYS, codedColorsChunk, 1);
+
     png_read_info(m_handle.png, m_handle.info);
     chooseSamples(alpha);
     chooseGamma();
@@ -54,7 +61,7 @@ void PNGDecoder::chooseGamma()
     constexpr double screenGamma = 2.2;
     double fileGamma;
     // A colour space says more than a gamma.
-    if (!png_get_valid(m_handle.png, m_handle.info, PNG_INFO_iCCP | PNG_INFO_sRGB)
+    if (!codedColors() && !png_get_valid(m_handle.png, m_handle.info, PNG_INFO_iCCP | PNG_INFO_sRGB)
         && png_get_gAMA(m_handle.png, m_handle.info, &fileGamma))
         png_set_gamma(m_handle.png, screenGamma, fileGamma);
 }
@@ -90,8 +97,22 @@ LayerFormat PNGDecoder::format() const
     return format;
 }
 
+std::optional<CodedColors> PNGDecoder::codedColors() const
+{
+    png_unknown_chunkp chunks = nullptr;
+    const int count = png_get_unknown_chunks(m_handle.png, m_handle.info, &chunks);
+    for (const png_unknown_chunk &chunk : std::span(chunks, size_t(count))) {
+        if (std::ranges::equal(chunk.name, codedColorsChunk) && chunk.size >= 2)
+            return CodedColors{chunk.data[0], chunk.data[1]};
+    }
+    return {};
+}
+
+// Numbers count before a profile, and that before a gamma.
 std::shared_ptr<const ICCProfile> PNGDecoder::profile() const
 {
+    if (const auto colors = codedColors())
+        return colors->profileUnlessSRGB();
     png_charp name;
     int compression;
     png_bytep data;

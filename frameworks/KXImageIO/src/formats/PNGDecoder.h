@@ -1,10 +1,12 @@
 #pragma once
 
+#include "CodedColors.h"
 #include "IOStream.h"
 #include "KXRect.h"
 #include "LayerFormat.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include <png.h>
@@ -37,6 +39,7 @@ private:
 
     void chooseSamples(Alpha alpha);
     void chooseGamma();
+    std::optional<CodedColors> codedColors() const;
     std::shared_ptr<const ICCProfile> profile() const;
 
     Handle m_handle;

@@ -121,6 +121,27 @@ TEST(PNGImageSourceTest, leavesOutAFrameOutsideThePicture)
     EXPECT_EQ(pixelsOfFrame(*image, 0), red + red + red + red);
 }
 
+TEST(PNGImageSourceTest, showsTheSoundPictureOfADamagedAnimation)
+{
+    const auto image = loadBytes(header + frameControl(0, 4, Keep, false) + frameControl(0, 4, Keep, false)
+        + chunk("IDAT", compressed(red + green + green + red)) + end);
+    ASSERT_EQ(image->frames().size(), 1u) << image->failure();
+    EXPECT_EQ(pixelsOfFrame(*image, 0), red + green + green + red);
+}
+
+TEST(PNGImageSourceTest, takesTheNumbersOfItsColorsBeforeAllElse)
+{
+    const std::string displayP3 =
+        chunk("cICP", std::string("\x0C\x0D\0\1", 4)) + chunk("gAMA", int32(100000));
+    const std::string color("\xC8\x64\x32\xFF", 4);
+    const auto image =
+        loadBytes(header + displayP3 + chunk("IDAT", compressed(color + color + color + color)) + end);
+    EXPECT_THAT(shownColor(*image),
+        testing::ElementsAre(testing::AllOf(testing::Ge(213), testing::Le(217)),
+            testing::AllOf(testing::Ge(91), testing::Le(95)),
+            testing::AllOf(testing::Ge(29), testing::Le(33))));
+}
+
 TEST(PNGImageSourceTest, survivesADamagedAnimation)
 {
     const std::string file = header + frameControl(0, 4, Keep, false)
