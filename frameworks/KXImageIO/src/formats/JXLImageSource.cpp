@@ -178,10 +178,12 @@ void JXLImageSource::startProcess()
     constexpr uint64_t bytesOfPixel = 64;
     constexpr uint64_t mostBytesOfSmallFile = 900 << 20;
     constexpr uint64_t pixelsInSecond = 3 << 20;
+    // Many thumbnails wait for each other, a viewer for this picture alone.
+    const uint64_t seconds = flags().scaled ? 3 : 10;
     const uint64_t pixels = uint64_t(m_info.xsize) * m_info.ysize;
     const int64_t megabytes = stream().size() >> 20;
     DecoderProcess::Limits limits{.bytes = bytesOfProgram + pixels * bytesOfPixel,
-        .secondsForFrame = int(3 + pixels / pixelsInSecond + uint64_t(megabytes))};
+        .secondsForFrame = int(seconds + pixels / pixelsInSecond + uint64_t(megabytes))};
     if (megabytes == 0)
         limits.bytes = std::min(limits.bytes, mostBytesOfSmallFile);
     m_process.emplace("vosk-jxl", limits,
