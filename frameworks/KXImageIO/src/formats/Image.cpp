@@ -28,7 +28,7 @@ void Image::renamedTo(const std::filesystem::path &path)
         return;
     auto group = ImageGroup::forPath(path);
     if (m_state == State::Loaded)
-        group->update(*this);
+        group->setLatest(getImageContainer());
     std::lock_guard lock(m_mutex);
     m_flags.path = path;
     m_group.swap(group);
@@ -149,7 +149,7 @@ void Image::read(IOStream &stream, const std::stop_token &stop)
     // A sidecar repeats what the camera noted.
     if (source->isUpright())
         metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, 1));
-    getImageGroup()->update(*this);
+    getImageGroup()->setLatest(getImageContainer());
 }
 
 void Image::fail(const std::string &reason, const std::string &type)

@@ -45,21 +45,25 @@ std::shared_ptr<ImageGroup> ImageGroup::forPath(const std::filesystem::path &pat
     return created;
 }
 
-void ImageGroup::update(const ImageContainer &image)
+void ImageGroup::setLatest(const std::shared_ptr<const ImageContainer> &image)
 {
-    m_metadata = image.metadata();
     std::lock_guard lock(m_mutex);
-    m_size = image.size();
+    m_latest = image;
+}
+
+std::shared_ptr<const ImageContainer> ImageGroup::latest() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_latest.lock();
 }
 
 KXSize ImageGroup::getSize(bool oriented) const
 {
-    KXSize size;
-    {
-        std::lock_guard lock(m_mutex);
-        size = m_size;
-    }
-    return oriented && FrameContainer::orientationForMetadata(m_metadata) >= 5 ? size.transposed() : size;
+    const auto image = latest();
+    if (!image)
+        return {};
+    const KXSize size = image->size();
+    return oriented && image->calcOrientation() >= 5 ? size.transposed() : size;
 }
 
 } // namespace KXImageIO

@@ -12,7 +12,7 @@ namespace KXImageIO {
 
 class ImageContainer;
 
-// What is known of a path from the latest load of any image that is open on it.
+// The images of a path. The one that was loaded last tells for all what is known of it.
 class ImageGroup {
 public:
     ImageGroup() = default;
@@ -23,18 +23,16 @@ public:
     // The living group of the path, or a new one. An empty path, a picture in memory, has a group of its own.
     static std::shared_ptr<ImageGroup> forPath(const std::filesystem::path &path);
 
-    // Copies what the image has learned.
-    void update(const ImageContainer &image);
-
-    const Metadata &metadata() const { return m_metadata; }
-    // 0 x 0 before the first load. Oriented: as the picture is shown.
+    void setLatest(const std::shared_ptr<const ImageContainer> &image);
+    // None before the first load, and when that image is gone.
+    std::shared_ptr<const ImageContainer> latest() const;
+    // 0 x 0 without one. Oriented: as the picture is shown.
     KXSize getSize(bool oriented) const;
 
 private:
     std::string m_path; // the key under which others find it
-    Metadata m_metadata;
     mutable std::mutex m_mutex;
-    KXSize m_size;
+    std::weak_ptr<const ImageContainer> m_latest;
 };
 
 } // namespace KXImageIO

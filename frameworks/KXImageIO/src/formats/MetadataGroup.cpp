@@ -15,7 +15,8 @@ MetadataGroup::MetadataGroup(
     if (attached)
         m_stores.push_back(std::move(attached));
     auto image = container->getImageContainer();
-    add(image ? image->getImageGroup() : nullptr);
+    if (const auto group = image ? image->getImageGroup() : nullptr)
+        add(group->latest());
     add(container);
     if (image != container)
         add(image);
