@@ -144,6 +144,8 @@ bool SavedPicture::hasAllRows() const
     const auto image = m_picture->kxImage();
     if (!image)
         return true;
+    if (image->metadata().getTag(Metadata::ImageIO, KXImageIO::DetailLeftOutTag))
+        return false;
     if (m_destination.frames != Destination::Frames::One
         && image->metadata().getTag(Metadata::ImageIO, KXImageIO::FramesLeftOutTag))
         return false;

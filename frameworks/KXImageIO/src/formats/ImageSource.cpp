@@ -1,8 +1,10 @@
 #include "ImageSource.h"
 
 #include "Frame.h"
+#include "HalvingWriter.h"
 #include "ImageContainer.h"
 #include "RescaleFactory.h"
+#include "Samples.h"
 #include "claims.h"
 
 #include <algorithm>
@@ -19,6 +21,18 @@ constexpr int largestSide = 1 << 20;
 constexpr int64_t largestArea = int64_t(1) << 36;
 
 struct HasEnough { };
+
+// Halved until all its layers may be held.
+KXSize sizeToHold(KXSize size, const LayerFormat &format, const IOStream &stream)
+{
+    const auto bytes = [&] {
+        const uint64_t colors = format.palette ? 3 : 1;
+        return uint64_t(size.area()) * storedPixelBytes(format) * colors * 4 / 3;
+    };
+    while (!mayHoldLayers(stream, bytes()) && size.area() > smallestLayer)
+        size = halvedSize(size);
+    return size;
+}
 
 void checkSize(KXSize size)
 {
@@ -115,7 +129,11 @@ void ImageSource::createFrame(const FrameDescription &description)
     LayerFormat format = description.format;
     if (!format.profile)
         format.profile = m_flags->profile;
-    auto layer = std::make_shared<Layer>(m_flags->getScaledSize(decoded), format);
+    const KXSize wanted = m_flags->getScaledSize(decoded);
+    const KXSize held = sizeToHold(wanted, format, stream());
+    if (held != wanted)
+        metadata().addTag(Metadata::ImageIO, Tag::buildTag16(DetailLeftOutTag, 1));
+    auto layer = std::make_shared<Layer>(held, format);
     std::vector<std::shared_ptr<Layer>> halved;
     if (!m_flags->scaled)
         halved = RescaleFactory::halvedLayers(*layer, smallestLayer);

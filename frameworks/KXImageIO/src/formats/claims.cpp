@@ -1,5 +1,7 @@
 #include "claims.h"
 
+#include "TileCache.h"
+
 #include <algorithm>
 
 namespace KXImageIO {
@@ -19,6 +21,15 @@ bool mayHoldFrames(const IOStream &stream, uint64_t bytes)
     constexpr uint64_t bestRatio = 4096;
     return bytes <= alwaysAllowed
         || (stream.size() >= smallFile && bytes / bestRatio <= uint64_t(stream.size()));
+}
+
+bool mayHoldLayers(const IOStream &stream, uint64_t bytes)
+{
+    // Calm drawings of some ten thousand pixels a side are common.
+    constexpr uint64_t alwaysAllowed = uint64_t(2) << 30;
+    constexpr uint64_t bestRatio = 64;
+    return (bytes <= alwaysAllowed || bytes / bestRatio <= uint64_t(stream.size()))
+        && TileCache::shared().hasRoomFor(bytes);
 }
 
 } // namespace KXImageIO

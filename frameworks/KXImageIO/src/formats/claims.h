@@ -19,4 +19,9 @@ bool mayHoldFrames(const IOStream &stream, uint64_t bytes);
 // A picture whose last frames were left out for that reason has this tag of the model ImageIO.
 constexpr uint16_t FramesLeftOutTag = 4;
 
+// Whether the layers of a picture may take so many bytes of memory and disk. A larger one is shown from a
+// reduced copy, and has the tag.
+bool mayHoldLayers(const IOStream &stream, uint64_t bytes);
+constexpr uint16_t DetailLeftOutTag = 5;
+
 } // namespace KXImageIO

@@ -24,11 +24,16 @@ int createNamed(const std::filesystem::path &path)
     return ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
 }
 
+// Not the system's folder for temporary files, which may itself lie in memory.
+std::filesystem::path folderOfNameless()
+{
+    const char *folder = std::getenv("TMPDIR");
+    return folder && *folder ? folder : "/var/tmp";
+}
+
 int createNameless()
 {
-    // Not the system's folder for temporary files, which may itself lie in memory.
-    const char *folder = std::getenv("TMPDIR");
-    std::string name = std::string(folder && *folder ? folder : "/var/tmp") + "/vosk.XXXXXX";
+    std::string name = folderOfNameless() / "vosk.XXXXXX";
     const int file = mkostemp(name.data(), O_CLOEXEC);
     if (file >= 0)
         unlink(name.c_str());
@@ -59,6 +64,15 @@ void SwapFile::setPath(const std::filesystem::path &path)
     const std::lock_guard lock(m_mutex);
     if (m_file < 0)
         m_path = path;
+}
+
+uint64_t SwapFile::freeBytes()
+{
+    const std::lock_guard lock(m_mutex);
+    std::error_code error;
+    const auto space =
+        std::filesystem::space(m_path.empty() ? folderOfNameless() : m_path.parent_path(), error);
+    return error ? 0 : space.available;
 }
 
 int64_t SwapFile::reserve(size_t bytes)

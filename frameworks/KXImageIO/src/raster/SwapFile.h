@@ -25,6 +25,7 @@ public:
     SwapFile &operator=(const SwapFile &) = delete;
 
     void setPath(const std::filesystem::path &path);
+    uint64_t freeBytes(); // of its disk
 
     // A free place for so many bytes.
     int64_t reserve(size_t bytes);

@@ -34,6 +34,15 @@ void TileCache::setLimit(size_t bytes)
     makeRoom(lock);
 }
 
+bool TileCache::hasRoomFor(uint64_t bytes)
+{
+    constexpr int share = 4;
+    Lock lock(m_mutex);
+    const size_t inMemory = m_limit;
+    lock.unlock();
+    return bytes <= inMemory || bytes - inMemory <= m_swapFile.freeBytes() / share;
+}
+
 std::byte *TileCache::use(Tile &tile, bool toWrite)
 {
     Lock lock(m_mutex);

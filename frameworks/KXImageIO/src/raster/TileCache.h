@@ -65,6 +65,8 @@ public:
 
     SwapFile &swapFile() { return m_swapFile; }
     void setLimit(size_t bytes);
+    // In memory, and in a share of the disk that the swap file lies on.
+    bool hasRoomFor(uint64_t bytes);
 
 private:
     friend class Tile;
