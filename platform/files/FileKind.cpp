@@ -14,7 +14,8 @@ constexpr std::string_view pictureEndings[] = {"3fr", "apng", "arw", "avif", "av
     "heif", "heifs", "hif", "icns", "ico", "iiq", "j2c", "j2k", "jfif", "jif", "jp2", "jpc", "jpe", "jpeg",
     "jpf", "jpg", "jpm", "jpx", "jxl", "k25", "kdc", "koa", "mef", "mos", "mrw", "nef", "nrw", "orf", "pam",
     "pbm", "pct", "pef", "pfm", "pgm", "pict", "png", "pnm", "ppm", "psb", "psd", "raf", "raw", "rgb", "rgba",
-    "rw2", "rwl", "sgi", "sr2", "srf", "srw", "svg", "tga", "tif", "tiff", "webp", "x3f", "xbm", "xpm"};
+    "rw2", "rwl", "sgi", "sr2", "srf", "srw", "svg", "svgz", "tga", "tif", "tiff", "webp", "x3f", "xbm",
+    "xpm"};
 static_assert(std::ranges::is_sorted(pictureEndings));
 
 FileKind kindInDesktopList(const std::string &ending)

@@ -4,12 +4,15 @@
 #include "ImageSourceFactory.h"
 #include "Samples.h"
 #include "WholeFile.h"
+#include "inflated.h"
 
 #include <algorithm>
 #include <cairo.h>
 #include <cmath>
 #include <librsvg/rsvg.h>
 #include <optional>
+#include <string>
+#include <vector>
 
 namespace KXImageIO {
 
@@ -37,18 +40,48 @@ static size_t endOfProlog(std::string_view text)
     return brackets < text.find('>') ? after(">", after("]", brackets)) : after(">");
 }
 
+// Drawings are often packed. A small file may unpack to any size, hence the limit.
+static std::string unpackedText(std::span<const uint8_t> file, size_t most)
+{
+    const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
+    return text.starts_with("\x1F\x8B") ? inflated(text, most) : std::string(text.substr(0, most));
+}
+
+// Enough of the file to tell, with the markup in single bytes.
+static std::string beginningOf(const Probe &probe)
+{
+    constexpr size_t longestProlog = 64 * 1024; // comments name the licence
+    std::vector<uint8_t> bytes(longestProlog);
+    probe.stream.seek(0);
+    bytes.resize(probe.stream.read(bytes.data(), bytes.size()));
+    std::string text = unpackedText(bytes, longestProlog);
+    std::erase(text, '\0'); // of UTF-16
+    return text;
+}
+
+static bool mayBeMarkup(const Probe &probe)
+{
+    using namespace std::string_view_literals;
+    constexpr std::string_view packedOrMarked[] = {
+        "\x1F\x8B", "\xEF\xBB\xBF", "\xFF\xFE", "\xFE\xFF", "\0<"sv};
+    const size_t first = probe.text().find_first_not_of(" \t\r\n");
+    return probe.startsWith("<", std::min(first, probe.header.size()))
+        || std::ranges::any_of(packedOrMarked, [&](auto mark) { return probe.startsWith(mark); });
+}
+
 bool SVGImageSource::checkImageFormat(const Probe &probe)
 {
-    std::string_view text = probe.text();
-    if (text.starts_with("\xEF\xBB\xBF"))
-        text.remove_prefix(3);
-    for (;;) {
-        text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-        const size_t end = endOfProlog(text);
-        if (end == 0)
-            return text.starts_with("<svg") || text.starts_with("<svg:svg");
+    if (!mayBeMarkup(probe))
+        return false;
+    const std::string beginning = beginningOf(probe);
+    std::string_view text = beginning;
+    text.remove_prefix(std::min(text.find('<'), text.size())); // marks of the encoding
+    while (const size_t end = endOfProlog(text)) {
         text.remove_prefix(end);
+        text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
     }
+    const std::string_view root = text.substr(0, text.find_first_of(" \t\r\n/>"));
+    return root == "<svg" || (root.starts_with('<') && root.ends_with(":svg")); // of any name space
 }
 
 namespace {
@@ -66,8 +99,10 @@ using Surface = Handle<cairo_surface_t, cairo_surface_destroy>;
 // Without a base address the renderer loads nothing from outside the file.
 static Drawing parse(IOStream &stream)
 {
-    const WholeFile file(stream);
-    Drawing drawing(rsvg_handle_new_from_data(file.data(), file.size(), nullptr));
+    constexpr size_t longestText = 256 << 20;
+    const std::string text = unpackedText(WholeFile(stream).bytes(), longestText);
+    Drawing drawing(
+        rsvg_handle_new_from_data(reinterpret_cast<const guint8 *>(text.data()), text.size(), nullptr));
     if (!drawing)
         throw std::runtime_error("Damaged SVG drawing");
     rsvg_handle_set_dpi(drawing.get(), Resolution);
@@ -84,7 +119,18 @@ static std::optional<double> pixels(const RsvgLength &length)
     return unit == std::end(units) ? std::nullopt : std::optional(length.length * unit->second);
 }
 
-// What the drawing declares. A side that is left out follows from the shape of the view box.
+// How far the drawing reaches. Shares of a window count as shares of this side.
+static DrawingSize extent(RsvgHandle *drawing, double side)
+{
+    const RsvgRectangle window{0, 0, side, side};
+    RsvgRectangle ink{};
+    rsvg_handle_get_geometry_for_layer(drawing, nullptr, &window, &ink, nullptr, nullptr);
+    const DrawingSize size{ink.x + ink.width, ink.y + ink.height};
+    return size.width > 0 && size.height > 0 ? size : DrawingSize();
+}
+
+// What the drawing declares. A side that is left out follows from the shape of the view box, or from what is
+// drawn.
 static DrawingSize naturalSize(RsvgHandle *drawing)
 {
     DrawingSize size;
@@ -95,12 +141,18 @@ static DrawingSize naturalSize(RsvgHandle *drawing)
     gboolean hasWidth, hasHeight, hasViewBox;
     rsvg_handle_get_intrinsic_dimensions(
         drawing, &hasWidth, &width, &hasHeight, &height, &hasViewBox, &viewBox);
-    if (!hasViewBox || viewBox.width <= 0 || viewBox.height <= 0)
-        return {};
-    if (const auto given = hasWidth ? pixels(width) : std::nullopt)
-        return {*given, *given * viewBox.height / viewBox.width};
-    if (const auto given = hasHeight ? pixels(height) : std::nullopt)
-        return {*given * viewBox.width / viewBox.height, *given};
+    const auto givenWidth = hasWidth ? pixels(width) : std::nullopt;
+    const auto givenHeight = hasHeight ? pixels(height) : std::nullopt;
+    if (!hasViewBox || viewBox.width <= 0 || viewBox.height <= 0) {
+        if (!givenWidth && !givenHeight)
+            return {};
+        const DrawingSize drawn = extent(drawing, givenWidth ? *givenWidth : *givenHeight);
+        return {givenWidth.value_or(drawn.width), givenHeight.value_or(drawn.height)};
+    }
+    if (givenWidth)
+        return {*givenWidth, *givenWidth * viewBox.height / viewBox.width};
+    if (givenHeight)
+        return {*givenHeight * viewBox.width / viewBox.height, *givenHeight};
     return {viewBox.width, viewBox.height};
 }
 

@@ -1,16 +1,13 @@
 #include "pngMetadata.h"
 
-#include "Handle.h"
 #include "TagText.h"
+#include "inflated.h"
 
 #include <algorithm>
 #include <charconv>
-#include <new>
 #include <string>
 #include <string_view>
 #include <vector>
-
-#include <zlib.h>
 
 namespace KXImageIO {
 
@@ -87,13 +84,13 @@ private:
         if (type == "tEXt") {
             readText(key, data);
         } else if (type == "zTXt" && !data.empty()) {
-            readText(key, inflated(data.substr(1)));
+            readText(key, unpacked(data.substr(1)));
         } else if (type == "iTXt" && data.size() >= 2) {
             const bool isPacked = data[0] != 0;
             data.remove_prefix(2);
             takeField(data, 0); // the language
             takeField(data, 0); // the key in that language
-            readText(key, isPacked ? inflated(data) : std::string(data));
+            readText(key, isPacked ? unpacked(data) : std::string(data));
         }
     }
 
@@ -119,25 +116,10 @@ private:
             m_metadata.readIPTCProfile(bytes);
     }
 
-    // As far as it is sound and there is room.
-    std::string inflated(std::string_view packed)
+    std::string unpacked(std::string_view packed)
     {
-        z_stream zlib{};
-        if (inflateInit(&zlib) != Z_OK)
-            throw std::bad_alloc();
-        const Handle<z_stream, inflateEnd> end(&zlib);
-        zlib.next_in = const_cast<uint8_t *>(bytesOfChunk(packed).data());
-        zlib.avail_in = uInt(packed.size());
-        std::string text;
-        for (int result = Z_OK; result == Z_OK && m_room > 0;) {
-            char piece[16384];
-            const size_t wanted = std::min(sizeof piece, m_room);
-            zlib.next_out = reinterpret_cast<Bytef *>(piece);
-            zlib.avail_out = uInt(wanted);
-            result = inflate(&zlib, Z_NO_FLUSH);
-            text.append(piece, wanted - zlib.avail_out);
-            m_room -= wanted - zlib.avail_out;
-        }
+        std::string text = inflated(packed, m_room);
+        m_room -= text.size();
         return text;
     }
 

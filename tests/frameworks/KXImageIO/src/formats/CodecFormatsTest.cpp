@@ -5,6 +5,10 @@ using namespace KXImageIO;
 
 namespace {
 
+constexpr char ByRSVG[] = "rsvg-convert picture -o a.png && convert a.png";
+#define SVG_BODY                                                                                             \
+    "xmlns=\"http://www.w3.org/2000/svg\" width=\"20\" height=\"9\"><rect width=\"9\" height=\"9\"/>"
+
 // Each is judged by the codec's own decoder.
 const Made madeFiles[] = {
     {"JXL", "cjxl -d 0 alpha.png picture", "convert alpha.png"},
@@ -26,6 +30,18 @@ const Made madeFiles[] = {
         "echo '<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"33.4\" height=\"20\">"
         "<circle cx=\"9\" cy=\"9\" r=\"8\" fill=\"#fa3\" opacity=\"0.4\"/></svg>' >picture",
         "rsvg-convert picture -o a.png && convert a.png -crop 33x20+0+0 +repage"},
+    {"SVGPacked", "echo '<svg " SVG_BODY "</svg>' | gzip >picture", ByRSVG},
+    {"SVGofWideCharacters",
+        "echo '<?xml version=\"1.0\"?><svg " SVG_BODY "</svg>' | iconv -t UTF-16 >picture", ByRSVG},
+    {"SVGwithPrefixBehindLongComment",
+        "{ printf '<?xml version=\"1.0\"?><!-- %9999s --><s:svg xmlns:s=\"http://www.w3.org/2000/svg\"'"
+        " licence; echo ' width=\"20\" height=\"9\"><s:rect width=\"9\" height=\"9\"/></s:svg>'; } >picture",
+        ByRSVG},
+    {"SVGofOneSide",
+        "echo '<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"60\"><rect width=\"60\" "
+        "height=\"40\"/></svg>'"
+        " >picture",
+        ByRSVG},
 };
 
 INSTANTIATE_TEST_SUITE_P(CodecFormats, MadeFileTest, testing::ValuesIn(madeFiles),
