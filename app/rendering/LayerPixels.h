@@ -20,6 +20,11 @@ public:
     void copyPixels(uint8_t *pixels, const QRect &rect, size_t rowBytes) const override;
 
 private:
+    void copyPrinted(float *pixels, const QRect &rect, size_t rowBytes) const;
+
     const std::shared_ptr<const KXImageIO::Layer> m_layer;
+    // Of a layer with four inks and alpha. Four samples have no room for both, so its pixels are handed out
+    // in the colours of their print.
+    const IVColorSpace::Pointer m_inks;
     const IVColorSpace::Pointer m_colorSpace;
 };

@@ -34,9 +34,37 @@ const IconFormat *iconFormatOf(std::string_view header)
 }
 
 // Old icons hold each size in several depths, of which Qt leaves a note.
+int depthOf(const QImage &image)
+{
+    return image.text("_q_icoOrigDepth").toInt();
+}
+
 std::pair<int64_t, int> rankOf(const QImage &image)
 {
-    return {int64_t(image.width()) * image.height(), image.text("_q_icoOrigDepth").toInt()};
+    return {int64_t(image.width()) * image.height(), depthOf(image)};
+}
+
+// Qt leaves out the masks of pictures of 24 bits. They follow the colours, the bottom row first, and a set
+// bit is transparent.
+void applyMask(QImage &image, std::span<const uint8_t> file, int entry)
+{
+    constexpr size_t beforeEntries = 6;
+    constexpr size_t bytesOfEntry = 16;
+    constexpr size_t bytesOfHeader = 40;
+    ByteCursor place(file);
+    place.take(beforeEntries + size_t(entry) * bytesOfEntry + 12);
+    ByteCursor bitmap(file);
+    bitmap.take(place.takeInt32());
+    bitmap.take(bytesOfHeader + size_t(image.width() * 3 + 3) / 4 * 4 * size_t(image.height()));
+    image.convertTo(QImage::Format_RGBA8888);
+    for (int y = image.height() - 1; y >= 0; --y) {
+        const auto mask = bitmap.take(size_t(image.width() + 31) / 32 * 4);
+        uchar *pixels = image.scanLine(y);
+        for (int x = 0; x < image.width(); ++x) {
+            if (mask[size_t(x / 8)] << (x % 8) & 0x80)
+                pixels[4 * x + 3] = 0;
+        }
+    }
 }
 
 // Entries that are PNG files may be of any size, whatever the icon's directory says.
@@ -87,8 +115,15 @@ IconPictures::IconPictures(IOStream &stream)
     const int count = std::min(reader.imageCount(), int(affordable));
     for (int i = 0; i < count; ++i) {
         reader.jumpToImage(i);
-        if (const QImage image = reader.read(); !image.isNull())
-            m_images.push_back(image);
+        QImage image = reader.read();
+        if (image.isNull())
+            continue;
+        try {
+            if (depthOf(image) == 24)
+                applyMask(image, file.bytes(), i);
+        } catch (const EndOfData &) { // the colours are there
+        }
+        m_images.push_back(image);
     }
     std::ranges::stable_sort(m_images, std::greater(), rankOf);
 }

@@ -13,7 +13,7 @@ namespace {
 
 enum Mode { Bitmap = 0, Grey = 1, Indexed = 2, RGB = 3, CMYK = 4, Duotone = 8, Lab = 9 };
 enum Compression { Raw = 0, PackBits = 1 };
-enum Resource { Resolution = 1005, IPTC = 1028, Profile = 1039, Exif = 1058, XMP = 1060 };
+enum Resource { Resolution = 1005, IPTC = 1028, Profile = 1039, ClearIndex = 1047, Exif = 1058, XMP = 1060 };
 
 // Two bytes of a run stand for up to 128.
 constexpr uint64_t LargestExpansion = 64;
@@ -128,6 +128,15 @@ void PhotoshopPicture::readPalette(Bytes colors)
     m_format.palette = palette;
 }
 
+void PhotoshopPicture::clearColor(size_t index)
+{
+    if (!m_format.palette || index >= m_format.palette->size())
+        return;
+    auto palette = std::make_shared<Palette>(*m_format.palette);
+    (*palette)[index].alpha = 0;
+    m_format.palette = palette;
+}
+
 void PhotoshopPicture::readResources(ByteCursor resources)
 {
     while (resources.left() >= 12) {
@@ -146,6 +155,8 @@ void PhotoshopPicture::readResources(ByteCursor resources)
             m_blocks.xmp.assign(data.begin(), data.end());
         else if (kind == Profile)
             m_format.profile = std::make_shared<ICCProfile>(data.begin(), data.end());
+        else if (kind == ClearIndex && data.size() >= 2)
+            clearColor(ByteCursor(data).takeBigEndian(2));
         else if (kind == Resolution && data.size() >= 16) {
             // Whole dots an inch, each followed by a fraction and units for show.
             m_format.horizontalResolution = int(ByteCursor(data).takeBigEndian(2));
@@ -155,7 +166,7 @@ void PhotoshopPicture::readResources(ByteCursor resources)
 }
 
 // A negative number of layers tells that the flat picture has an alpha channel. Documents with deep samples
-// keep their layers in a block of their own behind the others.
+// keep their layers in a block of their own behind the others, and may tell it by an empty one.
 void PhotoshopPicture::readLayers(ByteCursor layers)
 {
     if (layers.left() == 0)
@@ -171,11 +182,11 @@ void PhotoshopPicture::readLayers(ByteCursor layers)
         const Bytes name = layers.take(4);
         const std::string_view key(reinterpret_cast<const char *>(name.data()), 4);
         const bool isLayers = key == "Lr16" || key == "Lr32";
-        const bool isLong = isLayers || key == "Mt16" || key == "Mt32" || key == "Mtrn" || key == "LMsk";
+        const bool isClear = key == "Mt16" || key == "Mt32" || key == "Mtrn";
+        const bool isLong = isLayers || isClear || key == "LMsk";
         const uint64_t length = layers.takeBigEndian(m_large && isLong ? 8 : 4);
         const Bytes data = layers.take(std::min<uint64_t>((length + 3) & ~3ull, layers.left()));
-        if (isLayers && !data.empty())
-            m_transparent = data[0] & 0x80;
+        m_transparent |= isClear || (isLayers && !data.empty() && (data[0] & 0x80));
     }
 }
 

@@ -24,6 +24,7 @@ private:
 
     void readHeader(KXImageIO::ByteCursor &file);
     void readPalette(Bytes colors);
+    void clearColor(size_t index);
     void readResources(KXImageIO::ByteCursor resources);
     void readLayers(KXImageIO::ByteCursor layers);
     KXImageIO::LayerFormat colorFormat() const;
