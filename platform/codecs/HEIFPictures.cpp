@@ -3,8 +3,10 @@
 #include "CodedColors.h"
 #include "DecoderThreads.h"
 #include "Samples.h"
+#include "WholeFile.h"
 #include "claims.h"
 #include "exifBox.h"
+#include "firstOfSequence.h"
 
 #include <algorithm>
 #include <cstring>
@@ -20,7 +22,8 @@ static void require(const heif_error &error)
 bool HEIFPictures::check(std::string_view header)
 {
     // The last two name the container and leave the codec open.
-    constexpr std::string_view brands[] = {"heic", "heix", "heim", "heis", "hevc", "hevx", "mif1", "msf1"};
+    constexpr std::string_view brands[] = {
+        "heic", "heix", "heim", "heis", "hevc", "hevx", "avif", "avis", "mif1", "msf1"};
     return header.size() >= 12 && header.substr(4, 4) == "ftyp"
         && std::ranges::count(brands, header.substr(8, 4));
 }
@@ -29,6 +32,8 @@ bool HEIFPictures::check(std::string_view header)
 // of a picture when it decodes it: without them, the decoding ends soon after a load was stopped.
 void HEIFPictures::read(void *data, size_t size)
 {
+    if (size == 0)
+        return; // to nowhere
     std::memset(data, 0, size);
     if (m_stop.stop_requested())
         return;
@@ -66,14 +71,28 @@ HEIFPictures::HEIFPictures(IOStream &stream)
     char brand[12] = {};
     stream.read(brand, sizeof brand);
     stream.seek(0);
-    m_type = std::string_view(brand + 8, 2) == "he" ? "public.heic" : "public.heif";
+    const std::string_view codec(brand + 8, 2);
+    m_type = codec == "he" ? "public.heic" : codec == "av" ? "public.avif" : "public.heif";
 
-    require(heif_context_read_from_reader(m_context.get(), &reader, this, nullptr));
+    const heif_error error = heif_context_read_from_reader(m_context.get(), &reader, this, nullptr);
+    if (error.code != heif_error_Ok)
+        readSequence(error);
     m_pictures.resize(heif_context_get_number_of_top_level_images(m_context.get()));
     heif_context_get_list_of_top_level_image_IDs(m_context.get(), m_pictures.data(), count());
     heif_item_id primary = 0;
     require(heif_context_get_primary_image_ID(m_context.get(), &primary));
     std::ranges::stable_partition(m_pictures, [&](heif_item_id id) { return id == primary; });
+}
+
+void HEIFPictures::readSequence(const heif_error &error)
+{
+    m_stream.seek(0);
+    m_firstOfSequence = firstOfSequence(WholeFile(m_stream).bytes());
+    if (m_firstOfSequence.empty())
+        require(error);
+    m_context.reset(heif_context_alloc());
+    require(heif_context_read_from_memory_without_copy(
+        m_context.get(), m_firstOfSequence.data(), m_firstOfSequence.size(), nullptr));
 }
 
 HEIFPictures::Image HEIFPictures::image(int index) const

@@ -6,8 +6,10 @@
 
 #include <libheif/heif.h>
 #include <string_view>
+#include <vector>
 
-// HEIF and HEIC: the primary picture first, then the others that stand beside it.
+// HEIF and HEIC: the primary picture first, then the others that stand beside it. Of a sequence only the
+// first.
 class HEIFPictures : public KXImageIO::SystemImageSource {
 public:
     explicit HEIFPictures(KXImageIO::IOStream &stream);
@@ -25,10 +27,13 @@ private:
     static const heif_reader reader;
 
     void read(void *data, size_t size);
+    // Throws the error when the file is none.
+    void readSequence(const heif_error &error);
     Image image(int index) const;
     static Image thumbnailOf(const heif_image_handle *image, KXImageIO::KXSize target);
 
     KXImageIO::IOStream &m_stream;
+    std::vector<uint8_t> m_firstOfSequence;
     std::stop_token m_stop;
     KXImageIO::Handle<heif_context, heif_context_free> m_context;
     std::string m_type;

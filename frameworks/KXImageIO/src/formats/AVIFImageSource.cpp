@@ -1,7 +1,9 @@
 #include "AVIFImageSource.h"
 
+#include "CGImageSource.h"
 #include "CodedColors.h"
 #include "DecoderThreads.h"
+#include "ImageContainer.h"
 #include "ImageSourceFactory.h"
 #include "WholeFile.h"
 #include "claims.h"
@@ -21,6 +23,31 @@ bool AVIFImageSource::checkImageFormat(const Probe &probe)
 }
 
 void AVIFImageSource::loadImageData()
+{
+    try {
+        decode();
+    } catch (const EndOfData &) {
+        if (!container().frames().empty() || !decodeBySystem())
+            throw;
+    }
+}
+
+// Its decoder takes some files that break the standard, and that this codec refuses.
+bool AVIFImageSource::decodeBySystem()
+{
+    m_decoder.reset();
+    stream().seek(0);
+    CGImageSource system;
+    try {
+        system.loadImage(container(), flags(), stream(), stopToken());
+    } catch (const std::exception &) {
+        return false;
+    }
+    fixOrientation(system.fixedOrientation());
+    return true;
+}
+
+void AVIFImageSource::decode()
 {
     const DecoderThreads threads;
     const WholeFile file(stream());
@@ -65,8 +92,7 @@ void AVIFImageSource::readMetadata()
         metadata().readExifProfile({image.exif.data, image.exif.size});
     if (image.xmp.size)
         metadata().readXMPPacket({image.xmp.data, image.xmp.size});
-    // The container's word counts, not the camera's.
-    setOrientation(orientation(image));
+    fixOrientation(orientation(image));
 }
 
 // The part that is meant to be seen. One that makes no sense counts as none.

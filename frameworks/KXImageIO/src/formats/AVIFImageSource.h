@@ -18,6 +18,8 @@ protected:
     void loadImageData() override;
 
 private:
+    void decode();
+    bool decodeBySystem(); // whether it could
     void readMetadata();
     void describeFrame(bool hasAlpha);
     void loadFrame();

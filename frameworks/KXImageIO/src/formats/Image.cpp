@@ -147,8 +147,8 @@ void Image::read(IOStream &stream, const std::stop_token &stop)
     if (const auto file = path(); !file.empty())
         metadata().readSidecar(file);
     // A sidecar repeats what the camera noted.
-    if (source->isUpright())
-        metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, 1));
+    if (const int orientation = source->fixedOrientation())
+        metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, uint16_t(orientation)));
     getImageGroup()->setLatest(getImageContainer());
 }
 

@@ -162,10 +162,10 @@ void ImageSource::setOrientation(int orientation)
     metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, uint16_t(orientation)));
 }
 
-void ImageSource::setUpright()
+void ImageSource::fixOrientation(int orientation)
 {
-    m_isUpright = true;
-    setOrientation(1);
+    m_fixedOrientation = orientation;
+    setOrientation(orientation);
 }
 
 void ImageSource::holdMemory(uint64_t pictureBytes)

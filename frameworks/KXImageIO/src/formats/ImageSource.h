@@ -37,8 +37,9 @@ public:
     // Runs the hooks and leaves frames and metadata in the container.
     void loadImage(
         ImageContainer &container, const ImageLoadFlags &flags, IOStream &stream, std::stop_token stop = {});
-    // The decoder has turned the pixels, so the orientation that the camera noted no longer holds.
-    bool isUpright() const { return m_isUpright; }
+    // Of pixels that the decoder has turned, or that their container turns: what the camera noted no longer
+    // holds. 0 when it does.
+    int fixedOrientation() const { return m_fixedOrientation; }
 
 protected:
     virtual void loadImageHeader() { }
@@ -63,7 +64,9 @@ protected:
     void setUTI(std::string_view identifier, bool overwrite = false);
     // Replaces what the metadata say.
     void setOrientation(int orientation);
-    void setUpright();
+    // The same, whatever a sidecar says.
+    void fixOrientation(int orientation);
+    void setUpright() { fixOrientation(1); }
     void checkMemory(uint64_t pictureBytes) { stream().checkMemory(pictureBytes); }
     // For a decoder that keeps the whole picture in memory: checks, and waits until there is room beside
     // those of other loads. It stays taken until the next call or the reader's end.
@@ -89,7 +92,7 @@ private:
     uint64_t m_bytesOfFrames = 0;
     int m_frameCount = 0;
     bool m_animates = false;
-    bool m_isUpright = false;
+    int m_fixedOrientation = 0;
 };
 
 } // namespace KXImageIO
