@@ -6,6 +6,7 @@
 #include "JPEG2000Pictures.h"
 #include "PICTPicture.h"
 #include "PhotoshopPicture.h"
+#include "PluginPicture.h"
 
 #include <array>
 #include <string_view>
@@ -32,6 +33,7 @@ constexpr Format formats[] = {
     {PhotoshopPicture::check, make<PhotoshopPicture>},
     {PICTPicture::check, make<PICTPicture>},
     {IconPictures::check, make<IconPictures>},
+    {PluginPicture::check, make<PluginPicture>},
 };
 
 std::unique_ptr<SystemImageSource> open(IOStream &stream)
