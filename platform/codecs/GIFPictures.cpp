@@ -61,6 +61,7 @@ void GIFPictures::readParts(ByteCursor file)
 {
     enum Introducer { Extension = 0x21, Descriptor = 0x2C, Trailer = 0x3B };
     constexpr uint8_t graphicControl = 0xF9;
+    constexpr uint8_t application = 0xFF;
 
     file.take(6); // the signature
     m_size = {file.takeInt16(), file.takeInt16()};
@@ -80,10 +81,23 @@ void GIFPictures::readParts(ByteCursor file)
                 next.hundredths = data[1] | data[2] << 8;
                 next.transparentIndex = data[0] & 1 ? data[3] : -1;
             }
-            if (!data.empty())
+            if (label == application && std::ranges::equal(data, std::string_view("XMP DataXMP")))
+                readXMP(file);
+            else if (!data.empty())
                 skipSubBlocks(file);
         }
     }
+}
+
+// The packet stands there as it is. Bytes behind it lead whoever takes it for blocks to its end.
+void GIFPictures::readXMP(ByteCursor &file)
+{
+    constexpr size_t bytesBehind = 258;
+    const Bytes rest = m_file.bytes().last(file.left());
+    skipSubBlocks(file);
+    const Bytes packet = rest.first(rest.size() - file.left());
+    if (packet.size() > bytesBehind)
+        m_xmp.assign(packet.begin(), packet.end() - bytesBehind);
 }
 
 void GIFPictures::readPart(ByteCursor &file, Part part)

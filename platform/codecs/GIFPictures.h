@@ -18,6 +18,7 @@ public:
 
     std::string type() const override { return "com.compuserve.gif"; }
     int count() const override { return int(m_parts.size()); }
+    Blocks blocks() override { return {{}, {}, m_xmp}; }
     Picture picture(int index, const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop) override;
 
 private:
@@ -37,6 +38,7 @@ private:
     };
 
     void readParts(KXImageIO::ByteCursor file);
+    void readXMP(KXImageIO::ByteCursor &file);
     void readPart(KXImageIO::ByteCursor &file, Part part);
     static std::shared_ptr<KXImageIO::Palette> paletteOf(const Part &part);
     static std::vector<uint8_t> indicesOf(const Part &part, const std::stop_token &stop);
@@ -45,6 +47,7 @@ private:
     KXImageIO::WholeFile m_file;
     KXImageIO::KXSize m_size;
     std::vector<Part> m_parts;
+    std::vector<uint8_t> m_xmp;
     std::vector<uint8_t> m_canvas; // red, green, blue and alpha, as the frames so far have left them
     uint64_t m_pixelsOfParts = 0; // so far
 };

@@ -6,6 +6,7 @@
 #include "MadeFileTest.h"
 
 using namespace KXImageIO;
+using namespace std::string_literals;
 
 namespace {
 
@@ -39,6 +40,10 @@ const Made madeFiles[] = {
         "convert photo.png -colorspace gray -type truecolor -colorspace Lab -depth 16 PSD:picture",
         "convert photo.png -colorspace gray", 1.5},
     {"HEIC", "heif-enc photo.png -o picture", ByHeifConvert},
+    {"HEIFSequence",
+        "ffmpeg -v error -i photo.png -vf scale=64:48 -c:v libx265 -x265-params log-level=none -tag:v hvc1"
+        " -f mp4 a.mp4 && cp a.mp4 picture && printf msf1 | dd of=picture bs=1 seek=8 conv=notrunc 2>log",
+        "ffmpeg -v error -y -i a.mp4 -frames:v 1 a.png && convert a.png", 12},
     {"HEICAlpha", "heif-enc alpha.png -o picture", ByHeifConvert},
     {"HEIC10", "heif-enc -b 10 photo.png -o picture", ByHeifConvert, 0.01},
     {"HEIC12", "heif-enc -b 12 photo.png -o picture", ByHeifConvert, 0.01},
@@ -64,6 +69,11 @@ const Made madeFiles[] = {
         " -compose CopyOpacity -composite PSD:picture",
         "convert b.png", 1.5},
     {"PhotoshopPalette", "convert few.png -type palette PSD:picture", "convert few.png"},
+    {"FormatOfAPlugin", "convert bits.png WBMP:picture", "convert bits.png"},
+    // The codec that comes first refuses the number of bits.
+    {"AVIFthatBreaksTheStandard",
+        "avifenc -s 9 alpha.png picture && sed -i 's/\\x03\\x08\\x08\\x08/\\x03\\x09\\x09\\x09/' picture",
+        "cp picture a.avif && heif-convert a.avif a.png >log && convert a.png"},
     {"PhotoshopLarge", "convert photo.png -compress RLE PSB:picture", "convert photo.png"},
 };
 
@@ -158,6 +168,8 @@ TEST(SystemImagesTest, tellOrientationAndMetadata)
         {"heif-enc photo.png -o a.heic && $tag a.heic -o b.heic && cp b.heic picture", "public.heic", 1},
         {"opj_compress -n 3 -i photo.png -o a.jp2 && $tag a.jp2 -o b.jp2 && cp b.jp2 picture",
             "public.jpeg-2000", 6},
+        {"convert photo.png a.gif && $tag -XMP-dc:Creator=me a.gif -o b.gif && cp b.gif picture",
+            "com.compuserve.gif", 1},
         {"convert photo.png a.psd && $tag a.psd -o b.psd && cp b.psd picture", "com.adobe.photoshop-image",
             6},
     };
@@ -169,6 +181,53 @@ TEST(SystemImagesTest, tellOrientationAndMetadata)
         const auto artist = image->metadata().getTag(Metadata::Image, 315);
         EXPECT_TRUE(artist && artist->text() == "me") << kind.type;
         EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Rating)) << kind.type;
+    }
+}
+
+std::string bigEndian(size_t value, int bytes = 4)
+{
+    return bytes == 0 ? std::string() : bigEndian(value >> 8, bytes - 1) + char(value);
+}
+
+std::string withLength(const std::string &block)
+{
+    return bigEndian(block.size()) + block;
+}
+
+// Two pixels side by side, not packed.
+std::string photoshop(int channels, int depth, int mode, const std::string &colors,
+    const std::string &resources, const std::string &layers, const std::string &samples)
+{
+    return "8BPS\0\1\0\0\0\0\0\0"s + bigEndian(size_t(channels), 2) + bigEndian(1) + bigEndian(2)
+        + bigEndian(size_t(depth), 2) + bigEndian(size_t(mode), 2) + withLength(colors)
+        + withLength(resources) + withLength(layers) + "\0\0"s + samples;
+}
+
+TEST(SystemImagesTest, keepTransparency)
+{
+    const std::string clearThenSolid = "\0\xFF"s;
+    const std::string hasAlpha = withLength("\xFF\xFF");
+    const std::string icon = "\0\0\1\0\1\0\2\1\0\0\1\0\x18\0"s + "\x34\0\0\0\x16\0\0\0"s // one of 2 x 1
+        + "\x28\0\0\0\2\0\0\0\2\0\0\0\1\0\x18\0"s + std::string(24, 0) + "abcdef\0\0"s + "\x80\0\0\0"s;
+    const std::pair<const char *, std::string> files[] = {
+        {"Photoshop, inks", photoshop(5, 8, 4, "", "", hasAlpha, "aabbccdd" + clearThenSolid)},
+        {"Photoshop, 16 bits",
+            photoshop(4, 16, 3, "", "", std::string(8, 0) + "8BIMMt16" + bigEndian(0),
+                "aaaabbbbcccc\0\0\xFF\xFF"s)},
+        {"Photoshop, palette",
+            photoshop(1, 8, 2, std::string(768, 'a'), "8BIM\4\x17\0\0"s + withLength("\0\1"s), "", "\1\0"s)},
+        {"Icon of 24 bits", icon},
+    };
+    for (const auto &[name, file] : files) {
+        const auto image = loadBytes(file);
+        ASSERT_EQ(image->size(), (KXSize{2, 1})) << name << image->failure();
+        const auto layer = image->frames()[0]->getCompositeLayer({});
+        const int planes = layer->format().planes;
+        ASSERT_TRUE(layer->format().alpha) << name;
+        std::vector<uint8_t> samples(size_t(planes) * 2);
+        layer->copyToPacked(samples.data(), {0, 0, 2, 1}, samples.size());
+        EXPECT_EQ(samples[size_t(planes) - 1], 0) << name;
+        EXPECT_EQ(samples.back(), 255) << name;
     }
 }
 

@@ -213,6 +213,11 @@ LayerFormat JPEGImageSource::layerFormat() const
 void JPEGImageSource::readMarkers()
 {
     constexpr auto xmpNamespace = "http://ns.adobe.com/xap/1.0/\0"sv;
+    // Where Exif stands in two places, its own marker counts.
+    for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
+        if (marker->marker == iptcMarker)
+            metadata().readIPTCProfile(bytes(text(*marker)));
+    }
     for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
         const std::string_view data = text(*marker);
         if (marker->marker == exifMarker && data.starts_with("Exif\0"sv))
@@ -221,8 +226,6 @@ void JPEGImageSource::readMarkers()
             metadata().readXMPPacket(bytes(data.substr(xmpNamespace.size())));
         else if (marker->marker == exifMarker && data.starts_with('<')) // XMP without its name
             metadata().readXMPPacket(bytes(data));
-        else if (marker->marker == iptcMarker)
-            metadata().readIPTCProfile(bytes(data));
         else if (marker->marker == JPEG_COM)
             metadata().addTag(Metadata::Image, Tag::buildTagComment(data));
     }

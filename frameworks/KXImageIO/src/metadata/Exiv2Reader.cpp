@@ -73,31 +73,49 @@ ReadTags readExifBlock(Metadata::Bytes data)
     return tagsOf(exif);
 }
 
-// The record inside Photoshop's resources, or the data itself.
-static Metadata::Bytes iptcRecord(Metadata::Bytes data)
+// Of Photoshop's resources; empty when there is no such one.
+static Metadata::Bytes resource(Metadata::Bytes resources, uint16_t number)
 {
-    constexpr auto header = "Photoshop 3.0\0"sv;
-    if (startsWith(data, header))
-        data = data.subspan(header.size());
-    if (!startsWith(data, "8BIM"))
-        return data;
     const Exiv2::byte *record = nullptr;
     uint32_t headerSize = 0, size = 0;
-    if (Exiv2::Photoshop::locateIptcIrb(
-            data.data(), static_cast<long>(data.size()), &record, &headerSize, &size))
+    if (Exiv2::Photoshop::locateIrb(
+            resources.data(), static_cast<long>(resources.size()), number, &record, &headerSize, &size))
         return {};
     return {record + headerSize, size};
 }
 
+// Old versions of Photoshop put the Exif block of a JPEG there.
+static ReadTags exifAmong(Metadata::Bytes resources)
+{
+    constexpr uint16_t exifResource = 1058;
+    try {
+        return readExifBlock(resource(resources, exifResource));
+    } catch (const std::exception &) {
+        return {};
+    }
+}
+
+// The record inside Photoshop's resources, or the data itself.
 ReadTags readIPTCBlock(Metadata::Bytes data)
 {
+    constexpr auto header = "Photoshop 3.0\0"sv;
+    constexpr uint16_t iptcResource = 1028;
     checkSize(data.size(), 1 << 24);
     startExiv2();
-    Metadata::Bytes record = iptcRecord(data);
+    if (startsWith(data, header))
+        data = data.subspan(header.size());
+    ReadTags read;
+    if (startsWith(data, "8BIM")) {
+        read = exifAmong(data);
+        data = resource(data, iptcResource);
+    }
     Exiv2::IptcData iptc;
-    if (Exiv2::IptcParser::decode(iptc, record.data(), static_cast<uint32_t>(record.size())) || iptc.empty())
+    const bool isRead = Exiv2::IptcParser::decode(iptc, data.data(), static_cast<uint32_t>(data.size())) == 0
+        && !iptc.empty();
+    if (!isRead && read.tags.empty())
         throw std::runtime_error("Not an IPTC block");
-    return {tagsOf(iptc), {}, {}};
+    std::ranges::move(tagsOf(iptc), std::back_inserter(read.tags));
+    return read;
 }
 
 constexpr uint64_t largestXMP = 32 << 20;

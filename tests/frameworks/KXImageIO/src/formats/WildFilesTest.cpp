@@ -105,10 +105,27 @@ TEST_F(WildFilesTest, keepMetadataBehindTheirPixels)
     EXPECT_TRUE(comment && comment->text() == "hello");
 }
 
+TEST_F(WildFilesTest, haveTheirExifAmongPhotoshopsResources)
+{
+    const auto length = [](size_t size) { return std::string{char(size >> 8), char(size)}; };
+    const std::string exif = make("exiftool -o e.jpg -Make=Foo -Orientation#=6 c.jpg"
+                                  " && exiftool -b -EXIF e.jpg >picture");
+    const std::string block = "Photoshop 3.0\0"
+                              "8BIM\4\x22\0\0\0\0"s
+        + length(exif.size()) + exif + std::string(exif.size() % 2, 0);
+    const auto image =
+        loadBytes(readFile(m_folder / "c.jpg").insert(2, "\xFF\xED" + length(block.size() + 2) + block));
+    const auto maker = image->metadata().getTag(Metadata::Image, 271);
+    EXPECT_TRUE(maker && maker->text() == "Foo") << image->failure();
+    EXPECT_EQ(image->calcOrientation(), 6);
+}
+
 TEST_F(WildFilesTest, areNotTurnedAgainByTheirSidecar)
 {
     make("exiftool -q -XMP-tiff:Orientation#=6 -o picture.xmp && cjxl c.png picture");
     EXPECT_EQ(loadFile(picture())->calcOrientation(), 1);
+    make("avifenc -l --irot 1 c.png picture");
+    EXPECT_EQ(loadFile(picture())->calcOrientation(), 8);
     make("cp c.jpg picture");
     EXPECT_EQ(loadFile(picture())->calcOrientation(), 6);
 }
@@ -188,6 +205,10 @@ TEST(ClaimsTest, leaveRoomForWhatCamerasAndRecordersWrite)
     constexpr uint64_t screen = 1920 * 1080 * 4;
     EXPECT_TRUE(mayHoldFrames(recording, 200 * screen));
     EXPECT_FALSE(mayHoldFrames(recording, 2000 * screen));
+
+    // A plan of 40,000 pixels a side, and one that is drawn from a reduced copy.
+    EXPECT_TRUE(mayHoldLayers(calmPhoto, uint64_t(40000) * 40000 * 4 / 3));
+    EXPECT_FALSE(mayHoldLayers(calmPhoto, uint64_t(65536) * 65536 * 4 / 3));
 }
 
 TEST_F(WildFilesTest, showATallStripAndRoundItsResolution)
