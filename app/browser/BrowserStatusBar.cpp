@@ -48,6 +48,7 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     connect(m_slider, &QSlider::valueChanged, this, &Self::sliderMoved);
     connect(&images, &IVObjectsController::imagesChanged, this, &Self::updateStatusBar);
     connect(&images, &IVObjectsController::selectionDidChange, this, &Self::updateStatusBar);
+    connect(&images, &IVObjectsController::scanStateChanged, this, &Self::updateStatusBar);
     connect(&images, &IVObjectsController::scanStateChanged, this, &Self::updateProgressBar);
     connect(&ThumbnailManager::shared(), &ThumbnailManager::busyChanged, this, &Self::updateProgressBar);
     connect(&KXFileOperation::shared(), &KXFileOperation::tasksChanged, this, &Self::updateProgressBar);
@@ -68,8 +69,13 @@ void BrowserStatusBar::showSlider(double value, const QString &meaning)
 void BrowserStatusBar::updateStatusBar()
 {
     const int count = m_images.numberOfVisibleImages();
-    m_statusField->setText(text(count == 1 ? "%1 file, %2 selected" : "%1 files, %2 selected",
-        {QLocale().toString(count), QLocale().toString(m_images.selectedImages().size())}));
+    const QString status = text(count == 1 ? "%1 file, %2 selected" : "%1 files, %2 selected",
+        {QLocale().toString(count), QLocale().toString(m_images.selectedImages().size())});
+    int missing = 0;
+    for (const auto &directory : m_images.directories())
+        missing += directory->missingFiles();
+    m_statusField->setText(
+        missing > 0 ? text("%1, %2 missing", {status, QLocale().toString(missing)}) : status);
 }
 
 void BrowserStatusBar::updateProgressBar()

@@ -37,6 +37,10 @@ EmptyView::Notice noticeFor(const IVObjectsController &list)
     if (is(FolderState::Gone))
         return {"warning", text("This folder is no longer there"),
             text("It was moved or deleted, or its disk was taken out.")};
+    for (const auto &directory : list.directories()) {
+        if (directory->state() == FolderState::Unreadable && !directory->failure().isEmpty())
+            return {"warning", text("“%1” can't be read", {directory->name()}), directory->failure()};
+    }
     if (is(FolderState::Unreadable))
         return {"lock", text("This folder can't be read"),
             text("You have no permission to see what it holds, or its disk doesn't answer.")};

@@ -32,6 +32,12 @@ private:
 
 } // namespace
 
+void letChooseSeveral(QFileDialog &dialog)
+{
+    for (const char *name : {"listView", "treeView"})
+        dialog.findChild<QAbstractItemView *>(name)->setSelectionMode(QAbstractItemView::ExtendedSelection);
+}
+
 void fitFileColumns(QFileDialog &dialog)
 {
     dialog.findChild<QSplitter *>()->setSizes({150, 650});

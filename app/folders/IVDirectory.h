@@ -41,6 +41,10 @@ public:
     std::shared_ptr<Scan> scan();
     const ImageList &images() const { return m_images; }
     State state() const { return m_state; }
+    // Where it is Unreadable and knows better than anybody why.
+    virtual QString failure() const { return {}; }
+    // Of a list whose files may be gone: how many are.
+    virtual int missingFiles() const { return 0; }
 
     // The rows below, in display order. The first question starts the listing; directoriesChanged tells its
     // end, and later changes.

@@ -5,6 +5,7 @@
 #include "IVDirectoryRoot.h"
 #include "IVQuvNode.h"
 #include "alert.h"
+#include "fileDialogs.h"
 #include "isInside.h"
 #include "systemFolder.h"
 #include "text.h"
@@ -94,12 +95,17 @@ void IVQuvLibraries::connectLibraries(QWidget *window)
     const fs::path initial = BrowserPrefs::sharedPrefs().initialPath();
     const fs::path start = initial.empty() ? systemFolder(QStandardPaths::PicturesLocation) : initial;
     auto *dialog = new QFileDialog(
-        window, text("Choose a Library, or the Folder of a Catalog"), QFile::decodeName(start.c_str()));
+        window, text("Choose Libraries, or the Folders of Catalogs"), QFile::decodeName(start.c_str()));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setOption(QFileDialog::DontUseNativeDialog); // the desktop's own chooses one folder
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setLabelText(QFileDialog::Accept, text("Connect"));
-    connect(dialog, &QFileDialog::fileSelected, this, [this, window](const QString &chosen) {
-        addCustomLibrary(QFile::encodeName(chosen).toStdString(), window);
+    letChooseSeveral(*dialog);
+    fitFileColumns(*dialog);
+    dialog->resize(820, 520);
+    connect(dialog, &QFileDialog::filesSelected, this, [this, window](const QStringList &chosen) {
+        for (const QString &library : chosen)
+            addCustomLibrary(QFile::encodeName(library).toStdString(), window);
     });
     dialog->open();
 }

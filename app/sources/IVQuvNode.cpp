@@ -2,6 +2,7 @@
 
 #include "CommandMenu.h"
 #include "IVDirectoryRoot.h"
+#include "SQLiteDatabase.h"
 #include "failureReason.h"
 #include "icon.h"
 #include "text.h"
@@ -44,6 +45,11 @@ QIcon IVQuvNode::icon() const
 void IVQuvNode::fillMenu(CommandMenu &menu, const SidebarRequest &)
 {
     menu.addCommand("refreshViews");
+}
+
+int IVQuvNode::missingFiles() const
+{
+    return state() == State::Complete && hasAlbum() ? int(m_albumFiles->size()) - int(images().size()) : 0;
 }
 
 void IVQuvNode::setAlbum(const LibraryAlbum &album)
@@ -129,6 +135,7 @@ void LibraryDirectory::readLibrary()
         m_photoLibrary.dataFile(), this, [library = m_photoLibrary] { return LibraryReading::of(library); },
         [this](const LibraryReading &reading) {
             m_isReadingLibrary = false;
+            m_failure = reading.failure;
             if (reading.top)
                 return setAlbum(*reading.top);
             qWarning("%s can't be read: %s", m_photoLibrary.dataFile().c_str(), qPrintable(reading.failure));
@@ -142,6 +149,9 @@ LibraryReading LibraryReading::of(const PhotoLibrary &library)
 {
     try {
         return {std::make_shared<const LibraryAlbum>(library.read()), {}};
+    } catch (const SQLiteError &error) { // which speaks of tables
+        qWarning("%s: %s", library.dataFile().c_str(), error.what());
+        return {nullptr, text("Its list of pictures is damaged, or of a version that Vosk doesn't know.")};
     } catch (const std::exception &error) {
         return {nullptr, failureReason(error)};
     }

@@ -14,6 +14,7 @@ public:
     QString name() const override { return m_name; }
     QIcon icon() const override;
     void fillMenu(CommandMenu &menu, const SidebarRequest &request) override;
+    int missingFiles() const override;
 
     // The rows of albums that are still there stay the same.
     void setAlbum(const LibraryAlbum &album);
@@ -42,6 +43,7 @@ public:
     QIcon icon() const override;
     void fillMenu(CommandMenu &menu, const SidebarRequest &request) override;
     void refresh() override;
+    QString failure() const override { return m_failure; }
 
     std::function<void()> disconnectLibrary;
 
@@ -52,6 +54,7 @@ private:
 
     const PhotoLibrary m_photoLibrary;
     bool m_isReadingLibrary = false;
+    QString m_failure; // of the last reading
 };
 
 // What a reading came to.

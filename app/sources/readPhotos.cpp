@@ -20,16 +20,24 @@ std::string entityNumber(DatabaseCopy &database, const std::string &name)
     return std::to_string(rows.next() ? rows.integer(0) : 0);
 }
 
+// Pictures of albums that others share lie apart.
+std::string folderOfShared(const fs::path &library)
+{
+    std::error_code error;
+    return fs::exists(library / "scopes", error) ? "scopes/cloudsharing/data/"
+                                                 : "resources/cloudsharing/data/";
+}
+
 // The table of members is named by numbers that change with each version.
-PhotosQueries assetQueries(DatabaseCopy &database)
+PhotosQueries assetQueries(DatabaseCopy &database, const fs::path &library)
 {
     const bool isGeneric = database.hasTable("ZGENERICASSET");
     const std::string album = "Z_" + entityNumber(database, "Album");
     const std::string asset = "Z_" + entityNumber(database, isGeneric ? "GenericAsset" : "Asset");
     return {
-        std::string(
-            "SELECT Z_PK, IIF(ZSAVEDASSETTYPE = 10, '', 'originals/') || ZDIRECTORY || '/' || ZFILENAME,"
-            " ZSAVEDASSETTYPE = 10 FROM ")
+        "SELECT Z_PK, CASE ZSAVEDASSETTYPE WHEN 10 THEN '' WHEN 4 THEN '" + folderOfShared(library)
+            + "' ELSE 'originals/' END || IFNULL(ZDIRECTORY, '') || '/' || ZFILENAME, ZSAVEDASSETTYPE = 10 "
+              "FROM "
             + (isGeneric ? "ZGENERICASSET" : "ZASSET") + " WHERE ZTRASHEDSTATE = 0 AND ZHIDDEN = 0",
         "SELECT Z_PK, ZPARENTFOLDER, ZTITLE FROM ZGENERICALBUM WHERE ZKIND IN (2, 4000) AND ZTRASHEDSTATE = 0"
         " ORDER BY Z_FOK_PARENTFOLDER",
@@ -61,9 +69,9 @@ PhotosQueries versionQueries()
 LibraryCatalog libraryReaders::photos(const fs::path &file)
 {
     DatabaseCopy database(file);
-    const PhotosQueries queries =
-        database.hasTable("Z_PRIMARYKEY") ? assetQueries(database) : versionQueries();
     const fs::path library = file.parent_path().parent_path();
+    const PhotosQueries queries =
+        database.hasTable("Z_PRIMARYKEY") ? assetQueries(database, library) : versionQueries();
     RecordedPaths paths(library);
 
     LibraryCatalog catalog;

@@ -98,18 +98,26 @@ TEST_F(LibrariesTest, AMovedCatalogIsReadWithItsLogAndLeftAlone)
 TEST_F(LibrariesTest, PhotosLeavesOutWhatIsTrashedOrHidden)
 {
     makeFiles({"P.photoslibrary/originals/A/a.jpg", "P.photoslibrary/originals/A/t.jpg", "Out/r.jpg",
-        "P.photoslibrary/database/photos.db"});
+        "P.photoslibrary/resources/cloudsharing/data/S/s.jpg", "P.photoslibrary/database/photos.db"});
     makeDatabase("P.photoslibrary/database/Photos.sqlite",
         "CREATE TABLE Z_PRIMARYKEY(Z_ENT, Z_NAME); INSERT INTO Z_PRIMARYKEY VALUES (3, 'Asset'), (28, "
         "'Album');"
         "CREATE TABLE ZASSET(Z_PK, ZDIRECTORY, ZFILENAME, ZSAVEDASSETTYPE, ZTRASHEDSTATE, ZHIDDEN);"
         "INSERT INTO ZASSET VALUES (1, 'A', 'a.jpg', 3, 0, 0), (2, '/Users/x/Out', 'r.jpg', 10, 0, 0),"
-        " (3, 'A', 't.jpg', 3, 1, 0), (4, 'A', 't.jpg', 3, 0, 1);"
+        " (3, 'A', 't.jpg', 3, 1, 0), (4, 'A', 't.jpg', 3, 0, 1), (5, 'S', 's.jpg', 4, 0, 0);"
         "CREATE TABLE ZGENERICALBUM(Z_PK, ZTITLE, ZPARENTFOLDER, ZTRASHEDSTATE, ZKIND, Z_FOK_PARENTFOLDER);"
         "INSERT INTO ZGENERICALBUM VALUES (1, NULL, NULL, 0, 3999, 0), (2, 'a/b', 1, 0, 2, 1), (3, 'x', 1, "
         "1, 2, 2);"
         "CREATE TABLE Z_28ASSETS(Z_28ALBUMS, Z_3ASSETS); INSERT INTO Z_28ASSETS VALUES (2, 2), (2, 3)");
-    EXPECT_EQ(read("P.photoslibrary"), "P(Out/r.jpg P.photoslibrary/originals/A/a.jpg )[a/b(Out/r.jpg )]");
+    const std::string shared = "cloudsharing/data/S/s.jpg ";
+    EXPECT_EQ(read("P.photoslibrary"),
+        "P(Out/r.jpg P.photoslibrary/originals/A/a.jpg P.photoslibrary/resources/" + shared
+            + ")[a/b(Out/r.jpg )]");
+    run("cd P.photoslibrary && mkdir scopes && mv resources/cloudsharing scopes"); // as later versions have
+                                                                                   // it
+    EXPECT_EQ(read("P.photoslibrary"),
+        "P(Out/r.jpg P.photoslibrary/originals/A/a.jpg P.photoslibrary/scopes/" + shared
+            + ")[a/b(Out/r.jpg )]");
 
     fs::resize_file(folder / "P.photoslibrary/database/Photos.sqlite", 5000);
     EXPECT_ANY_THROW(read("P.photoslibrary"));
@@ -166,6 +174,24 @@ TEST_F(LibrariesTest, AStrangersCatalogDeletesNothingAndAnswersWithinBounds)
 
     mkfifo((folder / "AlbumData.xml").c_str(), 0600);
     EXPECT_ANY_THROW(PhotoLibrary::withDataFile(folder / "AlbumData.xml")->read());
+}
+
+TEST_F(LibrariesTest, TellsWhatIsMissingAndWhyNothingCanBeRead)
+{
+    makeAlbumData();
+    fs::remove(folder / "Else/b.jpg");
+    makeDatabase("New.photoslibrary/database/photos.db", "CREATE TABLE Unknown(a)");
+    const auto scanned = [&](const char *name, FolderState end) {
+        const auto row =
+            std::make_shared<LibraryDirectory>(root, "/QuvLibraries", PhotoLibrary::at(folder / name).at(0));
+        const auto scan = row->scan();
+        EXPECT_TRUE(waitFor([&] { return row->state() == end; }));
+        return std::pair(row->missingFiles(), row->failure().toStdString());
+    };
+    EXPECT_EQ(scanned("Old", FolderState::Complete), std::pair(1, std::string()));
+    const auto [missing, failure] = scanned("New.photoslibrary", FolderState::Unreadable);
+    EXPECT_EQ(missing, 0);
+    EXPECT_THAT(failure, testing::StartsWith("Its list of pictures"));
 }
 
 TEST_F(LibrariesTest, ConnectingAndDisconnectingOutliveARestart)
