@@ -1,10 +1,13 @@
 #include "PrintTask.h"
 
 #include "BatchTargets.h"
+#include "CameraCopy.h"
+#include "DocumentPages.h"
 #include "Frame.h"
 #include "Image.h"
 #include "UnfinishedItem.h"
 #include "freeNames.h"
+#include "printFile.h"
 #include "saveImage.h"
 #include "text.h"
 
@@ -19,6 +22,7 @@
 #include <QPrintEngine>
 #include <QPrinter>
 #include <QScopeGuard>
+#include <QTemporaryFile>
 
 namespace {
 
@@ -34,7 +38,7 @@ void checkPrinting(bool success)
         throw std::runtime_error(text("The pages can't be written").toStdString());
 }
 
-// The printer doesn't tell of a disk that is full.
+// Nobody who writes one tells of a disk that is full.
 bool isWholePDF(const QString &path)
 {
     QFile file(path);
@@ -54,6 +58,29 @@ void withdrawJob(QPrinter &printer)
 {
     printer.printEngine()->setProperty(QPrintEngine::PPK_CopyCount, 1); // which Qt doesn't mention then
     printer.printEngine()->setProperty(serverOptions, QStringList{"copies", "0"});
+}
+
+// What the user has chosen for the printer, as Qt would say it with a job of its own.
+PrintOptions printOptions(const QPrinter &printer)
+{
+    const QPageLayout paper = printer.pageLayout();
+    PrintOptions options{{"media", paper.pageSize().key().toStdString()}};
+    if (printer.copyCount() > 1) {
+        options.emplace_back("copies", std::to_string(printer.copyCount()));
+        options.emplace_back("Collate", printer.collateCopies() ? "True" : "False");
+    }
+    const bool turnsLongSide = printer.duplex() == QPrinter::DuplexLongSide
+        || (printer.duplex() == QPrinter::DuplexAuto && paper.orientation() == QPageLayout::Portrait);
+    options.emplace_back("sides",
+        printer.duplex() == QPrinter::DuplexNone ? "one-sided"
+            : turnsLongSide                      ? "two-sided-long-edge"
+                                                 : "two-sided-short-edge");
+    if (printer.colorMode() == QPrinter::GrayScale)
+        options.emplace_back("print-color-mode", "monochrome");
+    const QStringList others = printer.printEngine()->property(serverOptions).toStringList();
+    for (qsizetype i = 0; i + 1 < others.size(); i += 2)
+        options.emplace_back(others[i].toStdString(), others[i + 1].toStdString());
+    return options;
 }
 
 // Of a damaged file, only the rows before the damage are drawn.
@@ -106,7 +133,11 @@ FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
         file.emplace(target.path);
         m_printer->setOutputFileName(QFile::decodeName(file->path().c_str()));
     }
-    const QStringList complaints = print(stop);
+    QStringList complaints;
+    if (m_view.isDocument())
+        printDocument(stop);
+    else
+        complaints = printPictures(stop);
     if (stop.stop_requested())
         return Outcome::Stopped;
     if (file) {
@@ -118,9 +149,9 @@ FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
     return Outcome::Done;
 }
 
-QStringList PrintTask::print(const std::stop_token &stop)
+QStringList PrintTask::printPictures(const std::stop_token &stop)
 {
-    std::shared_ptr<const Picture> last; // the next page may be of the same document
+    std::shared_ptr<const Picture> last; // the next page may have the same
     QStringList damaged;
     const auto load = [&](IVImage &image) {
         if (last != image.picture())
@@ -130,10 +161,7 @@ QStringList PrintTask::print(const std::stop_token &stop)
             damaged.append(image.name());
         return last;
     };
-    const std::vector<int> pages = pagesToPrint(m_view.numberOfPages(load));
-    if (pages.empty())
-        throw std::runtime_error(text("There are no such pages to print").toStdString());
-
+    const std::vector<int> pages = pagesToPrint(m_view.layout.numberOfPages(int(m_view.images.size())));
     m_printer->setResolution(std::min(m_printer->resolution(), finestPrint));
     const double dotsPerPoint = m_printer->resolution() / 72.0;
     const QRectF area = QTransform::fromScale(dotsPerPoint, dotsPerPoint)
@@ -158,6 +186,36 @@ QStringList PrintTask::print(const std::stop_token &stop)
         + complaint("Printed only as far as it can be read: %1", damaged);
 }
 
+void PrintTask::printDocument(const std::stop_token &stop)
+{
+    const IVImage &image = *m_view.images.front();
+    std::optional<CameraCopy> copy;
+    if (!image.isOnDisk())
+        copy.emplace(*image.cameraFile(), image.path().filename(), stop);
+    const DocumentPages document(copy ? copy->path() : image.path());
+    const std::vector<int> pages = pagesToPrint(document.count());
+    const auto progress = [&](double done) {
+        setProgress(0, done);
+        if (stop.stop_requested())
+            throw std::runtime_error("stopped");
+    };
+    // The document has margins of its own, so it loses only what the printer can't reach.
+    QPageLayout paper = m_printer->pageLayout();
+    paper.setMargins(paper.minimumMargins());
+    if (!m_file.empty()) {
+        return document.write(QFile::encodeName(m_printer->outputFileName()).toStdString(), pages,
+            image.edits(), paper, DocumentPages::Reader::Screen, progress);
+    }
+    paper.setOrientation(QPageLayout::Portrait); // as it goes through the printer
+    QTemporaryFile sheets;
+    checkPrinting(sheets.open());
+    const std::string file = QFile::encodeName(sheets.fileName()).toStdString();
+    document.write(file, pages, image.edits(), paper, DocumentPages::Reader::Printer, progress);
+    checkPrinting(isWholePDF(sheets.fileName()));
+    printFile(file, m_printer->printerName().toStdString(), m_printer->docName().toStdString(),
+        printOptions(*m_printer));
+}
+
 std::vector<int> PrintTask::pagesToPrint(int numberOfPages) const
 {
     const bool takesAll = m_printer->pageRanges().isEmpty() || isRangeLeftToServer(*m_printer);
@@ -173,5 +231,7 @@ std::vector<int> PrintTask::pagesToPrint(int numberOfPages) const
         std::ranges::sort(pages);
     if (m_printer->pageOrder() == QPrinter::LastPageFirst)
         std::ranges::reverse(pages);
+    if (pages.empty())
+        throw std::runtime_error(text("There are no such pages to print").toStdString());
     return pages;
 }

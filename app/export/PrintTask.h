@@ -8,7 +8,7 @@
 
 class QPrinter;
 
-// Prints one job page by page, with one picture in memory at a time.
+// Prints one job: pictures page by page, with one in memory at a time, or a document as it is.
 class PrintTask : public FileTask {
 public:
     // Nobody else uses the printer from now on.
@@ -20,7 +20,9 @@ private:
     Paths filesOf(size_t) const override;
     Path target() const override { return m_file; }
 
-    QStringList print(const std::stop_token &stop); // answers what is missing on the pages, in sentences
+    QStringList printPictures(
+        const std::stop_token &stop); // answers what is missing on the pages, in sentences
+    void printDocument(const std::stop_token &stop);
     std::vector<int> pagesToPrint(int numberOfPages) const;
 
     const PrintView m_view;

@@ -11,16 +11,15 @@
 
 namespace {
 
-QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const PrintLayout &layout,
-    const QRectF &cell, const std::stop_token &stop)
+QImage drawnForCell(const Picture &picture, const Edits &edits, const PrintLayout &layout, const QRectF &cell,
+    const std::stop_token &stop)
 {
     const QSize size =
-        pictureGeometry(picture.frameSize(frame), picture.frameOrientation(frame), edits.frame(frame))
-            .displayedSize();
+        pictureGeometry(picture.frameSize(0), picture.frameOrientation(0), edits.frame(0)).displayedSize();
     if (size.isEmpty())
         return {};
     const double scale = std::sqrt(std::abs(layout.placement(size, cell).determinant()));
-    const RenderImage recipe = picture.renderImage(frame, edits, std::min(scale, picture.largestScale()));
+    const RenderImage recipe = picture.renderImage(0, edits, std::min(scale, picture.largestScale()));
     if (!recipe.source)
         return {};
     const KXImageIO::DecoderThreads threads;
@@ -31,36 +30,25 @@ QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const
 
 } // namespace
 
-int PrintView::numberOfPages(const Loader &load) const
-{
-    if (!isDocument())
-        return layout.numberOfPages(int(images.size()));
-    const auto document = load(*images.front());
-    return document ? document->numberOfFrames() : 0;
-}
-
 ImageList PrintView::drawPage(
     QPainter &painter, int page, const QRectF &area, const Loader &load, const std::stop_token &stop) const
 {
-    const bool isPaged = isDocument();
-    const PrintLayout used = isPaged ? PrintLayout{.autoOrientation = true} : layout;
     ImageList failed;
     QImage pixels;
     int drawnImage = -1;
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    for (const auto &[index, cell] : used.cells(isPaged ? 0 : page, int(images.size()), area)) {
+    for (const auto &[index, cell] : layout.cells(page, int(images.size()), area)) {
         if (stop.stop_requested())
             break;
         if (const auto &image = images[index]; index != drawnImage) {
             const auto picture = load(*image);
-            pixels = picture ? drawnForCell(*picture, isPaged ? page : 0, image->edits(), used, cell, stop)
-                             : QImage();
+            pixels = picture ? drawnForCell(*picture, image->edits(), layout, cell, stop) : QImage();
             drawnImage = index;
             if (pixels.isNull())
                 failed.append(image);
         }
         if (!pixels.isNull()) {
-            painter.setTransform(used.placement(pixels.size(), cell));
+            painter.setTransform(layout.placement(pixels.size(), cell));
             painter.drawImage(0, 0, pixels);
         }
     }

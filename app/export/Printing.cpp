@@ -77,8 +77,9 @@ void Printing::askForPrinter(
     auto *dialog = new QPrintDialog(printer.get(), window);
     proposeFile(*dialog, name);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    if (!job.isDocument())
-        dialog->setMinMax(1, job.layout.numberOfPages(int(job.images.size())));
+    // Counting a document's pages would wait for its disk.
+    constexpr int mostPages = 9999;
+    dialog->setMinMax(1, job.isDocument() ? mostPages : job.layout.numberOfPages(int(job.images.size())));
     // The connection keeps the printer alive for the dialog.
     QObject::connect(dialog, &QDialog::accepted, dialog, [=, this] {
         m_paper = printer->pageLayout();

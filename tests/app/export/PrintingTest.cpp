@@ -68,6 +68,29 @@ TEST_F(PrintingTest, PrintsSevenPicturesOnTwoPagesWithTheirEdits)
     EXPECT_EQ(quarters("again.pdf"), quarters("all.pdf"));
 }
 
+TEST_F(PrintingTest, ADocumentStaysTextAndLiesAsTheUserHasTurnedIt)
+{
+    writeFile(folder / "letter.pdf",
+        "%PDF-1.4\n"
+        "1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
+        "2 0 obj <</Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 300 200] /Resources"
+        " <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>>>>> endobj\n"
+        "3 0 obj <</Type /Page /Parent 2 0 R>> endobj\n"
+        "4 0 obj <</Type /Page /Parent 2 0 R /Contents 5 0 R>> endobj\n"
+        "5 0 obj <</Length 65>> stream\n"
+        "0 0 150 100 re f BT /F 9 Tf 160 5 Td (Dear reader,) Tj ET       \n"
+        "endstream endobj\n"
+        "trailer <</Root 1 0 R>>\n%%EOF\n");
+    const auto letter = IVImage::imageWithPath(folder / "letter.pdf");
+    print({{letter}}, "upright.pdf", "2");
+    EXPECT_EQ(quarters("upright.pdf"), "FFFFFF FFFFFF 000000 FFFFFF\n");
+    letter->editingObject().change([](Edits &edits) { edits.frames[1].orientation = 3; });
+    print({{letter}}, "turned.pdf", "2");
+    EXPECT_EQ(quarters("turned.pdf"), "FFFFFF 000000 FFFFFF FFFFFF\n");
+    EXPECT_THAT(run("pdftotext turned.pdf -"), testing::HasSubstr("Dear reader,"));
+    EXPECT_THAT(run("pdfinfo turned.pdf"), testing::HasSubstr("297 x 420 pts"));
+}
+
 TEST_F(PrintingTest, GoesOnWithoutAPictureThatCantBeReadAndSaysSo)
 {
     const ImageList two = makeImages({"red", "lime"});
