@@ -22,7 +22,7 @@ private:
     void askForPrinter(const PrintView &job, const std::shared_ptr<QPrinter> &printer, const ImageList &rest,
         QWidget *window);
 
-    PrintLayout m_layout;
+    PrintLayout m_layout{.autoOrientation = true};
     std::optional<QPageLayout> m_paper;
     QString m_printerName;
 };
