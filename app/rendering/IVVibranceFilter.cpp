@@ -3,12 +3,24 @@
 #include "rootYIQ.h"
 #include "wideVectors.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
-bool isSkin(const RootYIQ &color)
+// From 1 inside the limit to 0 outside the end.
+float within(float limit, float end, float value)
 {
-    const float reach = color.q > 0 ? color.q - color.i : color.i + color.q;
-    return (color.i > 0) & (reach > 0.5f); // no branch
+    return std::clamp((end - value) / (end - limit), 0.0f, 1.0f);
+}
+
+// Skin of all shades has nearly one hue, along I, at any brightness. Its colour is never as strong as an orange's.
+float skin(const RootYIQ &color)
+{
+    constexpr float tiny = 1e-6f;
+    const float hue = std::abs(color.q) / std::max(color.i, tiny);
+    const float strength = color.i / std::max(color.y, tiny);
+    return within(0.42f, 0.6f, hue) * within(0.54f, 0.72f, strength);
 }
 
 } // namespace
@@ -26,7 +38,7 @@ WIDE_VECTORS void IVVibranceFilter::apply(PixelSpan &pixels) const
         const float r = pixels.red[i];
         const float g = pixels.green[i];
         const float b = pixels.blue[i];
-        const float factor = isSkin(RootYIQ(r, g, b)) ? 1 : change;
+        const float factor = change + (1 - change) * skin(RootYIQ(r, g, b));
         const float grey = 0.299f * r + 0.587f * g + 0.114f * b;
         pixels.red[i] = std::max(grey + (r - grey) * factor, 0.0f);
         pixels.green[i] = std::max(grey + (g - grey) * factor, 0.0f);

@@ -9,6 +9,8 @@
 
 #include <cmath>
 
+#include <QRgb>
+
 // Every filter against its formula, written down step by step in double precision.
 
 using Filters = IVImageStandardFilters;
@@ -214,14 +216,44 @@ TEST(FilterChain, WhiteBalance)
     }
 }
 
-TEST(FilterChain, Vibrance)
+Color vibrant(const Color &color, double vibrance)
+{
+    const double v = vibrance < 0 ? 0.5 * (vibrance + 1) + 0.5 : vibrance + 1;
+    const double grey = 0.299 * color[0] + 0.587 * color[1] + 0.114 * color[2];
+    return each(color, [=](double c) { return std::max(grey + (c - grey) * v, 0.0); });
+}
+
+// The next test has those near skin.
+TEST(FilterChain, VibranceChangesAllOtherColors)
 {
     for (const double vibrance : {1.0, -1.0}) {
         expectFormula(with({{Value::Vibrance, vibrance}}), [=](const Color &color) {
-            const double v = vibrance < 0 ? 0.5 * (vibrance + 1) + 0.5 : vibrance + 1;
-            const double grey = 0.299 * color[0] + 0.587 * color[1] + 0.114 * color[2];
-            return each(color, [=](double c) { return std::max(grey + (c - grey) * v, 0.0); });
+            const auto [y, i, q] = toYIQ(color);
+            const bool mayBeSkin = i > 0 && std::abs(q) < 0.6 * i && i < 0.72 * y;
+            return mayBeSkin ? filtered(with({{Value::Vibrance, vibrance}}), color)
+                             : vibrant(color, vibrance);
         });
+    }
+}
+
+TEST(FilterChain, VibranceSparesSkinOfAllShades)
+{
+    const auto linear = [](QRgb rgb) {
+        return each({qRed(rgb) / 255.0, qGreen(rgb) / 255.0, qBlue(rgb) / 255.0},
+            [](double c) { return c <= 0.04045 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4); });
+    };
+    const Filters most = with({{Value::Vibrance, 1}});
+    for (const QRgb skin : {0xf6ede4, 0xf7ead0, 0xd7bd96, 0xa07e56, 0x825c43, 0x604134, 0x3a312a, 0x292420,
+             0xffdbac, 0xe0ac69, 0x8d5524, 0xecbcb4, 0xa1665e, 0x592f2a, 0xc29682, 0x735244}) {
+        const Color color = linear(skin);
+        EXPECT_THAT(filtered(most, color), testing::Pointwise(testing::DoubleNear(1e-5), color))
+            << std::hex << skin;
+    }
+    // Red, orange, a red flag, a sky, leaves and grass.
+    for (const QRgb other : {0xff0000, 0xff8000, 0xb22222, 0x87ceeb, 0x556b2f, 0x3c6e1e}) {
+        const Color color = linear(other);
+        EXPECT_THAT(filtered(most, color), testing::Pointwise(testing::DoubleNear(1e-5), vibrant(color, 1)))
+            << std::hex << other;
     }
 }
 
