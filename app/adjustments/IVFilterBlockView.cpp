@@ -63,8 +63,13 @@ IVFilterBlockView::IVFilterBlockView(
         return;
     enableButton()->setFocusPolicy(Qt::TabFocus);
     enableButton()->setAccessibleName(text(title));
-    connect(enableButton(), &QCheckBox::clicked, this,
-        [this](bool isOn) { changeFilters([&](Filters &filters) { filters.setEnabled(*m_group, isOn); }); });
+    connect(enableButton(), &QCheckBox::clicked, this, [this](bool isOn) {
+        changeFilters([&](Filters &filters) {
+            if (isOn)
+                makeVisible(filters);
+            filters.setEnabled(*m_group, isOn);
+        });
+    });
     connect(revertButton(), &QToolButton::clicked, this,
         [this] { changeFilters([this](Filters &filters) { revert(filters); }); });
 }

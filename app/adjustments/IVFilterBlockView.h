@@ -62,6 +62,8 @@ protected:
 
     virtual void showFilters(const Filters &) { }
     virtual void setDefaults(Filters &) const { }
+    // Before the user switches the block on: at no strength nothing would be seen of it.
+    virtual void makeVisible(Filters &) const { }
     // Sets the defaults and switches the block off.
     virtual void revert(Filters &filters) const;
 

@@ -50,6 +50,18 @@ constexpr struct {
     {FilterGroup::FilmGrain, FilterValue::FilmGrainSize, "Grain Size:", 0, 1, 2},
 };
 
+// What a block begins with that is switched on while its strength is 0.
+constexpr struct {
+    FilterValue value;
+    FilterValue strength;
+    double number;
+} visibleValues[] = {
+    {FilterValue::SepiaIntensity, FilterValue::SepiaIntensity, 0.8},
+    {FilterValue::VignetteAmount, FilterValue::VignetteAmount, 50},
+    {FilterValue::FilmGrainIntensity, FilterValue::FilmGrainIntensity, 0.8},
+    {FilterValue::FilmGrainSize, FilterValue::FilmGrainIntensity, 0.8},
+};
+
 } // namespace
 
 SliderBlockView::SliderBlockView(const QString &title, const QString &prefix, Filters::Group group)
@@ -76,6 +88,15 @@ void SliderBlockView::showFilters(const Filters &filters)
 {
     for (const auto &[value, slider] : m_sliders)
         slider->setValue(filters.value(value));
+}
+
+void SliderBlockView::makeVisible(Filters &filters) const
+{
+    const Filters before = filters;
+    for (const auto &[value, strength, number] : visibleValues) {
+        if (m_sliders.contains(value) && before.value(value) == 0 && before.value(strength) == 0)
+            filters.setValue(value, number);
+    }
 }
 
 void SliderBlockView::setDefaults(Filters &filters) const

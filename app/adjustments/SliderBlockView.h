@@ -20,6 +20,7 @@ protected:
 
 private:
     void showFilters(const Filters &filters) override;
+    void makeVisible(Filters &filters) const override;
 
     std::map<Filters::Value, IVSLFilterSlider *> m_sliders;
 };

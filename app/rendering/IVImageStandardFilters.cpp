@@ -220,9 +220,7 @@ bool IVImageStandardFilters::isActive() const
     if (std::ranges::any_of(always, [this](Group group) { return isEnabled(group); }))
         return true;
     for (int i = 0; i < ValueCount; ++i) {
-        const bool counts = isEnabled(switchFor(values[i].group)) || Value(i) == Value::SepiaIntensity
-            || Value(i) == Value::FilmGrainIntensity;
-        if (counts && m_values[i] != values[i].neutral)
+        if (isEnabled(switchFor(values[i].group)) && m_values[i] != values[i].neutral)
             return true;
     }
     return isEnabled(Group::SelectiveColor)

@@ -194,6 +194,21 @@ TEST_F(AdjustmentsTest, SwitchesAndRevertsInSteps)
     EXPECT_EQ(filters().value(Filters::Value::SepiaIntensity), 0.5);
 }
 
+TEST_F(AdjustmentsTest, ABlockThatIsSwitchedOnIsSeenAndLeavesNothingWhenOff)
+{
+    for (const char *title : {"Sepia", "Vignette", "Film Grain"}) {
+        block(title).enableButton()->click();
+        EXPECT_GT(differenceFrom(""), 10) << title;
+        block(title).enableButton()->click();
+        EXPECT_EQ(differenceFrom(""), 0) << title;
+        EXPECT_FALSE(image->edits().isModified()) << title;
+    }
+    enter("Sepia", 0, 0.3);
+    block("Sepia").enableButton()->click();
+    block("Sepia").enableButton()->click();
+    EXPECT_EQ(row("Sepia", 0).value(), 0.3);
+}
+
 TEST_F(AdjustmentsTest, ADragEndsWithItsImage)
 {
     QSlider *exposure = row("Basic", 2).slider();

@@ -98,7 +98,7 @@ TEST(IVImageStandardFilters, CountAsChangedOnceTheyShow)
     sepia.setValue(Value::SepiaIntensity, 3);
     sepia.setEnabled(Group::Sepia, false);
     EXPECT_EQ(sepia.value(Value::SepiaIntensity), 1);
-    EXPECT_TRUE(sepia.isActive());
+    EXPECT_FALSE(sepia.isActive());
     EXPECT_FALSE(sepia.isEnabled());
 
     Filters sharpened;
