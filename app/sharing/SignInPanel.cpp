@@ -74,10 +74,10 @@ void SignInPanel::addKeyFields()
     hint->setTextFormat(Qt::RichText);
     hint->setOpenExternalLinks(true);
     m_form->addRow(hint);
-    m_key = new QLineEdit(m_service.access().key);
+    m_key = new QLineEdit(m_service.key());
     m_form->addRow(text("Key:"), m_key);
     if (m_service.has(WebService::NeedsSecret)) {
-        m_secret = new QLineEdit(m_service.access().secret);
+        m_secret = new QLineEdit;
         m_secret->setEchoMode(QLineEdit::Password);
         m_form->addRow(text("Secret:"), m_secret);
     }
@@ -108,7 +108,13 @@ void SignInPanel::setStep(Step step, const QString &status)
 void SignInPanel::updateButton()
 {
     const auto isFilled = [](const QLineEdit *field) { return !field || !field->text().trimmed().isEmpty(); };
-    m_goOn->setEnabled(m_step == Step::Ready ? isFilled(m_key) && isFilled(m_secret) : isFilled(m_code));
+    if (m_step != Step::Ready)
+        return m_goOn->setEnabled(isFilled(m_code));
+    // The keyring has the secret of a key that was entered before.
+    const bool isKnown = m_key && isFilled(m_key) && m_key->text().trimmed() == m_service.key();
+    if (m_secret)
+        m_secret->setPlaceholderText(isKnown ? text("As before") : QString());
+    m_goOn->setEnabled(isFilled(m_key) && (isFilled(m_secret) || isKnown));
 }
 
 void SignInPanel::goOn()
@@ -116,18 +122,21 @@ void SignInPanel::goOn()
     if (m_step == Step::WaitingForCode)
         return redeem(m_code->text().trimmed());
     if (m_key)
-        m_service.setKey(m_key->text().trimmed(), m_secret ? m_secret->text().trimmed() : QString());
+        m_service.setKey(m_key->text().trimmed());
     begin(false);
 }
 
 void SignInPanel::begin(bool wantsCode)
 {
-    ServiceAccess access = m_service.access();
-    if (wantsCode)
-        access.callback.clear();
     setStep(Step::Asking, text("Asking %1…", {m_service.name}));
     m_errand.run(
-        [=, this](const std::stop_token &stop) -> Errand::Sequel {
+        [=, this, typed = m_secret ? m_secret->text().trimmed() : QString()](
+            const std::stop_token &stop) -> Errand::Sequel {
+            if (!typed.isEmpty())
+                m_service.setSecret(typed, stop);
+            ServiceAccess access = m_service.access(stop);
+            if (wantsCode)
+                access.callback.clear();
             // Without a keyring the way through the browser would be in vain.
             m_account.credentials(stop);
             return [this, pending = m_service.makeClient(access, m_account, stop)->beginSignIn()] {
@@ -173,7 +182,7 @@ void SignInPanel::redeem(const QString &code)
     setStep(Step::Redeeming, text("Signing in…"));
     m_errand.run(
         [this, code, pending = m_pending](const std::stop_token &stop) -> Errand::Sequel {
-            const auto client = m_service.makeClient(m_service.access(), m_account, stop);
+            const auto client = m_service.makeClient(m_service.access(stop), m_account, stop);
             return [this, info = client->finishSignIn(pending, code)] {
                 WebAccountsPrefs::sharedPrefs().addAccount(m_account);
                 WebAccountsPrefs::sharedPrefs().change(m_account, info);

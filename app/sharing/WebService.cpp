@@ -2,8 +2,10 @@
 
 #include "DropboxClient.h"
 #include "FlickrClient.h"
+#include "SecretStore.h"
 #include "Settings.h"
 #include "SmugMugClient.h"
+#include "onMainThread.h"
 #include "serviceOptions.h"
 
 #include <algorithm>
@@ -15,6 +17,12 @@ std::unique_ptr<ServiceClient> clientOf(
     const ServiceAccess &access, const WebAccountObject &account, const std::stop_token &stop)
 {
     return std::make_unique<Client>(access, account, stop);
+}
+
+// The secret of the user's own key.
+SecretStore::Item secretItem(const QString &service)
+{
+    return {"org.vosk.vosk." + service + ".APISecret", "API"};
 }
 
 } // namespace
@@ -64,31 +72,55 @@ QVariantMap WebService::defaults() const
     return values;
 }
 
-ServiceAccess WebService::access() const
+QString WebService::key() const
+{
+    const QString own = Settings::shared().value(name + "Key").toString();
+    return own.isEmpty() ? built.key : own;
+}
+
+void WebService::setKey(const QString &key) const
+{
+    Settings::shared().set(name + "Key", key);
+}
+
+QString WebService::secret(const std::stop_token &stop) const
+{
+    if (!has(NeedsSecret))
+        return {};
+    if (const QString own = SecretStore::lookUp(secretItem(name), stop); !own.isEmpty())
+        return own;
+    // Earlier versions left it in the settings.
+    const QString open = Settings::shared().value(name + "Secret").toString();
+    if (open.isEmpty())
+        return built.secret;
+    setSecret(open, stop);
+    return open;
+}
+
+void WebService::setSecret(const QString &secret, const std::stop_token &stop) const
+{
+    SecretStore::store(secretItem(name), secret.toUtf8(), stop);
+    onMainThread([setting = name + "Secret"] { Settings::shared().set(setting, {}); });
+}
+
+ServiceAccess WebService::access(const std::stop_token &stop) const
 {
     const auto chosen = [this](const char *key, const QString &standard) {
         const QString value = Settings::shared().value(name + key).toString();
         return value.isEmpty() ? standard : value;
     };
-    ServiceAccess access{chosen("Key", built.key), chosen("Secret", built.secret), chosen("Site", built.site),
-        chosen("API", built.api), chosen("Upload", built.upload), built.callback};
+    ServiceAccess access{key(), secret(stop), chosen("Site", built.site), chosen("API", built.api),
+        chosen("Upload", built.upload), built.callback};
     // Of the schemes that are named after a key, the desktop knows only the build's.
     if (access.callback.contains("%1"))
         access.callback = access.key == built.key ? access.callback.arg(access.key) : QString();
     return access;
 }
 
-void WebService::setKey(const QString &key, const QString &secret) const
-{
-    Settings::shared().set(name + "Key", key);
-    if (has(NeedsSecret))
-        Settings::shared().set(name + "Secret", secret);
-}
-
 std::unique_ptr<ServiceClient> WebService::signedInClient(
     const WebAccountObject &account, const std::stop_token &stop) const
 {
-    auto client = makeClient(access(), account, stop);
+    auto client = makeClient(access(stop), account, stop);
     client->loadCredentials();
     return client;
 }

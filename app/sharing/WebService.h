@@ -43,11 +43,16 @@ struct WebService {
     bool has(Feature feature) const { return features & feature; }
     QVariantMap defaults() const; // of an account's info
 
-    // As built, unless the settings "<name>Key", "…Secret", "…Site", "…API" and "…Upload" say otherwise.
-    ServiceAccess access() const;
-    void setKey(const QString &key, const QString &secret) const;
+    // What the program is known by: the build's, unless the user has a key and a secret of their own.
+    QString key() const;
+    void setKey(const QString &key) const;
 
-    // For a worker. Throws NotSignedIn.
+    // These wait for the keyring, which has the user's secret, and throw as SecretStore does.
+    QString secret(const std::stop_token &stop) const;
+    void setSecret(const QString &secret, const std::stop_token &stop) const;
+    // The settings "<name>Site", "…API" and "…Upload" stand for the build's addresses.
+    ServiceAccess access(const std::stop_token &stop) const;
+    // Throws NotSignedIn.
     std::unique_ptr<ServiceClient> signedInClient(
         const WebAccountObject &account, const std::stop_token &stop) const;
 };
