@@ -28,15 +28,16 @@ FileTask::Texts uploadTexts(const QString &service)
 }
 
 // Other tasks show their success in the folder. That of an upload can't be seen, so it is told in any case.
-void alertIfNotNotified(const QString &service, const QString &report)
+void alertIfNotNotified(const WebService &service, const QString &report)
 {
     callDesktop("org.freedesktop.Notifications", "GetCapabilities", {}, [=](const QDBusMessage &answer) {
-        const QString suppressed = service + "AlertSuppress";
+        const QString suppressed = service.name + "AlertSuppress";
         if (answer.type() != QDBusMessage::ErrorMessage || Settings::shared().value(suppressed).toBool())
             return;
-        const Alert success{.message = uploadTexts(service).completed,
+        const Alert success{.message = uploadTexts(service.name).completed,
             .information = report,
-            .checkBox = text("Don't show this message again")};
+            .checkBox = text("Don't show this message again"),
+            .icon = service.icon};
         if (runAlert(nullptr, success).isChecked)
             Settings::shared().set(suppressed, true);
     });
@@ -147,7 +148,7 @@ void UploadTask::finish(const std::stop_token &)
         client->completeAlbum();
     }
     if (m_numberArrived > 0 && m_numberArrived - m_numberNotFiled + m_numberStopped == numberOfItems())
-        onMainThread([name = m_service.name, report = summary({})] { alertIfNotNotified(name, report); });
+        onMainThread([&service = m_service, report = summary({})] { alertIfNotNotified(service, report); });
 }
 
 QString UploadTask::summary(const QStringList &) const

@@ -36,7 +36,7 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
     QMessageBox box(QMessageBox::Warning, {}, wrappable(alert.message), QMessageBox::NoButton, parent);
-    box.setIconPixmap(icon("warning").pixmap(iconSize, box.devicePixelRatioF()));
+    box.setIconPixmap(icon(alert.icon).pixmap(iconSize, box.devicePixelRatioF()));
     box.setInformativeText(wrappable(alert.information));
     // Names of files are no markup.
     for (QLabel *label : box.findChildren<QLabel *>())

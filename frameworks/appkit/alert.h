@@ -15,6 +15,7 @@ struct Alert {
     QStringList buttons = {};
     int escapeButton = -1; // the last one
     QString checkBox = {}; // none without a title
+    QString icon = "warning";
 };
 struct AlertAnswer {
     int button;
