@@ -133,9 +133,16 @@ void KXFileOperation::stopTask(const TaskPtr &task)
 
 bool KXFileOperation::canStopAllTasks(QWidget *window)
 {
-    return m_tasks.isEmpty()
-        || alert(window, text("Files are still being copied, moved, saved or sent."),
-               text("If you go on, what isn't finished stays where it is now."),
+    if (m_tasks.isEmpty())
+        return true;
+    QStringList lines;
+    for (const Entry &entry : std::as_const(m_tasks))
+        lines.append(entry.task->progress().status);
+    constexpr qsizetype mostLines = 4;
+    if (lines.size() > mostLines)
+        lines = lines.first(mostLines - 1) + QStringList("…");
+    lines.append(text("If you go on, what isn't finished is left out."));
+    return alert(window, text("Vosk is still busy."), lines.join('\n'),
                {text("Proceed Anyway"), text("Cancel")})
         == 0;
 }
