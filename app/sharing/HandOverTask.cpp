@@ -21,12 +21,12 @@ namespace {
 
 // Scripts and D-Bus stand between here and the other program. They take names for text, and lose those with
 // line breaks or backslashes.
-std::string copyPattern(const IVImage &image)
+std::string copyName(const IVImage &image)
 {
-    const std::string end = "######.jpg";
+    const std::string ending = ".jpg";
     QString stem = QString::fromStdString(image.path().stem());
     stem.replace(QRegularExpression(R"([\\\p{Cc}\x{FFFD}])"), "_");
-    return shortened(stem.toStdString(), NAME_MAX - end.size()) + end;
+    return shortened(stem.toStdString(), NAME_MAX - ending.size()) + ending;
 }
 
 } // namespace
@@ -53,7 +53,12 @@ FileTask::Outcome HandOverTask::process(size_t item, const std::stop_token &stop
         return Outcome::Done;
     }
     const QByteArray bytes = SavedPicture(image, m_settings.toSave(), stop).data();
-    const fs::path copy = tempFilenameFromHashesTemplate(ScratchFolder::shared().path() / copyPattern(image));
+    if (m_folder.empty())
+        m_folder = ScratchFolder::shared().makeFolder();
+    const fs::path wanted = m_folder / copyName(image);
+    fs::path copy = wanted;
+    for (int number = 2; isTaken(copy); ++number)
+        copy = numberedPath(wanted, number);
     const FileDescriptor file(open(copy.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!file.isOpen())
         throwFileError("open", copy);

@@ -25,5 +25,6 @@ private:
     const ImageList m_images;
     const ShareSettings m_settings;
     const Receiver m_receiver;
+    std::filesystem::path m_folder; // for these copies alone, so that they keep their pictures' names
     std::vector<std::filesystem::path> m_files;
 };

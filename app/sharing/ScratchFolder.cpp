@@ -1,6 +1,9 @@
 #include "ScratchFolder.h"
 
+#include "fileError.h"
+
 #include <cerrno>
+#include <cstdlib>
 #include <system_error>
 
 #include <sys/stat.h>
@@ -21,4 +24,12 @@ fs::path ScratchFolder::path()
         throw fs::filesystem_error("mkdir", base, error);
     }
     return m_folder->path();
+}
+
+fs::path ScratchFolder::makeFolder()
+{
+    std::string folder = path() / "XXXXXX";
+    if (!mkdtemp(folder.data()))
+        throwFileError("Can't make", folder);
+    return folder;
 }

@@ -14,6 +14,8 @@ class ScratchFolder : public SharedObject<ScratchFolder> {
 public:
     // Made when first asked for, and again when it is gone. For workers; throws filesystem_error.
     std::filesystem::path path();
+    // A new one within it.
+    std::filesystem::path makeFolder();
 
 private:
     PathSetting m_base{"KXScratchDirectory"};

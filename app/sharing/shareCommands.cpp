@@ -5,11 +5,13 @@
 #include "HandOverTask.h"
 #include "KXFileOperation.h"
 #include "MailComposer.h"
+#include "Notifier.h"
 #include "SignInPanel.h"
 #include "UploadWindow.h"
 #include "WebAccountsPrefs.h"
 #include "Workspace.h"
 #include "icon.h"
+#include "onMainThread.h"
 #include "sharingLabels.h"
 #include "text.h"
 
@@ -36,6 +38,12 @@ UploaderController *askToHandOver(const ImageList &images, const QString &iconNa
     return new UploaderController(images, iconName, question, text(confirm), "#sharing", parent);
 }
 
+void tellOfMissingMail()
+{
+    Notifier::warn(
+        text("Sharing failed"), text("Sorry, the configured email client is not actually supported."));
+}
+
 void emailPhotos(const ImageList &images, QWidget *parent)
 {
     UploaderController *window = askToHandOver(images, "tb_email", "Would you like to email this photo?",
@@ -51,9 +59,7 @@ void emailPhotos(const ImageList &images, QWidget *parent)
         QString(), wrappedLabel(text("Send the message before you quit Vosk: the copies are removed then.")));
     QObject::connect(window, &QDialog::accepted, window, [=] {
         handOver(*window, [client = clients[choice->currentIndex()]](const Workspace::Paths &files) {
-            if (!MailComposer::compose(client, text("Photos"), files))
-                throw std::runtime_error(
-                    text("Sorry, the configured email client is not actually supported.").toStdString());
+            onMainThread([=] { MailComposer::compose(client, text("Photos"), files, tellOfMissingMail); });
         });
     });
     window->open();

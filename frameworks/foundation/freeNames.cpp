@@ -88,18 +88,3 @@ fs::path checkForAvailablePath(const fs::path &path, const std::function<bool(co
     }
     return free;
 }
-
-fs::path tempFilenameFromHashesTemplate(const fs::path &pattern)
-{
-    const std::string marker = "######";
-    const std::string name = pattern.filename();
-    const size_t at = name.find(marker);
-    if (at == std::string::npos)
-        throw std::invalid_argument("No ###### in " + name);
-    for (int number = 1;; ++number) {
-        fs::path path =
-            pattern.parent_path() / std::string(name).replace(at, marker.size(), std::to_string(number));
-        if (!isTaken(path))
-            return path;
-    }
-}

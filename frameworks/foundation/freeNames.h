@@ -25,7 +25,3 @@ std::filesystem::path checkForAvailablePath(const std::filesystem::path &path,
 
 // A name, or part of one, cut between two letters to at most so many bytes.
 std::string shortened(const std::string &name, size_t size);
-
-// A free name made from a template such as "name######.jpg": in its last part, the run "######" becomes 1, 2,
-// 3 … Nothing keeps the name, so whoever uses it must still not overwrite.
-std::filesystem::path tempFilenameFromHashesTemplate(const std::filesystem::path &pattern);

@@ -1,17 +1,20 @@
 #include "MailComposer.h"
 
+#include "callDesktop.h"
 #include "glibObjects.h"
 #include "text.h"
 
 #include <chrono>
-#include <thread>
+#include <memory>
 
+#include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusMetaType>
 #include <QDBusUnixFileDescriptor>
 #include <QDeadlineTimer>
-#include <QEventLoop>
+#include <QEventLoopLocker>
+#include <QPointer>
 #include <QStandardPaths>
 #include <QTimer>
 #include <QUuid>
@@ -22,32 +25,47 @@
 namespace {
 
 using Attachments = std::vector<std::filesystem::path>;
+using Failed = std::function<void()>;
 
-// A mail program may stay as long as its message is written. One that fails does so at once.
-constexpr std::chrono::milliseconds timeToFail{3000};
+// A mail program may stay as long as its message is written. One that fails does so by then, on a slow
+// machine too.
+constexpr std::chrono::seconds timeToFail{60};
 
 // The bus throws out whoever sends more open files at once, for the rest of the program's life.
 constexpr size_t mostFilesInMessage = 16;
-// The portal may have to start first. Who gives up on it too early has two messages open.
-constexpr std::chrono::milliseconds timeForPortal{20'000};
 
 ObjectPtr<GAppInfo> defaultMailProgram()
 {
     return ObjectPtr<GAppInfo>(g_app_info_get_default_for_uri_scheme("mailto"));
 }
 
-// Waits for what became of a request to the desktop's portal.
-class PortalResponse : public QEventLoop {
+// What becomes of a request to the desktop's portal. That may take as long as the user is asked something.
+class PortalRequest : public QObject {
     Q_OBJECT
+public:
+    explicit PortalRequest(const Failed &failed)
+        : QObject(QCoreApplication::instance())
+        , m_failed(failed)
+    {
+    }
+
 public Q_SLOTS:
-    void arrive(uint response) { exit(int(response)); }
+    void arrive(uint response)
+    {
+        constexpr uint failed = 2; // else the message is there, or the user has cancelled it
+        deleteLater();
+        if (response == failed)
+            m_failed();
+    }
+
+private:
+    const Failed m_failed;
 };
 
-bool composeByPortal(const QString &subject, const Attachments &attachments)
+void composeByPortal(const QString &subject, const Attachments &attachments, const Failed &failed)
 {
     if (attachments.size() > mostFilesInMessage)
-        return false;
-    constexpr int failed = 2;
+        return failed();
     const QString portal = "org.freedesktop.portal.Desktop";
     const QString path = "/org/freedesktop/portal/desktop";
     qDBusRegisterMetaType<QList<QDBusUnixFileDescriptor>>();
@@ -55,42 +73,52 @@ bool composeByPortal(const QString &subject, const Attachments &attachments)
     for (const auto &attachment : attachments) {
         files.emplaceBack().giveFileDescriptor(open(attachment.c_str(), O_RDONLY | O_CLOEXEC));
         if (!files.last().isValid())
-            return false;
+            return failed();
     }
 
     // The request's path is known beforehand, so that no answer can come too early.
     QDBusConnection bus = QDBusConnection::sessionBus();
     const QString token = "vosk" + QUuid::createUuid().toString(QUuid::Id128);
-    const QString request = path + "/request/" + bus.baseService().mid(1).replace('.', '_') + '/' + token;
-    PortalResponse response;
-    bus.connect({}, request, "org.freedesktop.portal.Request", "Response", &response, SLOT(arrive(uint)));
+    const QString requestPath = path + "/request/" + bus.baseService().mid(1).replace('.', '_') + '/' + token;
+    auto *request = new PortalRequest(failed);
+    bus.connect({}, requestPath, "org.freedesktop.portal.Request", "Response", request, SLOT(arrive(uint)));
 
     QDBusMessage call =
         QDBusMessage::createMethodCall(portal, path, "org.freedesktop.portal.Email", "ComposeEmail");
     call << QString()
          << QVariantMap{{"handle_token", token}, {"subject", subject},
                 {"attachment_fds", QVariant::fromValue(files)}};
-    if (bus.call(call, QDBus::Block, int(timeForPortal.count())).type() != QDBusMessage::ReplyMessage)
-        return false;
-    QTimer::singleShot(timeToFail, &response, &QEventLoop::quit);
-    return response.exec() != failed;
+    callDesktop(call, [failed, request = QPointer(request)](const QDBusMessage &answer) {
+        if (answer.type() == QDBusMessage::ReplyMessage || !request)
+            return;
+        delete request;
+        failed();
+    });
 }
 
-bool composeByProgram(const QByteArrayList &arguments)
+void composeByProgram(const QByteArrayList &arguments, const Failed &failed)
 {
     std::vector<const char *> words;
     for (const QByteArray &argument : arguments)
         words.push_back(argument.constData());
     words.push_back(nullptr);
-    const ObjectPtr<GSubprocess> process(g_subprocess_newv(words.data(), G_SUBPROCESS_FLAGS_NONE, nullptr));
+    const std::shared_ptr<GSubprocess> process =
+        ObjectPtr<GSubprocess>(g_subprocess_newv(words.data(), G_SUBPROCESS_FLAGS_NONE, nullptr));
     if (!process)
-        return false;
-    for (const QDeadlineTimer deadline(timeToFail); !deadline.hasExpired();) {
-        if (!g_subprocess_get_identifier(process.get()))
-            return g_subprocess_get_successful(process.get());
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    }
-    return true;
+        return failed();
+    auto *timer = new QTimer(QCoreApplication::instance());
+    // The copies go when this program ends.
+    const auto life = std::make_shared<QEventLoopLocker>();
+    QObject::connect(timer, &QTimer::timeout, timer, [=, deadline = QDeadlineTimer(timeToFail)] {
+        const bool hasEnded = !g_subprocess_get_identifier(process.get());
+        if (!hasEnded && !deadline.hasExpired())
+            return;
+        timer->stop();
+        timer->deleteLater();
+        if (hasEnded && !g_subprocess_get_successful(process.get()))
+            failed();
+    });
+    timer->start(100);
 }
 
 QByteArrayList xdgEmailArguments(const QString &subject, const Attachments &attachments)
@@ -132,16 +160,18 @@ QString MailComposer::nameOf(Client client)
         : text("Default Mail Program");
 }
 
-bool MailComposer::compose(Client client, const QString &subject, const Attachments &attachments)
+void MailComposer::compose(
+    Client client, const QString &subject, const Attachments &attachments, const Failed &failed)
 {
     if (client == Client::Thunderbird)
-        return composeByProgram(thunderbirdArguments("thunderbird", subject, attachments));
+        return composeByProgram(thunderbirdArguments("thunderbird", subject, attachments), failed);
     // xdg-email pastes names into Thunderbird's list as they are: one could add a recipient.
     const ObjectPtr<GAppInfo> standard = defaultMailProgram();
     const QByteArray program = standard ? g_app_info_get_executable(standard.get()) : nullptr;
     if (program.contains("thunderbird"))
-        return composeByProgram(thunderbirdArguments(program, subject, attachments));
-    return composeByPortal(subject, attachments) || composeByProgram(xdgEmailArguments(subject, attachments));
+        return composeByProgram(thunderbirdArguments(program, subject, attachments), failed);
+    composeByPortal(
+        subject, attachments, [=] { composeByProgram(xdgEmailArguments(subject, attachments), failed); });
 }
 
 #include "MailComposer.moc"

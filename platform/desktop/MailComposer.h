@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <vector>
 
 #include <QList>
@@ -14,7 +15,8 @@ enum class Client { Default = 0, Thunderbird = 6 };
 QList<Client> installedClients();
 QString nameOf(Client client);
 
-// For workers: it takes some seconds at worst. False when no program took the message.
-bool compose(Client client, const QString &subject, const std::vector<std::filesystem::path> &attachments);
+// Main thread only. Tells when no program takes the message, which may be known only after a while.
+void compose(Client client, const QString &subject, const std::vector<std::filesystem::path> &attachments,
+    const std::function<void()> &failed);
 
 } // namespace MailComposer

@@ -56,7 +56,8 @@ TEST_F(SharingTest, MailsACopyThatIsGoneAfterQuit)
 
     const std::vector<std::string> arguments = nextArguments();
     ASSERT_THAT(arguments,
-        testing::ElementsAre("--utf8", "--subject", "Photos", "--attach", testing::EndsWith(name + "1.jpg")));
+        testing::ElementsAre(
+            "--utf8", "--subject", "Photos", "--attach", testing::EndsWith('/' + name + ".jpg")));
     const fs::path copy = arguments.back();
     EXPECT_EQ(output("exiftool -s3 -ImageSize -gps:all -City " + quoted(copy)), "150x100\n");
     EXPECT_EQ(fs::status(copy.parent_path()).permissions(), fs::perms::owner_all);
@@ -76,7 +77,7 @@ TEST_F(SharingTest, NoNameAddsARecipientWhereThunderbirdIsTheDefault)
     expectWindow("Email");
     press("Return");
     EXPECT_THAT(
-        nextArguments(), testing::ElementsAre("-compose", testing::EndsWith("/a%27%2Cto%3D%27b1.jpg'")));
+        nextArguments(), testing::ElementsAre("-compose", testing::EndsWith("/a%27%2Cto%3D%27b.jpg'")));
 }
 
 TEST_F(SharingTest, SignsInThroughTheDesktopAndStaysSignedIn)

@@ -199,14 +199,23 @@ protected:
         return report();
     }
 
-    // Tells its arguments, one a line.
-    void installProgram(const std::string &name, int status = 0)
+    // Notes its arguments, one a line.
+    void installProgram(const std::string &name, int status = 0, int seconds = 0)
     {
         writeFile(programs / name,
-            "#!/bin/sh\nprintf '%s\\n' \"$@\" >" + quoted(programs / "arguments") + "\nexit "
-                + std::to_string(status));
+            "#!/bin/sh\nprintf '%s\\n' \"$@\" >" + quoted(programs / "noted") + "\nmv "
+                + quoted(programs / "noted") + ' ' + quoted(programs / "arguments") + "\nsleep "
+                + std::to_string(seconds) + "\nexit " + std::to_string(status));
         fs::permissions(programs / name, fs::perms::owner_all);
         qputenv("PATH", programs.path().c_str() + (':' + qgetenv("PATH")));
+    }
+
+    std::string nextArguments() const
+    {
+        EXPECT_TRUE(waitFor([this] { return fs::exists(programs / "arguments"); }));
+        const std::string arguments = readFile(programs / "arguments");
+        fs::remove(programs / "arguments");
+        return arguments;
     }
 
     void email(int client = 0)
@@ -341,7 +350,7 @@ TEST_P(EachServiceTest, SignsInAgainWhenTheServiceHasForgottenAndLeavesNoSecret)
 TEST_P(EachServiceTest, TakesOnlyTheCallbackThatItAskedFor)
 {
     const WebService &web = *WebService::named(service);
-    ServiceAccess access = web.access();
+    ServiceAccess access = web.access({});
     if (access.callback.isEmpty())
         access.callback = "db-key://2/token";
     const WebAccountObject account = accounts.newAccount(service);
@@ -419,6 +428,14 @@ TEST_F(SharingTest, TellsOfSuccessWhereTheDesktopHasNoNotifications)
     click(window, "Publish");
     EXPECT_TRUE(waitFor([this] { return settings.value("FlickrAlertSuppress").toBool(); }));
     EXPECT_EQ(alert.text(), "Flickr: Upload complete!\nUploaded 1 images.");
+}
+
+TEST_F(SharingTest, KeepsTheSecretOfAKeyInTheKeyringOnly)
+{
+    addPhoto("1.jpg");
+    openWindow("Flickr");
+    EXPECT_THAT(Keyring::secretsFor("API"), HasSubstr("s~cret&"));
+    EXPECT_TRUE(waitFor([this] { return !settings.value("FlickrSecret").isValid(); }));
 }
 
 TEST_F(SharingTest, TellsOfAKeyringThatStaysLocked)
@@ -526,23 +543,25 @@ TEST_F(SharingTest, MailGoesToThePortalElseToAProgram)
     MailPortal portal;
     desktop.registerObject("/org/freedesktop/portal/desktop", &portal, QDBusConnection::ExportAllSlots);
     desktop.registerService("org.freedesktop.portal.Desktop");
-    installProgram("xdg-email", 3);
+    installProgram("xdg-email", 3, 4);
     installProgram("thunderbird");
     addPhoto("a/it's, so.jpg");
     addPhoto("b/it's, so.jpg");
     email();
-    EXPECT_THAT(portal.attachments, ElementsAre("it's, so1.jpg", "it's, so2.jpg"));
+    EXPECT_TRUE(waitFor([&] { return !portal.attachments.empty(); }));
+    EXPECT_THAT(portal.attachments, ElementsAre("it's, so.jpg", "it's, so 2.jpg"));
     EXPECT_FALSE(fs::exists(programs / "arguments"));
 
     portal.response = 2;
     email();
-    EXPECT_THAT(readFile(programs / "arguments"), HasSubstr("--attach\n"));
+    EXPECT_THAT(nextArguments(), HasSubstr("--attach\n"));
     EXPECT_THAT(report(), HasSubstr("Sorry, the configured email client is not actually supported."));
 
     email(1);
-    const std::string copy = "file://" + (scratch.path() / "it%27s%2C%20so").string();
-    EXPECT_EQ(readFile(programs / "arguments"),
-        "-compose\nsubject='Photos',attachment='" + copy + "5.jpg," + copy + "6.jpg'\n");
+    const std::string copy = "file://" + scratch.path().string() + "/[^/]+/it%27s%2C%20so";
+    EXPECT_THAT(nextArguments(),
+        testing::MatchesRegex(
+            "-compose\nsubject='Photos',attachment='" + copy + "\\.jpg," + copy + "%202\\.jpg'\n"));
 }
 
 TEST_F(SharingTest, MailsManyPhotosOfAnyNameAndStaysOnTheBus)
@@ -558,9 +577,9 @@ TEST_F(SharingTest, MailsManyPhotosOfAnyNameAndStaysOnTheBus)
         images.append(IVImage::imageWithPath(photos / (name + ".jpg")));
     }
     email();
-    const QString arguments = QString::fromStdString(readFile(programs / "arguments"));
+    const QString arguments = QString::fromStdString(nextArguments());
     EXPECT_EQ(arguments.count("--attach\n"), 41);
-    EXPECT_THAT(arguments.toStdString(), AllOf(HasSubstr("/two_lines_c1.jpg\n"), HasSubstr("/_1.jpg\n")));
+    EXPECT_THAT(arguments.toStdString(), AllOf(HasSubstr("/two_lines_c.jpg\n"), HasSubstr("/_.jpg\n")));
     Notifier::notify("Still", "there");
     EXPECT_EQ(report(), "Still\nthere");
 }
@@ -598,9 +617,7 @@ TEST_F(SharingTest, SendsCopiesToAnInstalledProgram)
             program->trigger();
     }
     click(shown<UploaderController>(), "Send");
-    EXPECT_TRUE(waitFor([this] { return fs::exists(programs / "arguments"); }));
-    EXPECT_TRUE(waitFor(
-        [this] { return readFile(programs / "arguments") == (scratch.path() / "a b1.jpg\n").string(); }));
+    EXPECT_THAT(nextArguments(), testing::EndsWith("/a b.jpg\n"));
 }
 
 TEST_F(SharingTest, AnEmptiedSizeSetsNoLimit)

@@ -58,18 +58,10 @@ TEST(DateFromIso8601, ReadsWhatCamerasWrite)
     };
     for (const auto &[text, date] : cases)
         EXPECT_EQ(dateFromIso8601(text), date) << text;
-    for (const char *text :
-        {"", "2019", "2019-03-07", "2019-03-07T", "2019-03-07T10", "2019-03-07T10:20:30+0100",
-            "2019-03-07T10:20:30+24:00", "2019-03-07T10:20.5", "2019-03-07T10:20:30Z ", "99999999999-01-01T00:00", "yesterday"})
+    for (const char *text : {"", "2019", "2019-03-07", "2019-03-07T", "2019-03-07T10",
+             "2019-03-07T10:20:30+0100", "2019-03-07T10:20:30+24:00", "2019-03-07T10:20.5",
+             "2019-03-07T10:20:30Z ", "99999999999-01-01T00:00", "yesterday"})
         EXPECT_FALSE(dateFromIso8601(text)) << text;
-}
-
-TEST(TempFilename, ChangesTheNameAndNotItsFolder)
-{
-    TempFolder folder;
-    std::filesystem::create_directory(folder / "a######");
-    writeFile(folder / "a######/b-1.jpg", "");
-    EXPECT_EQ(tempFilenameFromHashesTemplate(folder / "a######/b-######.jpg"), folder / "a######/b-2.jpg");
 }
 
 TEST(KXFractionNumber, IsTheSimpleOneNearADouble)
