@@ -33,7 +33,6 @@ void BrowserPrefs::removeFromUserPlaces(const std::filesystem::path &place)
 
 QString BrowserPrefs::standardDate(const QDateTime &date) const
 {
-    const QString hundredths = QString::number(date.time().msec() / 10).rightJustified(2, '0');
-    const QString format = enable24Hours() ? "MMM dd, yyyy HH:mm:ss.'%1'" : "MMM dd, yyyy hh:mm:ss.'%1' AP";
-    return QLocale().toString(date, format.arg(hundredths));
+    return QLocale().toString(
+        date, enable24Hours() ? QString("MMM dd, yyyy HH:mm:ss") : QString("MMM dd, yyyy hh:mm:ss AP"));
 }

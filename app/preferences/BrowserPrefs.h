@@ -60,7 +60,7 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
     Setting<QStringList> listviewColumns{"ListviewColumns"};
 
     Setting<bool> enable24Hours{"Enable24Hours"};
-    // "Dec 26, 2026 17:04:59.25", or the same with twelve hours.
+    // "Dec 26, 2026 17:04:59", or the same with twelve hours.
     QString standardDate(const QDateTime &date) const;
 
 private:

@@ -3,6 +3,7 @@
 #include "Updater.h"
 #include "settingControls.h"
 #include "text.h"
+#include "timeFormat.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -54,6 +55,7 @@ QString SoftwareUpdatePreferencePane::naturalDateFormat(const QDateTime &date)
     const QDateTime local = date.toLocalTime();
     const QStringList days{text("Yesterday"), text("Today"), text("Tomorrow")};
     const QString day = days.value(QDate::currentDate().daysTo(local.date()) + 1);
-    return day.isEmpty() ? QLocale().toString(local, QLocale::ShortFormat)
-                         : text("%1 at %2", {day, QLocale().toString(local.time(), QLocale::ShortFormat)});
+    const QString time = QLocale().toString(local.time(), timeFormat());
+    return day.isEmpty() ? QLocale().toString(local.date(), QLocale::ShortFormat) + ' ' + time
+                         : text("%1 at %2", {day, time});
 }

@@ -48,12 +48,12 @@ template <typename F> void followSettings(QObject *context, F changed)
     BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
     FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
     const SettingBase *const settings[] = {&browser.showFileExtension, &browser.showingMetadata,
-        &browser.showThumbnailDate, &browser.hideThumbnailNames, &browser.hideThumbnailKeywords,
-        &browser.hideThumbnailTags, &browser.gridType, &theme.thumbnailNameColor,
-        &theme.thumbnailKeywordsColor, &theme.thumbnailBgColor, &theme.thumbnailBgPattern,
-        &theme.thumbnailBorderColor, &theme.thumbnailSelectedBorderColor, &theme.drawsThumbnailBorder,
-        &theme.drawsThumbnailShadow, &theme.thumbnailTransparentColor, &theme.drawsCheckerboard,
-        &DisplayPrefs::sharedPrefs().renderAlphaChannel};
+        &browser.showThumbnailDate, &browser.enable24Hours, &browser.hideThumbnailNames,
+        &browser.hideThumbnailKeywords, &browser.hideThumbnailTags, &browser.gridType,
+        &theme.thumbnailNameColor, &theme.thumbnailKeywordsColor, &theme.thumbnailBgColor,
+        &theme.thumbnailBgPattern, &theme.thumbnailBorderColor, &theme.thumbnailSelectedBorderColor,
+        &theme.drawsThumbnailBorder, &theme.drawsThumbnailShadow, &theme.thumbnailTransparentColor,
+        &theme.drawsCheckerboard, &DisplayPrefs::sharedPrefs().renderAlphaChannel};
     for (const SettingBase *setting : settings)
         QObject::connect(setting, &SettingBase::changed, context, changed);
     QObject::connect(&theme.listviewFont, &FontSetting::changed, context, changed);

@@ -3,6 +3,7 @@
 #include "IVImage.h"
 #include "ImageProperties.h"
 #include "text.h"
+#include "timeFormat.h"
 
 #include <utility>
 
@@ -32,7 +33,7 @@ QString exposure(const IVImage &image)
 QString shortDateText(const QDateTime &date)
 {
     const QLocale locale;
-    QString time = locale.timeFormat(QLocale::ShortFormat);
+    QString time = timeFormat();
     if (!time.contains("ss"))
         time.replace("mm", time.contains(".mm") ? "mm.ss" : "mm:ss");
     return locale.toString(date, locale.dateFormat(QLocale::ShortFormat) + ' ' + time);

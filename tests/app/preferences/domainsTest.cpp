@@ -113,9 +113,9 @@ TEST(BrowserPrefs, WritesDatesWithTwelveOrTwentyFourHours)
     const QLocale before;
     QLocale::setDefault(QLocale::English);
     const QDateTime date({2026, 12, 6}, {17, 4, 59, 50});
-    EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 05:04:59.05 PM");
+    EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 05:04:59 PM");
     prefs.enable24Hours.set(true);
-    EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 17:04:59.05");
+    EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 17:04:59");
     QLocale::setDefault(before);
 }
 

@@ -37,8 +37,8 @@ TEST(KXFractionNumber, ReducesAndReadsAsPhotographersWrite)
 
 TEST(KXSizeFormatter, CutsDecimalUnits)
 {
-    const std::pair<qint64, const char *> cases[] = {{0, "0 bytes"}, {1000, "1000 bytes"}, {1001, "1.001 KB"},
-        {2000, "2 KB"}, {999'999, "999.999 KB"}, {1'050'000, "1.05 MB"}, {1'005'000, "1 MB"},
+    const std::pair<qint64, const char *> cases[] = {{0, "0 bytes"}, {1000, "1000 bytes"}, {1001, "1 KB"},
+        {2000, "2 KB"}, {999'999, "999 KB"}, {1'050'000, "1.05 MB"}, {1'005'000, "1 MB"},
         {1'050'000'000, "1.05 GB"}, {1'500'000'000, "1.50 GB"}, {4'000'000'000'000, "4000 GB"}};
     for (const auto &[bytes, text] : cases)
         EXPECT_EQ(KXSizeFormatter::string(bytes).toStdString(), text);

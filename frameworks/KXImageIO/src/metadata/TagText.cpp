@@ -111,7 +111,7 @@ std::string exposureBiasText(const Tag &tag)
 
 std::string millimetresText(const Tag &tag)
 {
-    return (tag.type == TagType::Rational ? decimals(tag.real(), 1) : elementText(tag, 0)) + " mm";
+    return shortest(std::round(tag.real() * 10) / 10) + " mm";
 }
 
 std::string metresText(const Tag &tag)
