@@ -5,7 +5,7 @@
 #include "IVObjectsController.h"
 #include "ImageNews.h"
 #include "ImageViewCanvas.h"
-#include "Trash.h"
+#include "isGone.h"
 
 #include <algorithm>
 #include <chrono>
@@ -20,11 +20,6 @@ constexpr std::chrono::milliseconds hiddenPatience{400};
 
 // Steps that follow each other sooner outrun a single decoder.
 constexpr qint64 hurriedStep = 700; // milliseconds
-
-bool isGone(const IVImage &image)
-{
-    return image.isOnDisk() && (!image.fsRef().isValid() || Trash::contains(image.path()));
-}
 
 bool isDamaged(const IVImage &image)
 {

@@ -14,11 +14,17 @@ ExifDatePicker::ExifDatePicker(bool hasTime)
     setTimeSpec(Qt::UTC);
     setDisplayFormat(hasTime ? "yyyy-MM-dd HH:mm:ss" : "yyyy-MM-dd");
     setMinimumDateTime(noDate);
-    setSpecialValueText(" ");
+    setPlaceholder({});
     setButtonSymbols(NoButtons);
     setMinimumWidth(0);
     setMoment({});
     lineEdit()->installEventFilter(this);
+}
+
+// Without any text, the field would show the date that stands for none.
+void ExifDatePicker::setPlaceholder(const QString &text)
+{
+    setSpecialValueText(text.isEmpty() ? " " : text);
 }
 
 QDateTime ExifDatePicker::moment() const

@@ -12,6 +12,7 @@ public:
 
     QDateTime moment() const; // in UTC, whatever clock it was read from
     void setMoment(const QDateTime &moment);
+    void setPlaceholder(const QString &text); // for a missing one
 
 private:
     void proposeNow();

@@ -3,7 +3,6 @@
 #include "BrowserPrefs.h"
 #include "GeneralPrefs.h"
 #include "IVEditingManager.h"
-#include "IVUndoManager.h"
 #include "ImageNews.h"
 #include "MapsPrefs.h"
 #include "fileCommands.h"
@@ -11,12 +10,16 @@
 #include "isInside.h"
 #include "onMainThread.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QPointer>
+#include <QScopeGuard>
 
 using namespace std::chrono_literals;
 
@@ -24,6 +27,8 @@ namespace {
 
 // Most images answer sooner, and the panel goes from one to the next without a blink.
 constexpr auto patience = 80ms;
+
+constexpr int longestGap = 500; // milliseconds between two looks at a large selection
 
 // A disk that takes longer to answer doesn't keep the user from going on.
 constexpr auto longestWait = 5s;
@@ -41,8 +46,16 @@ std::vector<TagBlock> withoutValues(std::vector<TagBlock> blocks)
         for (TagItem &item : block.items) {
             item.value.clear();
             item.isEditable = false;
+            item.isVarious = false;
         }
     }
+    return blocks;
+}
+
+std::vector<TagBlock> fieldsOfNoImage()
+{
+    std::vector<TagBlock> blocks = tagBlocks(nullptr);
+    dropIdleLines(blocks, false);
     return blocks;
 }
 
@@ -68,11 +81,14 @@ auto changeOfTags(const QVariant &before, const QVariant &after)
 
 ExifDelegate::ExifDelegate(QObject *parent)
     : QObject(parent)
-    , m_blocks(tagBlocks(nullptr))
+    , m_blocks(fieldsOfNoImage())
 {
     m_patience.setSingleShot(true);
     m_patience.setInterval(patience);
     connect(&m_patience, &QTimer::timeout, this, [this] { show({}, withoutValues(m_blocks)); });
+    m_wait.setSingleShot(true);
+    m_wait.setInterval(longestWait);
+    connect(&m_wait, &QTimer::timeout, this, &ExifDelegate::blocksChanged);
     observe();
 }
 
@@ -101,7 +117,7 @@ void ExifDelegate::selectionDidChange(const ImageList &images, const std::shared
         return;
     const bool isSameImage = masterImage == m_wanted.masterImage;
     m_wanted = selection;
-    m_deadline.setRemainingTime(longestWait);
+    m_wait.start();
     Q_EMIT imagesWillChange();
     if (!isSameImage)
         m_patience.start();
@@ -110,21 +126,21 @@ void ExifDelegate::selectionDidChange(const ImageList &images, const std::shared
 
 void ExifDelegate::waitForValues()
 {
-    if (m_shown == m_wanted || m_deadline.hasExpired())
+    if (!m_wait.isActive())
         return;
     QEventLoop loop;
     connect(this, &ExifDelegate::blocksChanged, &loop, [&] {
-        if (m_shown == m_wanted)
+        if (!m_wait.isActive())
             loop.quit();
     });
     connect(this, &QObject::destroyed, &loop, &QEventLoop::quit);
-    QTimer::singleShot(int(m_deadline.remainingTime()), &loop, &QEventLoop::quit);
     loop.exec(QEventLoop::ExcludeUserInputEvents);
 }
 
 void ExifDelegate::reloadIfShown(const QSet<KXFSRef> &files)
 {
-    if (m_wanted.masterImage && files.contains(m_wanted.masterImage->fsRef()))
+    const auto isAmong = [&](const auto &image) { return image && files.contains(image->fsRef()); };
+    if (std::ranges::any_of(imagesOf(m_wanted), isAmong))
         reload();
 }
 
@@ -133,20 +149,41 @@ void ExifDelegate::reload()
     m_queue.cancelAllOperations();
     const int request = ++m_request;
     if (!m_wanted.masterImage)
-        return show(m_wanted, tagBlocks(nullptr));
+        return show(m_wanted, fieldsOfNoImage());
     const uint64_t disk = m_wanted.masterImage->fsRef().identity().device;
-    m_queue.addOperation(disk, [self = QPointer(this), request, selection = m_wanted](std::stop_token) {
-        std::this_thread::sleep_for(readingDelay());
-        onMainThread([=, blocks = tagBlocks(selection.masterImage.get())] {
+    const auto show = [self = QPointer(this), request, selection = m_wanted](std::vector<TagBlock> blocks) {
+        dropIdleLines(blocks, true);
+        onMainThread([=] {
             if (self && request == self->m_request)
                 self->show(selection, blocks);
         });
-    });
+    };
+    m_queue.addOperation(
+        disk, [show, image = m_wanted.masterImage, images = imagesOf(m_wanted)](const std::stop_token &stop) {
+            std::this_thread::sleep_for(readingDelay());
+            std::vector<TagBlock> blocks = tagBlocks(image.get());
+            QElapsedTimer sinceShown;
+            sinceShown.start();
+            for (const auto &other : images) {
+                if (stop.stop_requested())
+                    return;
+                if (other != image)
+                    join(blocks, tagBlocks(other.get()));
+                // Thousands take a while. Till then the panel tells of those that were read.
+                if (sinceShown.hasExpired(longestGap)) {
+                    show(blocks);
+                    sinceShown.restart();
+                }
+            }
+            show(blocks);
+        });
 }
 
 void ExifDelegate::show(const Selection &selection, std::vector<TagBlock> blocks)
 {
     m_patience.stop();
+    if (selection == m_wanted)
+        m_wait.stop();
     m_shown = selection;
     m_blocks = std::move(blocks);
     Q_EMIT blocksChanged();
@@ -154,8 +191,21 @@ void ExifDelegate::show(const Selection &selection, std::vector<TagBlock> blocks
 
 // ---- Edits
 
+void ExifDelegate::keepTyped(const TagItem &item, const QVariant &text)
+{
+    if (!m_shown.masterImage)
+        return;
+    if (m_typing == IVUndoManager::NoGesture)
+        m_typing = IVUndoManager::sharedUndoManager().newGesture();
+    changeText(item, text);
+}
+
 void ExifDelegate::edit(const TagItem &item, const QVariant &value)
 {
+    const auto end = qScopeGuard([this] {
+        if (std::exchange(m_typing, IVUndoManager::NoGesture) != IVUndoManager::NoGesture)
+            IVEditingManager::defaultEditingManager().saveSoon();
+    });
     if (!m_shown.masterImage)
         return;
     switch (item.kind) {
@@ -178,16 +228,23 @@ void ExifDelegate::edit(const TagItem &item, const QVariant &value)
 
 ImageList ExifDelegate::editedImages() const
 {
-    return GeneralPrefs::sharedPrefs().autoSyncMetadata() && m_shown.images.size() > 1
-        ? m_shown.images
-        : ImageList{m_shown.masterImage};
+    return imagesOf(m_shown);
+}
+
+ImageList ExifDelegate::imagesOf(const Selection &selection)
+{
+    const ImageList &images = selection.images;
+    const bool areAll =
+        GeneralPrefs::sharedPrefs().autoSyncMetadata() && images.size() > 1 && areOnDisk(images);
+    return areAll ? images : ImageList{selection.masterImage};
 }
 
 void ExifDelegate::change(const QString &name, const std::function<void(Edits &)> &change)
 {
     IVUndoManager &undo = IVUndoManager::sharedUndoManager();
     const ImageList images = editedImages();
-    undo.commands().whenKnown(images, [=, &undo] { undo.change(name, images, change); });
+    undo.commands().whenKnown(
+        images, [=, &undo, typing = m_typing] { undo.change(name, images, change, typing); });
 }
 
 void ExifDelegate::changeText(const TagItem &item, const QVariant &value)
@@ -220,4 +277,9 @@ QString ExifDelegate::reasonForUnsaved() const
     return m_shown.masterImage
         ? IVEditingManager::defaultEditingManager().reasonForUnsaved(m_shown.masterImage->fsRef())
         : QString();
+}
+
+QString ExifDelegate::reasonForNoValues() const
+{
+    return m_shown == m_wanted || m_wait.isActive() ? QString() : IVEditingObject::reasonOfSilence();
 }

@@ -2,20 +2,20 @@
 
 #include "DiskQueues.h"
 #include "IVImage.h"
+#include "IVUndoManager.h"
 #include "TagBlock.h"
 
-#include <QDeadlineTimer>
 #include <QSet>
 #include <QTimer>
 
-// What the metadata panel shows and changes: the values of one of the selected images. An edit holds for all
-// of them when the user wants that.
+// What the metadata panel shows and changes: what all selected images say, where an edit holds for all of
+// them, and the values of one of them where the user wants that.
 class ExifDelegate : public QObject {
     Q_OBJECT
 public:
     explicit ExifDelegate(QObject *parent = nullptr);
 
-    // The master image, one of the others, lends its values. It may be none.
+    // The master image is one of the others, or none.
     void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
 
     const std::vector<TagBlock> &blocks() const { return m_blocks; }
@@ -23,9 +23,13 @@ public:
     // Its owner may be gone then.
     void waitForValues();
     void edit(const TagItem &item, const QVariant &value);
+    // A part of a text, which the next edit finishes. Both are one step of undo.
+    void keepTyped(const TagItem &item, const QVariant &text);
     ImageList editedImages() const; // those that an edit goes to
     // Why the last edits of the image shown can't be written to its file. Empty when they can.
     QString reasonForUnsaved() const;
+    // Why there are still none, and fields take nothing. Empty while there is hope.
+    QString reasonForNoValues() const;
 
 Q_SIGNALS:
     // Other images were selected: this is the time for edits that are meant for those of before.
@@ -38,6 +42,8 @@ private:
         std::shared_ptr<IVImage> masterImage;
         bool operator==(const Selection &) const = default;
     };
+
+    static ImageList imagesOf(const Selection &selection); // those that the panel is about
 
     void observe();
     void reload();
@@ -52,7 +58,8 @@ private:
     Selection m_shown;
     std::vector<TagBlock> m_blocks;
     QTimer m_patience;
-    QDeadlineTimer m_deadline;
+    QTimer m_wait; // for the values
     int m_request = 0;
+    int m_typing = IVUndoManager::NoGesture;
     DiskQueues m_queue{std::chrono::seconds(2)};
 };

@@ -1,5 +1,6 @@
 #include "ExifTableView.h"
 
+#include "text.h"
 #include "theme.h"
 
 #include <QMouseEvent>
@@ -29,6 +30,17 @@ QString breakable(QString title)
 {
     static const QRegularExpression joints("(?<=[a-z0-9])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])");
     return title.replace(joints, QString(QChar(0x200b)));
+}
+
+QString various()
+{
+    return text("Various");
+}
+
+QString titleOf(const TagItem &item)
+{
+    const bool isList = item.kind == TagItem::Keywords || item.kind == TagItem::Tags;
+    return breakable(item.isVarious && isList ? text("Common %1", {item.title}) : item.title);
 }
 
 // The middle of the first line in a control, from its top.
@@ -124,14 +136,29 @@ void ExifTableView::show(Editor &editor, const TagItem &item)
         return;
     editor.item = item;
     editor.control.show(item.value);
+    if (editor.control.setPlaceholder)
+        editor.control.setPlaceholder(item.isVarious ? various() : QString());
     editor.shown = editor.control.value();
 }
 
 void ExifTableView::finishEditing()
 {
     for (auto &[title, editor] : m_editors) {
-        if (editor.control.value() != editor.shown)
+        if (editor.isKept || editor.control.value() != editor.shown)
             finished(editor);
+    }
+}
+
+// Half a name, a date or a keyword makes no sense.
+void ExifTableView::keepTyping()
+{
+    for (auto &[title, editor] : m_editors) {
+        const QVariant value = editor.control.value();
+        if (editor.item.kind != TagItem::Text || !editor.item.isEditable || value == editor.shown)
+            continue;
+        editor.shown = value;
+        editor.isKept = true;
+        Q_EMIT typed(editor.item, value);
     }
 }
 
@@ -139,7 +166,8 @@ void ExifTableView::finishEditing()
 void ExifTableView::finished(Editor &editor)
 {
     const QVariant value = editor.control.value();
-    if (!editor.item.isEditable || (value == editor.shown && editor.item.kind != TagItem::Rating))
+    const bool mayBeMeant = std::exchange(editor.isKept, false) || editor.item.kind == TagItem::Rating;
+    if (!editor.item.isEditable || (value == editor.shown && !mayBeMeant))
         return;
     editor.shown = value;
     Q_EMIT edited(editor.item, value);
@@ -168,7 +196,7 @@ int ExifTableView::placeRow(Row &row, int top)
     const int titleWidth = m_titleWidth - look::spacing;
     const int valueLeft = m_titleWidth + gap;
     const int valueWidth = std::max(width() - valueLeft - look::spacing, 1);
-    int height = heightOfText(breakable(row.item.title), titleWidth);
+    int height = heightOfText(titleOf(row.item), titleWidth);
     int titleMargin = textMargin;
     if (row.editor) {
         QWidget *field = row.editor->control.widget;
@@ -218,10 +246,16 @@ void ExifTableView::paintEvent(QPaintEvent *event)
         if (!event->rect().intersects(row.title | row.value))
             continue;
         painter.setPen(palette().color(QPalette::PlaceholderText));
-        draw(row.title, Qt::AlignRight, breakable(row.item.title));
+        draw(row.title, Qt::AlignRight, titleOf(row.item));
+        if (row.item.isVarious && row.item.kind == TagItem::Rating)
+            draw(row.value.adjusted(row.editor->control.widget->width() + gap, 0, 0, 0), Qt::AlignLeft,
+                various());
+        if (row.editor)
+            continue;
+        if (row.item.isVarious)
+            draw(row.value, Qt::AlignLeft, various());
         painter.setPen(palette().color(QPalette::WindowText));
-        if (!row.editor)
-            draw(row.value, Qt::AlignLeft, row.item.value.toString());
+        draw(row.value, Qt::AlignLeft, row.item.value.toString());
     }
 }
 

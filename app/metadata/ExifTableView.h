@@ -18,6 +18,8 @@ public:
     void setItems(const std::vector<TagItem> &items);
     // As if the user left the field.
     void finishEditing();
+    // Hands over the text that the user is in the middle of.
+    void keepTyping();
     // It has the cursor, and the image shown takes no such value.
     bool isIdle(const QWidget *field) const;
 
@@ -25,6 +27,7 @@ public:
 
 Q_SIGNALS:
     void edited(const TagItem &item, const QVariant &value);
+    void typed(const TagItem &item, const QVariant &value); // so far
     void titleWidthDragged(int width);
 
 private:
@@ -32,6 +35,7 @@ private:
         ValueEditor control;
         TagItem item;
         QVariant shown; // as the control has it
+        bool isKept = false; // a part of what is being typed
     };
     struct Row {
         TagItem item;

@@ -4,7 +4,7 @@
 #include "IVBlockView.h"
 #include "IVSidebarView.h"
 #include "KXViewContainer.h"
-#include "Trash.h"
+#include "isGone.h"
 #include "text.h"
 #include "theme.h"
 
@@ -12,7 +12,6 @@
 #include <utility>
 
 #include <QApplication>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLocale>
 #include <QPointer>
@@ -20,25 +19,8 @@
 
 namespace {
 
-// Milliseconds. Who pauses so long has seen what there is now.
-constexpr quint64 typingPause = 1000;
-
-bool hasGone(const IVImage &image)
-{
-    return image.isOnDisk() && (!image.fsRef().isValid() || Trash::contains(image.path()));
-}
-
-// A key that changes a text. No command, and none that leaves the field.
-bool isTyping(const QEvent &event)
-{
-    if (event.type() != QEvent::ShortcutOverride && event.type() != QEvent::KeyPress)
-        return false;
-    const auto &key = static_cast<const QKeyEvent &>(event);
-    const bool isPlain = !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
-    const bool leaves =
-        key.key() == Qt::Key_Escape || key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
-    return isPlain && !leaves && !key.text().isEmpty();
-}
+// Milliseconds. Of a text that is still being typed, a crash takes no more with it.
+constexpr int keepingTime = 5000;
 
 } // namespace
 
@@ -79,8 +61,8 @@ void IVMetadataSidebarViewController::selectionDidChange(
     const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
 {
     const auto before = std::exchange(m_masterImage, masterImage);
-    if (before && before != masterImage && hasGone(*before))
-        m_isAdrift = true;
+    if (before && before != masterImage && isGone(*before))
+        m_strayTyping.pictureHasGone();
     m_delegate.selectionDidChange(images, masterImage);
 }
 
@@ -95,17 +77,21 @@ bool IVMetadataSidebarViewController::eventFilter(QObject *watched, QEvent *even
         return false;
     const QPointer field(static_cast<QWidget *>(watched));
     m_delegate.waitForValues();
-    const bool isInVain = !field || (isTyping(*event) && (isRestOfWord(*event) || isIdle(*field)));
+    const bool isInVain = !field || m_strayTyping.has(*event) || (isTyping(*event) && isIdle(*field));
     if (isInVain)
         event->accept();
+    else if (!m_keeper.isActive())
+        m_keeper.start(keepingTime, this);
     return isInVain;
 }
 
-bool IVMetadataSidebarViewController::isRestOfWord(const QEvent &key)
+void IVMetadataSidebarViewController::timerEvent(QTimerEvent *event)
 {
-    const quint64 time = static_cast<const QInputEvent &>(key).timestamp();
-    m_isAdrift &= time - std::exchange(m_lastKey, time) < typingPause;
-    return m_isAdrift;
+    if (event->timerId() != m_keeper.timerId())
+        return KXViewController::timerEvent(event);
+    m_keeper.stop();
+    for (ExifTableView *table : m_tables)
+        table->keepTyping();
 }
 
 bool IVMetadataSidebarViewController::isIdle(const QWidget &field) const
@@ -127,6 +113,7 @@ void IVMetadataSidebarViewController::showBlocks()
         if (block->title() != blocks[i].title)
             block->setTitle(blocks[i].title, m_prefix);
         m_tables[i]->setItems(blocks[i].items);
+        block->setVisible(!blocks[i].items.empty());
     }
     showNotice();
 }
@@ -137,6 +124,7 @@ void IVMetadataSidebarViewController::addBlock()
     m_tables.append(table);
     m_blocks->addBlockView(new IVBlockView(table));
     connect(table, &ExifTableView::edited, &m_delegate, &ExifDelegate::edit);
+    connect(table, &ExifTableView::typed, &m_delegate, &ExifDelegate::keepTyped);
     connect(table, &ExifTableView::titleWidthDragged, this, [this](int width) {
         for (ExifTableView *table : m_tables)
             table->setTitleWidth(width);
@@ -150,6 +138,8 @@ void IVMetadataSidebarViewController::showNotice()
         lines.append(text("Changes go to all %1 selected images.", {QLocale().toString(images.size())}));
     if (const QString reason = m_delegate.reasonForUnsaved(); !reason.isEmpty())
         lines.append(text("These changes are not in the file yet: %1", {reason}));
+    if (const QString reason = m_delegate.reasonForNoValues(); !reason.isEmpty())
+        lines.append(reason);
     m_notice->setText(lines.join('\n'));
     m_notice->setVisible(!lines.isEmpty());
 }

@@ -2,6 +2,9 @@
 
 #include "ExifDelegate.h"
 #include "KXViewController.h"
+#include "StrayTyping.h"
+
+#include <QBasicTimer>
 
 class ExifTableView;
 class IVSidebarView;
@@ -21,7 +24,7 @@ public:
 
 private:
     bool eventFilter(QObject *watched, QEvent *event) override;
-    bool isRestOfWord(const QEvent &key);
+    void timerEvent(QTimerEvent *event) override;
     bool isIdle(const QWidget &field) const;
     void showBlocks();
     void addBlock();
@@ -31,9 +34,8 @@ private:
     const QString m_prefix;
     ExifDelegate m_delegate;
     std::shared_ptr<IVImage> m_masterImage;
-    // The image has gone while the user was typing, and the rest of the words isn't meant for the next one.
-    bool m_isAdrift = false;
-    quint64 m_lastKey = 0; // milliseconds, as keys tell them
+    StrayTyping m_strayTyping;
+    QBasicTimer m_keeper;
     QLabel *const m_notice;
     IVSidebarView *const m_blocks;
     QList<ExifTableView *> m_tables; // one a block

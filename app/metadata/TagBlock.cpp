@@ -9,11 +9,14 @@
 #include "TagItemDef.h"
 #include "text.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 #include <unistd.h>
+#include <utility>
 
 #include <QRegularExpression>
+#include <QSet>
 
 using KXImageIO::ExifKey;
 using KXImageIO::Metadata;
@@ -21,6 +24,15 @@ using KXImageIO::Metadata;
 namespace {
 
 // ---- Values
+
+bool isEmpty(const QVariant &value)
+{
+    if (value.typeId() == QMetaType::QStringList)
+        return value.toStringList().isEmpty();
+    if (value.typeId() == qMetaTypeId<QList<KXColorTag>>())
+        return value.value<QList<KXColorTag>>().isEmpty();
+    return value.toString().isEmpty();
+}
 
 QString displayText(const QVariant &value)
 {
@@ -120,6 +132,21 @@ QString shortText(const KXImageIO::Tag &tag)
     return text.size() > limit && tag.type != KXImageIO::TagType::Ascii ? text.left(limit) + "…" : text;
 }
 
+// With its unit, or what a camera wrote elsewhere. What the user has emptied stays empty.
+QVariant valueOf(const IVImage *image, const TagItemDef &def, const TagItem &item)
+{
+    if (!isEmpty(item.value))
+        return item.value.typeId() == QMetaType::QString ? QString(def.format).arg(item.value.toString())
+                                                         : item.value;
+    if (image && !image->edits().iptc.contains(item.key)) {
+        for (const char *key : def.others) {
+            if (const QVariant value = key ? image->propertyForName(key) : QVariant(); value.isValid())
+                return value;
+        }
+    }
+    return item.value;
+}
+
 // Tags with a place of their own first, then all others that the picture has.
 std::vector<TagItem> tagItems(const IVImage *image, const Metadata &metadata, Metadata::Model model,
     const QString &group, std::span<const TagItemDef> defs)
@@ -139,6 +166,7 @@ std::vector<TagItem> tagItems(const IVImage *image, const Metadata &metadata, Me
             continue;
         const QString title = titleOf(ExifKey(key.toStdString()).description(), def.tagName);
         items.push_back(tagItem(image, title, def.kind, def.property ? def.property : key));
+        items.back().value = valueOf(image, def, items.back());
     }
     for (const Metadata::TagPtr &tag : metadata.tags(model)) {
         if (!covered.contains(tag->name()))
@@ -184,6 +212,51 @@ QString titleOfModel(const Metadata &metadata, Metadata::Model model)
     }
 }
 
+// ---- Several images
+
+// Leaves what is in both lists, and answers whether that is all.
+template <typename List, typename Others> bool keepCommon(QVariant &value, const QVariant &other)
+{
+    const auto ours = value.value<List>();
+    const auto others = other.value<List>();
+    const Others known(others.begin(), others.end());
+    List common;
+    std::ranges::copy_if(ours, std::back_inserter(common), [&](const auto &e) { return known.contains(e); });
+    value = QVariant::fromValue(common);
+    return common.size() == ours.size() && common.size() == others.size();
+}
+
+void join(TagItem &item, const QVariant &other)
+{
+    if (item.kind == TagItem::FileName)
+        item.isEditable = false; // no two can have the same
+    if (item.value == other || (isEmpty(item.value) && isEmpty(other)))
+        return;
+    if (item.kind == TagItem::Keywords) {
+        item.isVarious |= !keepCommon<QStringList, QSet<QString>>(item.value, other);
+    } else if (item.kind == TagItem::Tags) {
+        item.isVarious |= !keepCommon<QList<KXColorTag>, QList<KXColorTag>>(item.value, other);
+    } else {
+        item.isVarious = true;
+        item.value.clear();
+    }
+}
+
+// Lines may share a title, and then stand in the same order.
+void join(std::vector<TagItem> &items, std::vector<TagItem> others)
+{
+    for (TagItem &item : items) {
+        const auto other = std::ranges::find(others, item.title, &TagItem::title);
+        join(item, other == others.end() ? QVariant() : other->value);
+        if (other != others.end())
+            others.erase(other);
+    }
+    for (TagItem &other : others) {
+        join(other, {});
+        items.push_back(std::move(other));
+    }
+}
+
 } // namespace
 
 QString timeKeyOf(const QString &dateKey)
@@ -210,4 +283,26 @@ std::vector<TagBlock> tagBlocks(const IVImage *image)
             blocks.push_back({title, items(model, {}, {})});
     }
     return blocks;
+}
+
+void join(std::vector<TagBlock> &blocks, std::vector<TagBlock> others)
+{
+    for (const TagBlock &other : others) {
+        if (std::ranges::count(blocks, other.title, &TagBlock::title) == 0)
+            blocks.push_back({other.title, {}});
+    }
+    for (TagBlock &block : blocks) {
+        const auto other = std::ranges::find(others, block.title, &TagBlock::title);
+        join(block.items, other == others.end() ? std::vector<TagItem>() : std::move(other->items));
+    }
+}
+
+void dropIdleLines(std::vector<TagBlock> &blocks, bool hasImage)
+{
+    for (TagBlock &block : blocks) {
+        std::erase_if(block.items, [=](const TagItem &item) {
+            const bool isIdle = item.kind == TagItem::Fact || (hasImage && !item.isEditable);
+            return isIdle && !item.isVarious && isEmpty(item.value);
+        });
+    }
 }

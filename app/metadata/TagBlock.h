@@ -28,6 +28,9 @@ struct TagItem {
     QVariant value = {};
     bool isEditable = false;
     QString zone = {}; // of an IPTC time, "-0800"; empty when it has none
+    // The images have different values. Then this one is empty, or the keywords or tags that all of them
+    // have.
+    bool isVarious = false;
 };
 
 // "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.
@@ -42,3 +45,9 @@ struct TagBlock {
 // Everything that a picture says of itself. May read the file, so call it on a worker. Without an image, the
 // lines that every image has.
 std::vector<TagBlock> tagBlocks(const IVImage *image);
+
+// Takes in what another image says.
+void join(std::vector<TagBlock> &blocks, std::vector<TagBlock> others);
+
+// Drops lines that say nothing and take nothing, which bury the others. Without an image, fields stay.
+void dropIdleLines(std::vector<TagBlock> &blocks, bool hasImage);

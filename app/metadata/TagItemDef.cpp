@@ -8,14 +8,14 @@ using enum TagItemDef::Listing;
 using enum TagItem::Kind;
 
 constexpr TagItemDef exifTags[] = {
-    {"ApertureValue", Always, Fact, IVImageAperturePropKey},
-    {"ExposureTime"},
-    {"ExposureBiasValue"},
+    {"ApertureValue", Always, Fact, IVImageAperturePropKey, "f/%1"},
+    {"ExposureTime", Always, Fact, nullptr, "%1 s"},
+    {"ExposureBiasValue", Always, Fact, nullptr, "%1 EV"},
     {"ExposureProgram"},
     {"FocalLength", Always, Text},
     {"FocalLenIn35mmFilm", Always, Text},
     {"ISOSpeedRatings"},
-    {"ShutterSpeedValue", IfPresent},
+    {"ShutterSpeedValue", IfPresent, Fact, nullptr, "%1 s"},
     {"Flash"},
     {"FlashEnergy"},
     {"MeteringMode"},
@@ -30,7 +30,7 @@ constexpr TagItemDef exifTags[] = {
     {"SubsecTimeDigitized", Hidden},
     {"FNumber", Hidden},
     {"UserComment", Hidden}, // among the main facts
-    {"MaxApertureValue"},
+    {"MaxApertureValue", Always, Fact, nullptr, "f/%1"},
     {"Contrast"},
     {"Saturation"},
     {"Sharpness"},
@@ -40,11 +40,13 @@ constexpr TagItemDef exifTags[] = {
 };
 
 constexpr TagItemDef iptcTags[] = {
-    {"By-line", Always, Text},
+    {.tagName = "By-line", .kind = Text, .others = {"Exif.Image.Artist"}},
     {"By-lineTitle", Always, Text},
     {"CiAdrExtadr", Always, Text},
     {"Headline", Always, Text},
-    {"Caption-Abstract", Always, Text},
+    {.tagName = "Caption-Abstract",
+        .kind = Text,
+        .others = {"Exif.Image.ImageDescription", "Exif.Image.UserComment"}},
     {"Keywords", Hidden}, // among the main facts
     {"SubjectReference", Always, Text},
     {"Writer-Editor", Always, Text},
@@ -66,7 +68,7 @@ constexpr TagItemDef iptcTags[] = {
     {"SpecialInstructions", Always, Text},
     {"Credit", Always, Text},
     {"Source", Always, Text},
-    {"CopyrightNotice", Always, Text},
+    {.tagName = "CopyrightNotice", .kind = Text, .others = {"Exif.Image.Copyright"}},
     {"Urgency", Always, Text},
     {"Category", Always, Text},
     {"SupplementalCategory", Always, Text},

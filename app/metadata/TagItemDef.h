@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <span>
 
 #include "TagBlock.h"
@@ -12,6 +13,8 @@ struct TagItemDef {
     Listing listing = Always;
     TagItem::Kind kind = TagItem::Fact;
     const char *property = nullptr; // tells the value, where a tag alone doesn't
+    const char *format = "%1"; // puts a unit to the value
+    std::array<const char *, 2> others = {}; // where cameras write what this one says, if it is empty
 };
 
 // In the order of the panel.

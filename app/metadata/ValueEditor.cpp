@@ -25,7 +25,8 @@ ValueEditor textEditor(const Finished &finished)
     auto *field = new ExifTextField;
     QObject::connect(field, &ExifTextField::editingFinished, field, finished);
     return {field, [=] { return field->toPlainText(); },
-        [=](const QVariant &value) { field->setText(value.toString()); }};
+        [=](const QVariant &value) { field->setText(value.toString()); },
+        [=](const QString &text) { field->setPlaceholderText(text); }};
 }
 
 ValueEditor dateEditor(TagItem::Kind kind, const Finished &finished)
@@ -34,7 +35,8 @@ ValueEditor dateEditor(TagItem::Kind kind, const Finished &finished)
     setLineHeight(*picker);
     QObject::connect(picker, &ExifDatePicker::editingFinished, picker, finished);
     return {picker, [=] { return picker->moment(); },
-        [=](const QVariant &value) { picker->setMoment(value.toDateTime()); }};
+        [=](const QVariant &value) { picker->setMoment(value.toDateTime()); },
+        [=](const QString &text) { picker->setPlaceholder(text); }};
 }
 
 ValueEditor ratingEditor(const Finished &finished)
@@ -58,7 +60,8 @@ ValueEditor nameEditor(const Finished &finished)
                 field->selectName();
             else
                 field->setCursorPosition(0);
-        }};
+        },
+        [=](const QString &text) { field->setPlaceholderText(text); }};
 }
 
 ValueEditor keywordsEditor(const Finished &finished)

@@ -11,6 +11,7 @@ struct ValueEditor {
     QWidget *widget;
     std::function<QVariant()> value;
     std::function<void(const QVariant &value)> show;
+    std::function<void(const QString &text)> setPlaceholder = {}; // what it says while it is empty
 };
 
 // Calls the function when the user has chosen a value, pressed Return or left the control. The value may be

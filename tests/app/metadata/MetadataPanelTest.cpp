@@ -1,6 +1,7 @@
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
 #include "ExifNameTextField.h"
+#include "ExifTableView.h"
 #include "ExifTextField.h"
 #include "GeneralPrefs.h"
 #include "IVEditingManager.h"
@@ -49,14 +50,16 @@ protected:
         return facts;
     }
 
-    // Shows the images, the first one's values.
+    // Shows the images, the first one leading.
     void select(const ImageList &images)
     {
         panel.selectionDidChange(images, images.first());
-        ASSERT_TRUE(waitFor([&] { return shownName() == images.first()->name(); }));
+        const auto *name = panel.findChild<ExifNameTextField *>();
+        ASSERT_TRUE(waitFor([&] {
+            return images.size() > 1 ? name->placeholderText() == "Various"
+                                     : name->text() == images.first()->name();
+        }));
     }
-
-    QString shownName() const { return panel.findChild<ExifNameTextField *>()->text(); }
 
     // A field among those of its class, from the top.
     template <typename Field> Field *field(int number) const { return panel.findChildren<Field *>()[number]; }
@@ -94,7 +97,7 @@ TEST_F(MetadataPanelTest, ListsWhatAPictureSays)
         "-GPSLongitude=20.25 -GPSLongitudeRef=E");
     const auto blocks = tagBlocks(image.get());
     const auto exif = facts(blocks[1]);
-    EXPECT_EQ(exif.at("Aperture"), "5.6");
+    EXPECT_EQ(exif.at("Aperture"), "f/5.6");
     EXPECT_FALSE(exif.contains("F-Number"));
     EXPECT_EQ(exif.at("Focal Length in 35 mm Film"), "50 mm");
     EXPECT_EQ(exif.at("Lens Model"), "Lens");
@@ -108,6 +111,51 @@ TEST_F(MetadataPanelTest, ListsWhatAPictureSays)
 
     maps.displayGPSInDecimalDegrees.set(true);
     EXPECT_EQ(facts(tagBlocks(image.get())[3]).at("Latitude"), "-10.500000");
+}
+
+TEST_F(MetadataPanelTest, ShowsInEmptyFieldsWhatCamerasWriteElsewhere)
+{
+    const auto captions = [](const std::shared_ptr<IVImage> &image) {
+        const auto iptc = facts(tagBlocks(image.get())[2]);
+        return QStringList{iptc.at("Author"), iptc.at("Caption"), iptc.at("Copyright Notice")};
+    };
+    const auto image = makeImage("a.jpg", "-Artist=Ann -ImageDescription=Sea -Comment=Old -Copyright=Free");
+    EXPECT_EQ(captions(image), QStringList({"Ann", "Sea", "Free"}));
+    EXPECT_EQ(captions(makeImage("b.jpg", "-Comment=Old -Artist=Ann -IPTC:By-line=Bob")),
+        QStringList({"Bob", "Old", ""}));
+    undo.change("", {image}, [](Edits &edits) { edits.iptc["Exif.IPTC.By-line"] = ""; });
+    EXPECT_EQ(captions(image).first(), "");
+}
+
+TEST_F(MetadataPanelTest, TellsWhatSeveralImagesHaveInCommon)
+{
+    const std::string exif = "-ExposureTime=1/250 -FocalLength=24 ";
+    const ImageList images{makeImage("a.jpg", exif + "-IPTC:City=Mainz -Keywords=sea -Keywords=sun"),
+        makeImage("b.jpg", exif + "-IPTC:City=Bonn -Keywords=sky -Keywords=sun -FNumber=4"),
+        makeImage("c.jpg", exif + "-Keywords=sun -IPTC:City=Mainz")};
+    ExifDelegate delegate;
+    std::map<QString, TagItem> lines;
+    const auto shows = [&](const QString &title, const QString &value, bool isVarious) {
+        return waitFor([&] {
+            lines.clear();
+            for (const TagBlock &block : delegate.blocks()) {
+                for (const TagItem &item : block.items)
+                    lines[item.title] = item;
+            }
+            return lines[title].isVarious == isVarious && lines[title].value.toString() == value;
+        });
+    };
+    delegate.selectionDidChange(images, images.first());
+    EXPECT_TRUE(shows("City", "", true));
+    EXPECT_TRUE(shows("Exposure Time", "1/250 s", false));
+    EXPECT_TRUE(shows("Focal Length", "24 mm", false));
+    EXPECT_TRUE(shows("Aperture", "", true));
+    EXPECT_TRUE(shows("Keywords", "sun", true));
+    EXPECT_FALSE(lines["Filename"].isEditable);
+    EXPECT_FALSE(lines.contains("Flash")); // which none of them tells
+
+    general.autoSyncMetadata.set(false);
+    EXPECT_TRUE(shows("City", "Mainz", false));
 }
 
 TEST_F(MetadataPanelTest, ListsTheSameFieldsWithoutAnImage)
@@ -164,7 +212,7 @@ TEST_F(MetadataPanelTest, ChangesOnlyWhatWasTypedInAllSelectedImages)
     EXPECT_EQ(images[0]->edits().keywords, QStringList("sea"));
     EXPECT_EQ(images[1]->edits().keywords, QStringList("sky"));
     EXPECT_TRUE(
-        waitFor([&] { return comment()->toPlainText().isEmpty() && keywords()->tokens().size() == 1; }));
+        waitFor([&] { return comment()->toPlainText().isEmpty() && keywords()->tokens().isEmpty(); }));
 
     general.autoSyncMetadata.set(false);
     EXPECT_TRUE(waitFor([&] { return !tellsOfSeveral(); }));
@@ -188,6 +236,26 @@ TEST_F(MetadataPanelTest, GivesWordsThatAreStillTypedToTheImageTheyWereTypedFor)
     EXPECT_EQ(comment()->toPlainText(), "");
     EXPECT_EQ(first->edits().iptc.value("UserComment"), "First");
     EXPECT_EQ(second->edits(), Edits());
+}
+
+TEST_F(MetadataPanelTest, KeepsHalfATextAsAPartOfTheWholeStep)
+{
+    const auto image = makeImage("a.jpg");
+    select({image});
+    comment()->setFocus();
+    for (const char *part : {"Half", " and", " half"}) {
+        QTest::keyClicks(comment(), part);
+        for (ExifTableView *table : panel.findChildren<ExifTableView *>())
+            table->keepTyping();
+        EXPECT_EQ(image->edits().iptc.value("UserComment"), comment()->toPlainText());
+    }
+    QTest::keyClick(comment(), Qt::Key_Tab);
+    type(comment(), "Another");
+    EXPECT_EQ(undo.undoManager().count(), 2);
+    undo.undoManager().undo();
+    EXPECT_EQ(image->edits().iptc.value("UserComment"), "Half and half");
+    undo.undoManager().undo();
+    EXPECT_EQ(image->edits(), Edits());
 }
 
 TEST_F(MetadataPanelTest, GivesEveryWordToItsImageWhileTheDiskIsSlow)
