@@ -12,6 +12,7 @@
 #include "ImageNews.h"
 #include "KXViewContainer.h"
 #include "imageEdits.h"
+#include "isGone.h"
 #include "text.h"
 #include "theme.h"
 
@@ -71,6 +72,9 @@ void IVAdjustementsSidebarViewController::layOut()
     }
     for (IVFilterBlockView *block : std::as_const(m_blocks))
         block->setTitleWidth(titleWidth);
+
+    for (QAbstractSpinBox *field : stack->findChildren<QAbstractSpinBox *>())
+        field->installEventFilter(this);
 
     auto *container = new KXViewContainer;
     container->setDocumentView(stack);
@@ -134,6 +138,8 @@ void IVAdjustementsSidebarViewController::selectionDidChange(
     const bool isTyping = field && isAncestorOf(field);
     if (isTyping)
         field->interpretText();
+    if (m_image && isGone(*m_image))
+        m_strayTyping.pictureHasGone();
     if (m_picking)
         pickFor(m_picking, false);
     m_image = masterImage;
@@ -142,6 +148,14 @@ void IVAdjustementsSidebarViewController::selectionDidChange(
     updateSelectedImages();
     if (isTyping)
         field->selectAll();
+}
+
+bool IVAdjustementsSidebarViewController::eventFilter(QObject *, QEvent *event)
+{
+    const bool isStray = m_strayTyping.has(*event);
+    if (isStray)
+        event->accept();
+    return isStray;
 }
 
 void IVAdjustementsSidebarViewController::updateSelectedImages()

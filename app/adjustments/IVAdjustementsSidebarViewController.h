@@ -3,6 +3,7 @@
 #include "HistogramCounter.h"
 #include "KXViewController.h"
 #include "PickedColor.h"
+#include "StrayTyping.h"
 
 #include <memory>
 
@@ -25,6 +26,7 @@ public:
     void selectionDidChange(const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral = false);
 
 private:
+    bool eventFilter(QObject *field, QEvent *event) override;
     void makeBlocks(const QString &prefix);
     void layOut();
     void observeImages();
@@ -39,6 +41,7 @@ private:
     CanvasTools &m_tools;
     QLabel *const m_notice;
     std::shared_ptr<IVImage> m_image;
+    StrayTyping m_strayTyping;
     QList<IVFilterBlockView *> m_blocks; // from the top
     IVFilterBlockView *m_picking = nullptr; // the last one that asked for a colour
     QPushButton *m_revertButton = nullptr;

@@ -7,6 +7,7 @@
 #include "theme.h"
 
 #include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeyEvent>
@@ -51,6 +52,13 @@ private:
 
     QComboBox &m_popUp;
 };
+
+// A field that lost it would make commands of what is typed on.
+bool hasCursor(const IVSLControl &row)
+{
+    const auto *field = qobject_cast<const QAbstractSpinBox *>(row.window()->focusWidget());
+    return field && row.isAncestorOf(field);
+}
 
 } // namespace
 
@@ -139,8 +147,10 @@ void IVFilterBlockView::selectionDidChange(const std::shared_ptr<IVImage> &image
 
 void IVFilterBlockView::reloadData()
 {
-    if (m_controls)
-        m_controls->setEnabled(isAdjustable());
+    const auto rows = m_controls ? m_controls->findChildren<IVSLControl *>(Qt::FindDirectChildrenOnly)
+                                 : QList<IVSLControl *>();
+    for (IVSLControl *row : rows)
+        row->setEnabled(isAdjustable() || hasCursor(*row));
     if (!m_group)
         return;
     const Filters shown = filters();
@@ -178,7 +188,7 @@ void IVFilterBlockView::revert(Filters &filters) const
 void IVFilterBlockView::changeFilters(const std::function<void(Filters &)> &change)
 {
     if (!isAdjustable())
-        return;
+        return reloadData(); // which takes back what was typed
     const auto changeEdits = [&](Edits &edits) {
         Filters filters = edits.filters ? *edits.filters : Filters();
         change(filters);

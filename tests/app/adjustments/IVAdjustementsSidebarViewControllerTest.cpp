@@ -237,6 +237,24 @@ TEST_F(AdjustmentsTest, ANumberGoesToTheImageThatItWasTypedFor)
     EXPECT_EQ(first->edits().filters->value(Filters::Value::Exposure), 1.5);
 }
 
+TEST_F(AdjustmentsTest, DigitsForAnImageThatHasGoneReachNoOther)
+{
+    auto *field = row("Basic", 2).findChild<NumberField *>();
+    QApplication::setActiveWindow(&pane);
+    field->setFocus();
+    field->selectAll();
+    QTest::keyClicks(field, "1");
+    std::filesystem::remove(image->path());
+    writeFile(folder / "b.mov", "no picture");
+    pane.selectionDidChange(IVImage::imageWithPath(folder / "b.mov"));
+    EXPECT_EQ(QApplication::focusWidget(), field);
+    QTest::keyClicks(field, ",5");
+    show(make("c.png", "rose:"));
+    QTest::keyClicks(field, "2");
+    QTest::keyClick(field, Qt::Key_Tab);
+    EXPECT_EQ(image->edits().filters, nullptr);
+}
+
 TEST_F(AdjustmentsTest, AClickOnASliderLeavesTheKeysToThePictures)
 {
     for (QWidget *widget = row("Basic", 2).slider(); widget; widget = widget->parentWidget())
