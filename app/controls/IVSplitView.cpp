@@ -97,7 +97,7 @@ int IVSplitView::thickness(const QString &identifier) const
 {
     for (const Pane &pane : m_panes) {
         if (pane.item.identifier == identifier)
-            return (pane.isCollapsed ? 0 : pane.size) + handleWidth();
+            return pane.isCollapsed ? 0 : pane.size + handleWidth();
     }
     return 0;
 }

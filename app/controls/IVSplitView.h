@@ -29,7 +29,7 @@ public:
     // For a pane or anything in it.
     bool isCollapsed(const QWidget *widget) const;
     void setCollapsed(const QString &identifier, bool isCollapsed);
-    // The room that a pane wants, with its divider, which a collapsed one keeps.
+    // The room that a pane wants, with its divider. A collapsed one wants none.
     // Known before anything is laid out.
     int thickness(const QString &identifier) const;
 

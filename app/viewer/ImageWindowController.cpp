@@ -242,6 +242,8 @@ void ImageWindowController::addInspector()
         {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 600, .preferred = 310});
     if (!m_splitView->setAutosaveName("Viewer"))
         m_splitView->setCollapsed("inspector", true);
+    showInspector();
+    connect(m_splitView, &IVSplitView::collapsedChanged, this, &ImageWindowController::showInspector);
     connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
         &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
     // Who types on after "Next" means the next image, though it isn't on the screen yet.
@@ -384,6 +386,12 @@ bool ImageWindowController::isInspectorCollapsed() const
     return m_splitView->isCollapsed(m_inspector);
 }
 
+// A collapsed one would leave its divider beside the picture.
+void ImageWindowController::showInspector()
+{
+    m_inspector->setVisible(!isInspectorCollapsed() && !m_fullScreen->showsPictureOnly());
+}
+
 void ImageWindowController::switchInspector()
 {
     const int before = m_splitView->thickness("inspector");
@@ -412,6 +420,7 @@ ViewerSizing::Content ImageWindowController::content() const
         .picture = drawable ? drawable->size() : visibleImage()->size(),
         .around = {m_splitView->thickness("inspector"), menuHeight + toolbar.height()},
         .toolbar = toolbar,
+        .hasInspector = !isInspectorCollapsed(),
     };
 }
 
@@ -423,7 +432,7 @@ void ImageWindowController::toggleFullScreen()
 
 void ImageWindowController::fullScreenChanged()
 {
-    m_inspector->setVisible(!m_fullScreen->showsPictureOnly());
+    showInspector();
     m_inspector->updateSidebarSelection();
     m_canvas->setFullscreen(isFullScreen());
     m_canvas->setFocus();

@@ -66,6 +66,7 @@ private:
     void showInBrowser();
     void performEsc();
     bool isInspectorCollapsed() const;
+    void showInspector();
     void switchInspector();
 
     // The window

@@ -18,6 +18,7 @@ using Mode = ZoomController::Mode;
 namespace {
 
 constexpr QSize smallestWindow(300, 300);
+constexpr int leastHeightOfInspector = 600; // it is of no use in less
 constexpr QSize usualCanvas(800, 600); // for what has no size
 constexpr QPoint cascadeStep(24, 24); // from one window to the next
 
@@ -126,7 +127,12 @@ void ViewerSizing::followZoom()
 
 void ViewerSizing::widenBy(int points)
 {
-    const QRect frame(this->frame().topLeft(), allowedSize(this->frame().size() + QSize(points, 0)));
+    QSize size = this->frame().size() + QSize(points, 0);
+    if (const int height = std::exchange(m_raisedFrom, 0); size.height() == leastHeightOfInspector && height)
+        size.setHeight(height);
+    const QRect frame(this->frame().topLeft(), allowedSize(size));
+    if (frame.height() > size.height())
+        m_raisedFrom = size.height();
     if (m_windowedFrame) {
         m_windowedFrame = frame;
         m_due = std::max(m_due, Due::Frame);
@@ -192,8 +198,9 @@ QSize ViewerSizing::room() const
 
 QSize ViewerSizing::allowedSize(QSize window) const
 {
+    const Content content = m_content();
     return window.expandedTo(smallestWindow)
-        .expandedTo({m_content().toolbar.width(), 0})
+        .expandedTo({content.toolbar.width(), content.hasInspector ? leastHeightOfInspector : 0})
         .boundedTo(availableScreenSpace().size());
 }
 

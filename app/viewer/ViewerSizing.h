@@ -24,6 +24,7 @@ public:
         QSize picture; // image pixels; empty while unknown
         QSize around; // what bars and inspector add to the canvas, in points
         QSize toolbar; // with all its buttons
+        bool hasInspector = false;
     };
 
     ViewerSizing(QWidget &window, const ImageViewCanvas &canvas, ZoomController &zoom,
@@ -64,6 +65,7 @@ private:
     QMargins m_margins; // of the desktop's frame, as they were reckoned with
     bool m_isFitted = false; // with them, when it opened
     bool m_keepsFrame = false; // for its first picture
+    int m_raisedFrom = 0; // the height, when the inspector needed more
     QSize m_picture; // the size that was last adjusted to
     std::optional<QRect> m_windowedFrame; // while in full screen
     Due m_due = Due::Nothing; // after that

@@ -237,17 +237,22 @@ TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
     makePicture("a.png", {480, 350});
     open("a.png");
     EXPECT_EQ(canvas().size(), QSize(480, 350));
-    const int width = viewer->width();
+    EXPECT_EQ(viewer->width(), 480);
     openInspector();
     EXPECT_TRUE(waitFor([&] { return inspected == viewer->image(); }));
-    EXPECT_EQ(canvas().size(), QSize(480, 350));
-    EXPECT_EQ(viewer->width(), width + 310);
+    EXPECT_EQ(canvas().width(), 480);
+    const QSize withInspector(480 + viewer->findChild<QSplitter *>()->handleWidth() + 310, 600);
+    EXPECT_EQ(viewer->size(), withInspector);
+    actions.run("switchInspector");
+    EXPECT_TRUE(waitFor([&] { return canvas().size() == QSize(480, 350); }));
+    actions.run("switchInspector");
 
     closeViewer();
     open("a.png");
-    EXPECT_EQ(canvas().size(), QSize(480, 350));
+    EXPECT_EQ(canvas().width(), 480);
+    EXPECT_EQ(viewer->size(), withInspector);
     actions.run("switchInspector");
-    EXPECT_EQ(viewer->width(), width);
+    EXPECT_EQ(viewer->width(), 480);
 }
 
 TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
