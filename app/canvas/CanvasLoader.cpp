@@ -152,6 +152,11 @@ const std::shared_ptr<IVImage> &CanvasLoader::visibleImage() const
     return m_canvas.image() ? m_canvas.image() : m_scheduledImage;
 }
 
+std::shared_ptr<IVImage> CanvasLoader::imageFor(const QWidget &panel) const
+{
+    return panel.isAncestorOf(panel.window()->focusWidget()) ? m_list->currentImage() : m_canvas.image();
+}
+
 bool CanvasLoader::isBehind() const
 {
     return m_canvas.image() != m_list->currentImage();

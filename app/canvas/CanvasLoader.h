@@ -32,6 +32,9 @@ public:
     void viewImage(const std::shared_ptr<IVImage> &image);
     // The one on screen, or while there is none, the one on its way.
     const std::shared_ptr<IVImage> &visibleImage() const;
+    // What a panel tells of. Who types in it after "Next" means the next image, though the last one may still
+    // be on screen, or only come to it.
+    std::shared_ptr<IVImage> imageFor(const QWidget &panel) const;
     bool isBehind() const; // the list's current image isn't on screen yet
 
     bool canStep(int steps) const;

@@ -10,17 +10,14 @@
 
 FullscreenExif::FullscreenExif(ImageViewCanvas &canvas, const CanvasLoader &loader, QWidget *window)
     : FullscreenAccessoryController(Qt::RightEdge, window)
-    , m_canvas(canvas)
+    , m_loader(loader)
     , m_metadata(new IVMetadataSidebarViewController("fullscreenViewer"))
 {
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 6, 0, 6); // the round corners
     column->addWidget(m_metadata);
     connect(&canvas, &ImageViewCanvas::imageDisplayed, this, &FullscreenExif::showImage);
-    connect(&loader, &CanvasLoader::imageWanted, this, [this](const auto &image) {
-        if (isAncestorOf(this->window()->focusWidget())) // as in the inspector, who types on means the next
-            m_metadata->selectionDidChange({image}, image);
-    });
+    connect(&loader, &CanvasLoader::imageWanted, this, &FullscreenExif::showImage);
 }
 
 QSize FullscreenExif::sizeIn(QSize window) const
@@ -35,6 +32,6 @@ void FullscreenExif::showEvent(QShowEvent *)
 
 void FullscreenExif::showImage()
 {
-    if (const auto &image = m_canvas.image(); image && !isHidden())
+    if (const auto image = m_loader.imageFor(*this); image && !isHidden())
         m_metadata->selectionDidChange({image}, image);
 }

@@ -17,6 +17,6 @@ private:
     void showEvent(QShowEvent *event) override;
     void showImage();
 
-    ImageViewCanvas &m_canvas;
+    const CanvasLoader &m_loader;
     IVMetadataSidebarViewController *const m_metadata;
 };

@@ -246,11 +246,7 @@ void ImageWindowController::addInspector()
     connect(m_splitView, &IVSplitView::collapsedChanged, this, &ImageWindowController::showInspector);
     connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
         &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
-    // Who types on after "Next" means the next image, though it isn't on the screen yet.
-    connect(m_loader, &CanvasLoader::imageWanted, m_inspector, [this](const auto &image) {
-        if (m_inspector->isAncestorOf(focusWidget()))
-            m_inspector->selectionDidChange({image}, image);
-    });
+    connect(m_loader, &CanvasLoader::imageWanted, m_inspector, [this] { inspectImage(); });
 
     Command &command = addCommand(
         "switchInspector", [this] { switchInspector(); },
@@ -282,7 +278,7 @@ void ImageWindowController::imageDisplayed()
 {
     updateWindowTitle();
     attachFramesSidebar();
-    m_inspector->selectionDidChange({image()}, image());
+    inspectImage();
     // Frames are counted as they load. Those of an animation pass too fast to be read.
     if (const IVImageDrawable *drawable = m_canvas->drawable()) {
         connect(drawable, &IVImageDrawable::ready, this, [this, drawable] {
@@ -294,6 +290,12 @@ void ImageWindowController::imageDisplayed()
         firstShow();
     m_sizing->adjustWindowSize();
     ActionRouter::sharedRouter()->update();
+}
+
+void ImageWindowController::inspectImage()
+{
+    if (const auto image = m_loader->imageFor(*m_inspector))
+        m_inspector->selectionDidChange({image}, image);
 }
 
 // Pages are frames too, with a tab and a size of their own.

@@ -67,6 +67,7 @@ private:
     void performEsc();
     bool isInspectorCollapsed() const;
     void showInspector();
+    void inspectImage();
     void switchInspector();
 
     // The window
