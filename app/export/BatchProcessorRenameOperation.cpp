@@ -68,6 +68,7 @@ private:
 BatchProcessorRenameOperation::BatchProcessorRenameOperation(const std::vector<KXFSRef> &files, Naming naming)
     : FileTask(renaming, files.size())
     , m_naming(std::move(naming))
+    , m_letterCase(Qt::CaseInsensitive)
 {
     for (const KXFSRef &file : files)
         m_items.push_back({file});
@@ -77,6 +78,7 @@ BatchProcessorRenameOperation::BatchProcessorRenameOperation(
     const std::vector<MovedItem> &files, Naming naming)
     : FileTask(renaming, files.size())
     , m_naming(std::move(naming))
+    , m_letterCase(Qt::CaseSensitive)
 {
     for (const MovedItem &file : files)
         m_items.push_back({file.file(), file});
@@ -200,7 +202,9 @@ void BatchProcessorRenameOperation::settleNames()
     for (size_t index = 0; index < m_items.size(); ++index) {
         Item &item = m_items[index];
         const auto stays = [&](const Path &path) {
-            return !vacated.contains(path) && isTaken(path) && !FileGroups::isOtherSpelling(item.old, path);
+            const Path there = m_letterCase == Qt::CaseSensitive ? path : m_transfer->spellingOf(path);
+            return !vacated.contains(there) && isTaken(there)
+                && !FileGroups::isOtherSpelling(item.old, there);
         };
         item.target = item.wanted == item.old ? item.old : m_names.claim(item.wanted, stays);
         if (item.target == item.old)

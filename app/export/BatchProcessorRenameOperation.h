@@ -14,14 +14,16 @@
 
 // Renames files within their folders, with their companions. A file whose name another one wants goes first,
 // so only a ring of names needs a temporary one, which is visible; a ring is renamed whole or not at all. A
-// name that stays taken gets a number. Nothing is overwritten. A job that is killed is finished later.
+// name that stays taken, in whatever letter case, gets a number. Nothing is overwritten. A job that is killed
+// is finished later.
 class BatchProcessorRenameOperation : public FileTask {
 public:
     using Path = std::filesystem::path;
     using Naming = std::function<Path(size_t item)>; // asked once for each, in order, in the background
 
     BatchProcessorRenameOperation(const std::vector<KXFSRef> &files, Naming naming);
-    // For files that were renamed before: only those, with no other companions than they had.
+    // For files that were renamed before: only those, with no other companions than they had. Their names may
+    // differ in their letter case alone.
     BatchProcessorRenameOperation(const std::vector<MovedItem> &files, Naming naming);
 
     // Starts the task, which becomes one step of undo. Main thread.
@@ -79,7 +81,8 @@ private:
 
     const Naming m_naming;
     std::vector<Item> m_items;
-    ClaimedNames m_names{Qt::CaseSensitive};
+    const Qt::CaseSensitivity m_letterCase;
+    ClaimedNames m_names{m_letterCase};
     QMultiHash<QString, size_t> m_leaving; // by their paths without extension, while they have them
     std::set<size_t> m_aside;
     std::vector<Move> m_ring; // since the first of those was put aside

@@ -60,9 +60,10 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
     };
     // Only the name that the user chose is worth a question.
     const auto isUsed = [&](const Path &path) {
-        return path == wanted ? isOtherSource(path) : m_transfer->clashAt(path).has_value();
+        const Path there = m_transfer->spellingOf(path);
+        return path == wanted ? isOtherSource(there) : m_transfer->clashAt(there).has_value();
     };
-    const Path path = m_names.claim(wanted, isUsed);
+    const Path path = m_transfer->spellingOf(m_names.claim(wanted, isUsed));
     const auto clash = m_transfer->clashAt(path);
     if (!clash)
         return Target{path};

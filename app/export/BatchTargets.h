@@ -27,7 +27,7 @@ public:
     // A picture of the job, which no other one may replace.
     void addSource(const Path &file);
     // In the order of the job, for a picture if it is one. Makes the folder, and asks the user about a name
-    // that is taken. None when they stop the job.
+    // that is taken, in whatever letter case. None when they stop the job.
     std::optional<Target> settle(const Path &wanted, const IVImage *source, const std::stop_token &stop);
 
     // For one file that a file dialog has named. That asks about a namesake, but knows of no sidecar in the

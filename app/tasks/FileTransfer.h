@@ -64,6 +64,7 @@ public:
     // Deletes a file or an empty folder for good.
     void remove(const Path &item);
 
+    Path spellingOf(const Path &file) { return m_groups.spellingOf(file); }
     std::set<Path> companionsAmong(const std::vector<Path> &items) { return m_groups.companionsAmong(items); }
 
 private:

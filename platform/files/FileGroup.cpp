@@ -188,6 +188,19 @@ std::set<fs::path> FileGroups::companionsAmong(const std::vector<fs::path> &item
     return companions;
 }
 
+fs::path FileGroups::spellingOf(const fs::path &file)
+{
+    std::error_code missing;
+    if (!fs::is_directory(file.parent_path(), missing))
+        return file;
+    noticeNewcomer(file);
+    const Names names = withStem(file.parent_path(), file.stem(),
+        [&](const fs::path &name) { return inSmallLetters(name) == inSmallLetters(file.filename()); });
+    return names.empty() || std::ranges::find(names, file.filename()) != names.end()
+        ? file
+        : file.parent_path() / names.front();
+}
+
 bool FileGroups::isOtherSpelling(const fs::path &from, const fs::path &to)
 {
     if (from == to || from.parent_path() != to.parent_path()

@@ -41,6 +41,9 @@ public:
     std::set<std::filesystem::path> companionsAmong(const std::vector<std::filesystem::path> &items);
     // Where letter case doesn't count, a file seems to stand in the way of its own new name.
     static bool isOtherSpelling(const std::filesystem::path &from, const std::filesystem::path &to);
+    // The file that has this name where letter case doesn't count, which may be spelled otherwise. The path
+    // itself when there is none.
+    std::filesystem::path spellingOf(const std::filesystem::path &file);
 
     void add(const std::filesystem::path &file);
     // Lists the folder anew if others have put this file there since.

@@ -154,6 +154,8 @@ TEST_F(BatchTest, RenamingLosesNothing)
         make(others);
         make(from);
         renaming(from, to)->run({});
+        {"taken in another letter case", {"X.JPG"}, {"a.jpg", "b.JPG"}, {"x.jpg", "b.jpg"},
+            {{"x 1.jpg", "a.jpg"}, {"X.JPG", "X.JPG"}, {"b.jpg", "b.JPG"}}},
         EXPECT_EQ(files(), after) << what;
         run("rm -- *");
     }
@@ -234,6 +236,18 @@ TEST_F(BatchTest, ExportGoesOnAfterABadPictureAndReplacesNoSource)
     exportAll(
         {"1.png", "bad.png", "2.png"}, {.name = patternOf("%c", {{"counterStartingAt", 2}})}, {100, 200});
     EXPECT_TRUE(waitFor([&] { return report.text().contains("bad.png"); }));
+TEST_F(BatchTest, UndoGivesBackNamesThatDifferOnlyInTheirLetterCase)
+{
+    make({"a.jpg", "A.JPG", "B.jpg", "b.jpg"});
+    const Files before = files();
+    BatchProcessorRenameOperation::renameAll(imagesOf({"a.jpg", "A.JPG", "b.jpg"}), {.name = patternOf("x")});
+    finish();
+    EXPECT_TRUE(files().contains("x 2.jpg"));
+    undo.undoManager().undo();
+    finish();
+    EXPECT_EQ(files(), before);
+}
+
     exportAll({"2.png", "2.gif"}, {.destinationFolder = folder / "out"});
     EXPECT_EQ(readFile(folder / "2.png"), before.at("2.png"));
     EXPECT_EQ(run("identify -format '%f %wx%h, ' '2 1.png' 4.png out/*"),
