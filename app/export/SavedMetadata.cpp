@@ -82,10 +82,12 @@ void writeExifTags(Exiv2::ExifData &exif, const SavedMetadata &saved)
     if (!comment.isEmpty())
         exif["Exif.Photo.UserComment"] = commentValue(comment);
     exif["Exif.Photo.ExifVersion"] = undefinedValue("0232");
+    exif["Exif.Photo.FlashpixVersion"] = undefinedValue("0100");
+    if (saved.isJPEG)
+        exif["Exif.Photo.ComponentsConfiguration"] = undefinedValue(QByteArray("\1\2\3\0", 4)); // Y, Cb, Cr
     exif["Exif.Photo.PixelXDimension"] = uint32_t(saved.size.width());
     exif["Exif.Photo.PixelYDimension"] = uint32_t(saved.size.height());
-    if (saved.colorSpace != SavedMetadata::ColorSpace::Other)
-        exif["Exif.Photo.ColorSpace"] = uint16_t(saved.colorSpace);
+    exif["Exif.Photo.ColorSpace"] = uint16_t(saved.colorSpace);
 }
 
 void writeDegrees(Exiv2::ExifData &exif, const std::string &key, double degrees, const char *side)
@@ -153,6 +155,11 @@ QByteArray SavedMetadata::exif() const
     Exiv2::ExifData exif;
     writeTags(exif, "Image", source, "Exif.Image.", copiedImageTags);
     exif["Exif.Image.Orientation"] = uint16_t(orientation);
+    exif["Exif.Image.XResolution"] = Exiv2::URational(uint32_t(resolution.width()), 1);
+    exif["Exif.Image.YResolution"] = Exiv2::URational(uint32_t(resolution.height()), 1);
+    exif["Exif.Image.ResolutionUnit"] = uint16_t(2); // inches
+    if (isJPEG)
+        exif["Exif.Image.YCbCrPositioning"] = uint16_t(1); // centred
     exif["Exif.Image.Software"] = "Vosk v" VOSK_VERSION;
     exif["Exif.Image.DateTime"] = QDateTime::currentDateTime().toString("yyyy:MM:dd HH:mm:ss").toStdString();
     if (isIncluded) {

@@ -11,7 +11,7 @@
 // What a saved file says of itself, as the blocks that encoders take. Only listed fields are carried over:
 // maker notes, serial numbers and previews of the uncropped picture stay behind.
 struct SavedMetadata {
-    enum class ColorSpace { Other = 0, SRGB = 1, AdobeRGB = 2 }; // as Exif numbers them
+    enum class ColorSpace { SRGB = 1, AdobeRGB = 2, Other = 0xFFFF }; // as Exif numbers them
 
     const KXImageIO::Metadata &source;
     const Edits &edits;
@@ -20,6 +20,8 @@ struct SavedMetadata {
     QSize size = {}; // of the saved pixels
     int orientation = 1;
     ColorSpace colorSpace = ColorSpace::Other;
+    QSize resolution = {}; // dots an inch
+    bool isJPEG = false; // for which Exif demands a few tags more
 
     QByteArray exif() const;
     QByteArray iptc() const;

@@ -203,16 +203,16 @@ OutputPicture SavedPicture::output(const Progress &progress) const
 
 void SavedPicture::addMetadata(OutputPicture &output) const
 {
-    using Source = KXImageIO::FrameContainer;
     const auto image = m_picture->kxImage();
     const Metadata none;
     SavedMetadata metadata{image ? image->metadata() : none, m_edits, m_settings.preset,
         m_settings.includeMetadata, output.frames.front().size, orientation()};
-    const auto sourceSpace = image ? image->getColorSpaceType() : Source::UnknownColorSpace;
-    if (sourceSpace == Source::SRGB && *m_colorSpace == *IVColorSpace::sRGB())
+    if (*m_colorSpace == *IVColorSpace::sRGB())
         metadata.colorSpace = SavedMetadata::ColorSpace::SRGB;
-    if (sourceSpace == Source::AdobeRGB && *m_colorSpace == *IVColorSpace::adobeRGB1998())
+    if (*m_colorSpace == *IVColorSpace::adobeRGB1998())
         metadata.colorSpace = SavedMetadata::ColorSpace::AdobeRGB;
+    metadata.resolution = output.frames.front().resolution;
+    metadata.isJPEG = m_settings.type == "public.jpeg";
     output.exif = metadata.exif();
     output.iptc = metadata.iptc();
     output.xmp = metadata.xmp();

@@ -247,7 +247,16 @@ TEST_F(SaveImageTest, WithoutMetadataTellsNoPlace)
     saveImage(*photo, folder / "b.jpg",
         {.orientBitmap = false, .includeMetadata = false, .preset = {{{"IPTC/City", "Rome"}}}});
     EXPECT_EQ(run("exiftool -s -s -EXIF:all -IPTC:all -XMP:all b.jpg | cut -d: -f1 | xargs"),
-        "Make Orientation Software ModifyDate\n");
+        "Make Orientation XResolution YResolution ResolutionUnit Software ModifyDate YCbCrPositioning\n");
+}
+
+TEST_F(SaveImageTest, HasAllTagsThatExifDemands)
+{
+    const auto photo = makePhoto("a.jpg");
+    for (const bool includesMetadata : {true, false}) {
+        saveImage(*photo, folder / "b.jpg", {.includeMetadata = includesMetadata}, {.replaces = true});
+        EXPECT_EQ(run("exiftool -s3 -validate -warning -a b.jpg"), "OK\n") << includesMetadata;
+    }
 }
 
 TEST_F(SaveImageTest, ScalesAllPagesAlikeAndFlattensWhatHasNoAlpha)
