@@ -15,6 +15,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPainter>
+#include <QPointer>
 #include <QPushButton>
 
 namespace fs = std::filesystem;
@@ -31,28 +32,38 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     , m_inspector(inspector)
     , m_options(new IVImportSidebarViewController(this))
     , m_folder(new QComboBox)
+    , m_report(new QWidget)
+    , m_arrived(new QLabel)
 {
     m_folder->setEditable(true);
     m_folder->setInsertPolicy(QComboBox::NoInsert);
     m_folder->setCompleter(nullptr); // it would turn a folder into a longer one of the list
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
 
-    auto *row = new QHBoxLayout(this);
-    row->setContentsMargins(look::margin, look::spacing, look::margin, look::spacing);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(look::margin, look::spacing, look::margin, look::spacing);
+    auto *row = new QHBoxLayout;
+    column->addLayout(row);
     row->addWidget(new QLabel(text("Import to:")));
     row->addWidget(m_folder, 1);
-    const auto addButton = [&](const QString &title, auto action) {
+    const auto addButton = [this](QHBoxLayout *buttons, const QString &title, auto action) {
         auto *button = new QPushButton(title);
         connect(button, &QPushButton::clicked, this, action);
-        row->addWidget(button);
+        buttons->addWidget(button);
         return button;
     };
-    addButton(text("Choose…"), &BrowserImport::browseDestinationFolder);
-    addButton(text("Options"), [this] {
-        m_inspector.selectTab(importTab);
-        Q_EMIT inspectorWanted();
-    });
-    QPushButton *start = addButton(text("Import"), &BrowserImport::checkDestination);
+    addButton(row, text("Choose…"), &BrowserImport::browseDestinationFolder);
+    addButton(row, text("Options"), &BrowserImport::showOptions);
+    QPushButton *start = addButton(row, text("Import"), &BrowserImport::importSelected);
+
+    auto *report = new QHBoxLayout(m_report);
+    report->setContentsMargins({});
+    m_arrived->setTextFormat(Qt::PlainText);
+    m_arrived->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // paths may be long
+    report->addWidget(m_arrived, 1);
+    addButton(report, text("Show"), [this] { Q_EMIT foldersWanted(std::set(m_newFolders)); });
+    m_report->hide();
+    column->addWidget(m_report);
 
     const auto followSelection = [this, start] { start->setEnabled(!m_images.selectedImages().isEmpty()); };
     connect(&images, &IVObjectsController::selectionDidChange, this, followSelection);
@@ -127,6 +138,12 @@ fs::path BrowserImport::destination() const
 
 // ---- Commands
 
+void BrowserImport::showOptions()
+{
+    m_inspector.selectTab(importTab);
+    Q_EMIT inspectorWanted();
+}
+
 void BrowserImport::browseDestinationFolder()
 {
     const fs::path start =
@@ -140,6 +157,23 @@ void BrowserImport::browseDestinationFolder()
         saveCurrentState();
     });
     dialog->open();
+}
+
+void BrowserImport::importSelected()
+{
+    for (PresetPopUp *presets : {&m_options->renamePresets(), &m_options->folderPresets()}) {
+        if (const auto pattern = presets->pattern(); pattern && pattern->lacksCustomName())
+            return askForCustomName(*presets);
+    }
+    checkDestination();
+}
+
+void BrowserImport::askForCustomName(PresetPopUp &presets)
+{
+    alert(this, text("“%1” needs a name.", {presets.currentText()}),
+        text("Type it in the options of the import."), {text("Ok")});
+    showOptions();
+    presets.customName().setFocus();
 }
 
 void BrowserImport::checkDestination()
@@ -176,8 +210,29 @@ void BrowserImport::startImport(const ImageList &images, const fs::path &folder)
     recent.removeDuplicates();
     setDestinations(typed, recent);
     saveCurrentState();
+    m_report->hide();
     importImages(images,
         {.name = m_options->renamePresets().pattern(),
             .subfolder = m_options->folderPresets().pattern(),
-            .destinationFolder = folder});
+            .destinationFolder = folder},
+        [window = QPointer(this)](const std::vector<fs::path> &files) {
+            if (window)
+                window->tellArrived(files);
+        });
+}
+
+void BrowserImport::tellArrived(const std::vector<fs::path> &files)
+{
+    m_newFolders.clear();
+    for (const fs::path &file : files)
+        m_newFolders.insert(file.parent_path());
+    m_report->setVisible(!files.empty());
+    if (files.empty())
+        return;
+    const QString pictures =
+        files.size() == 1 ? text("1 picture") : text("%1 pictures", {QString::number(files.size())});
+    const QString place = m_newFolders.size() == 1
+        ? storedPath::from(*m_newFolders.begin()).toString()
+        : text("%1 folders", {QString::number(m_newFolders.size())});
+    m_arrived->setText(text("%1 arrived in %2.", {pictures, place}));
 }

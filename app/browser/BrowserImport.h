@@ -2,11 +2,16 @@
 
 #include "IVObjectsController.h"
 
+#include <set>
+#include <vector>
+
 #include <QWidget>
 
 class IVImportSidebarViewController;
 class IVSidebarViewController;
+class PresetPopUp;
 class QComboBox;
+class QLabel;
 
 // The bar below the thumbnails of a camera, which imports the selected images into a folder. While it shows,
 // the inspector has a tab with its options.
@@ -19,6 +24,7 @@ public:
 
 Q_SIGNALS:
     void inspectorWanted();
+    void foldersWanted(const std::set<std::filesystem::path> &folders); // to see what has arrived
 
 private:
     void restoreCurrentState();
@@ -27,10 +33,14 @@ private:
     QStringList recentDestinations() const;
     std::filesystem::path destination() const;
 
+    void showOptions();
     void browseDestinationFolder();
+    void importSelected();
+    void askForCustomName(PresetPopUp &presets);
     void checkDestination();
     bool mayCreateDestination();
     void startImport(const ImageList &images, const std::filesystem::path &folder);
+    void tellArrived(const std::vector<std::filesystem::path> &files);
 
     void paintEvent(QPaintEvent *event) override;
 
@@ -38,4 +48,7 @@ private:
     IVSidebarViewController &m_inspector;
     IVImportSidebarViewController *const m_options;
     QComboBox *const m_folder;
+    QWidget *const m_report;
+    QLabel *const m_arrived;
+    std::set<std::filesystem::path> m_newFolders; // that hold what has arrived
 };

@@ -190,6 +190,14 @@ void BrowserWindowController::setImportViewHidden(bool isHidden)
         m_import = new BrowserImport(*m_images, *m_inspector);
         connect(m_import, &BrowserImport::inspectorWanted, this,
             [this] { m_splitView->setCollapsed("inspector", false); });
+        connect(m_import, &BrowserImport::foldersWanted, this, [this](const auto &folders) {
+            DirectoryList directories;
+            for (const std::filesystem::path &folder : folders)
+                directories.append(IVDirectoryRoot::sharedRoot().directoryAtPath(folder));
+            directories.removeAll(nullptr);
+            if (!directories.isEmpty())
+                selectDirectories(directories);
+        });
         m_mainView->addBar(m_import);
     }
     if (!m_import)

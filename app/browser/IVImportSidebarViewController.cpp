@@ -16,6 +16,7 @@ IVBlockView *presetBlock(const QString &title, const QString &label, PresetPopUp
     auto *form = new QFormLayout(content);
     form->setRowWrapPolicy(QFormLayout::WrapAllRows);
     form->addRow(label, popUp);
+    form->addRow(&popUp->customName());
     auto *block = new IVBlockView(content);
     block->setTitle(title);
     block->setCanCollapse(false);
@@ -24,10 +25,13 @@ IVBlockView *presetBlock(const QString &title, const QString &label, PresetPopUp
 
 } // namespace
 
-PresetPopUp::PresetPopUp(std::unique_ptr<PresetsController> presets, std::function<void()> editPresets)
+PresetPopUp::PresetPopUp(std::unique_ptr<PresetsController> presets, EditPresets editPresets)
     : m_presets(std::move(presets))
     , m_editPresets(std::move(editPresets))
+    , m_customName(new QLineEdit)
 {
+    m_customName->setPlaceholderText(text("Custom Name"));
+    m_customName->hide();
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     connect(this, &QComboBox::activated, this, &PresetPopUp::choose);
 }
@@ -43,31 +47,37 @@ void PresetPopUp::selectByName(const QString &name)
     addItem(text("Edit Presets..."));
     setCurrentIndex(std::max(0, findData(name)));
     m_selected = currentData().toString();
+    m_customName->setText(values().value("customName").toString());
+    m_customName->setVisible(!m_selected.isEmpty() && NamePattern(values()).usesCustomName());
 }
 
 void PresetPopUp::choose(int index)
 {
-    if (index == count() - 1) {
-        m_editPresets();
-        selectByName(QString(m_selected));
-    }
-    m_selected = currentData().toString();
+    selectByName(index == count() - 1 ? m_editPresets(m_selected) : itemData(index).toString());
     Q_EMIT chosen();
+}
+
+QVariantMap PresetPopUp::values() const
+{
+    return m_presets->presetWithName(m_selected).value(m_presets->valuesKey()).toMap();
 }
 
 std::optional<NamePattern> PresetPopUp::pattern() const
 {
     if (m_selected.isEmpty())
         return std::nullopt;
-    return NamePattern(m_presets->presetWithName(m_selected).value(m_presets->valuesKey()).toMap());
+    QVariantMap values = this->values();
+    values["customName"] = m_customName->text();
+    return NamePattern(values);
 }
 
 IVImportSidebarViewController::IVImportSidebarViewController(QWidget *parent)
     : QWidget(parent)
     , m_renamePresets(new PresetPopUp(std::make_unique<FilenamePresetsController>(),
-          [this] { FilenamePresetsWindowController(window()).runModal(); }))
+          [this](
+              const QString &chosen) { return FilenamePresetsWindowController(window()).runModal(chosen); }))
     , m_folderPresets(new PresetPopUp(std::make_unique<FolderPresetsController>(),
-          [this] { FolderPresetsWindowController(window()).runModal(); }))
+          [this](const QString &chosen) { return FolderPresetsWindowController(window()).runModal(chosen); }))
 {
     auto *blocks = new IVSidebarView;
     blocks->addBlockView(presetBlock(text("Main"), text("Rename files:"), m_renamePresets));

@@ -1,6 +1,7 @@
 #include "BatchMetadataChangeWindowController.h"
 
 #include "ExifKey.h"
+#include "GeneralPrefs.h"
 #include "IPTCSavePresetsViewController.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
@@ -79,8 +80,14 @@ BatchMetadataChangeWindowController::BatchMetadataChangeWindowController(
     auto *presets = new IPTCSavePresetsViewController;
     auto *column = new QVBoxLayout(this);
     column->addWidget(presets, 1);
-    column->addWidget(dialogButtons(this, text("Change")));
+    QDialogButtonBox *buttons = dialogButtons(this, text("Change"));
+    column->addWidget(buttons);
     resize(520, 380);
+    connect(presets, &IPTCSavePresetsViewController::changed, this,
+        [=] { buttons->button(QDialogButtonBox::Ok)->setEnabled(!presets->properties().isEmpty()); });
+    presets->setCurrentState(GeneralPrefs::sharedPrefs().batchMetadataInfo());
+    connect(this, &QDialog::finished, presets,
+        [=] { GeneralPrefs::sharedPrefs().batchMetadataInfo.set(presets->currentState()); });
     connect(this, &QDialog::accepted, this, [=] {
         apply({presets->properties(), presets->isReplacing()}, images);
     });

@@ -69,6 +69,7 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
     m_room.place(made, *target);
     setPlaced(item, target->path);
     setFileTimes(target->path, source.fileDate);
+    m_arrived.push_back(target->path);
     return Outcome::Done;
 }
 

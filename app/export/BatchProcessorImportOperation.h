@@ -24,6 +24,8 @@ public:
 
     BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);
 
+    const std::vector<std::filesystem::path> &arrived() const { return m_arrived; } // once the task has ended
+
 private:
     void begin(const std::stop_token &stop) override;
     Outcome process(size_t item, const std::stop_token &stop) override;
@@ -37,4 +39,5 @@ private:
     const std::vector<Source> m_sources;
     BatchProcessor m_processor;
     BatchTargets m_room;
+    std::vector<std::filesystem::path> m_arrived;
 };

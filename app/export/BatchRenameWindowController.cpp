@@ -5,6 +5,7 @@
 #include "GeneralPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "NamingOptions.h"
+#include "PathSetting.h"
 #include "dialogButtons.h"
 #include "fileCommands.h"
 #include "text.h"
@@ -88,7 +89,9 @@ BatchRenameWindowController::BatchRenameWindowController(
     m_example->setTextFormat(Qt::PlainText);
     m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     form->addRow(text("Example:"), m_example);
-    column->addWidget(dialogButtons(this, confirmation));
+    QDialogButtonBox *buttons = dialogButtons(this, confirmation);
+    m_confirm = buttons->button(QDialogButtonBox::Ok);
+    column->addWidget(buttons);
 
     connect(m_presetsMenu, &QComboBox::activated, this, &BatchRenameWindowController::selectFilenamePreset);
     connect(m_options, &NamingOptions::changed, this, &BatchRenameWindowController::updateExample);
@@ -100,16 +103,32 @@ QVariantMap BatchRenameWindowController::currentState() const
 {
     QVariantMap state = m_options->values();
     state.insert("presetName", m_presets.nameOf(m_preset));
+    state.insert("folder", folderOfSample());
     return state;
 }
 
-void BatchRenameWindowController::setCurrentState(const QVariantMap &state)
+void BatchRenameWindowController::setCurrentState(QVariantMap state)
 {
+    if (state.value("folder") != folderOfSample())
+        state.remove("customName");
     fillPresetsPopup(state.value("presetName").toString());
     QVariantMap values = m_preset.value(m_presets.valuesKey()).toMap();
     values.insert(state);
     m_options->setValues(values);
     updateExample();
+}
+
+QVariant BatchRenameWindowController::folderOfSample() const
+{
+    return storedPath::from(m_sample->path().parent_path());
+}
+
+// Whoever has to type a name can begin at once.
+void BatchRenameWindowController::showEvent(QShowEvent *event)
+{
+    if (pattern().lacksCustomName())
+        m_options->customName().setFocus();
+    QDialog::showEvent(event);
 }
 
 NamePattern BatchRenameWindowController::pattern() const
@@ -139,9 +158,8 @@ void BatchRenameWindowController::selectFilenamePreset(int index)
 
     const QVariantMap state = currentState();
     const QVariantMap before = m_preset;
-    FilenamePresetsWindowController(this).runModal();
+    const QString name = FilenamePresetsWindowController(this).runModal(m_presets.nameOf(before));
     m_presets.load();
-    const QString name = m_presets.nameOf(before);
     setCurrentState(m_presets.presetWithName(name) == before ? state : QVariantMap{{"presetName", name}});
 }
 
@@ -170,7 +188,10 @@ QString BatchRenameWindowController::exampleStringValue() const
 
 void BatchRenameWindowController::updateExample()
 {
-    BatchProcessor processor{.name = pattern(), .extension = m_extension.toStdString()};
+    const NamePattern pattern = this->pattern();
+    m_options->setUsesCustomName(pattern.usesCustomName());
+    m_confirm->setEnabled(!pattern.lacksCustomName());
+    BatchProcessor processor{.name = pattern, .extension = m_extension.toStdString()};
     m_example->setText(QString::fromStdString(processor.nextPath(m_sample->path(), m_date).filename()));
     Q_EMIT changed();
 }

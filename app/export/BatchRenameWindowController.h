@@ -9,6 +9,7 @@
 class NamingOptions;
 class QComboBox;
 class QLabel;
+class QPushButton;
 
 // Composes new names from a preset and its options, with the first one as an example. It renames nothing
 // itself, so an export asks it too.
@@ -22,7 +23,8 @@ public:
         std::shared_ptr<IVImage> sample, const QString &confirmation, QWidget *window);
 
     QVariantMap currentState() const;
-    void setCurrentState(const QVariantMap &state);
+    // But for a custom name that was meant for the pictures of another folder.
+    void setCurrentState(QVariantMap state);
     NamePattern pattern() const;
 
     void setFileExtension(const QString &extension); // of the example, in place of the sample's
@@ -32,6 +34,8 @@ Q_SIGNALS:
     void changed(); // the state or the example
 
 private:
+    void showEvent(QShowEvent *event) override;
+    QVariant folderOfSample() const;
     void fillPresetsPopup(const QString &chosen);
     void selectFilenamePreset(int index);
     void readDateOfSample();
@@ -46,4 +50,5 @@ private:
     QComboBox *const m_presetsMenu;
     NamingOptions *m_options = nullptr;
     QLabel *const m_example;
+    QPushButton *m_confirm = nullptr;
 };

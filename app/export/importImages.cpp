@@ -4,7 +4,8 @@
 #include "CameraItem.h"
 #include "KXFileOperation.h"
 
-void importImages(const ImageList &images, const BatchProcessor &processor)
+void importImages(const ImageList &images, const BatchProcessor &processor,
+    const std::function<void(const std::vector<std::filesystem::path> &)> &ended)
 {
     std::vector<BatchProcessorImportOperation::Source> sources;
     for (const auto &image : images) {
@@ -12,7 +13,10 @@ void importImages(const ImageList &images, const BatchProcessor &processor)
             sources.push_back(
                 {image->name(), item->date(), std::bind_front(&CameraItem::download, item), image->path()});
     }
-    if (!sources.empty())
-        KXFileOperation::sharedFileOperation().addFileOperation(
-            std::make_shared<BatchProcessorImportOperation>(std::move(sources), processor));
+    if (sources.empty())
+        return;
+    const auto task = std::make_shared<BatchProcessorImportOperation>(std::move(sources), processor);
+    if (ended)
+        task->ended = [ended, task = task.get()] { ended(task->arrived()); };
+    KXFileOperation::sharedFileOperation().addFileOperation(task);
 }

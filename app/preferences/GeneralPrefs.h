@@ -17,6 +17,7 @@ struct GeneralPrefs : SharedPrefs<GeneralPrefs> {
     Setting<QString> defaultSaver{"DefaultSaver"};
     Setting<QVariantMap> batchRenameInfo{"BatchRenameInfo"};
     Setting<QVariantMap> batchConvertInfo{"BatchConvertInfo"};
+    Setting<QVariantMap> batchMetadataInfo{"BatchMetadataInfo"};
     Setting<QVariantMap> importInfo{"ImportInfo"};
     // Name of the keyword preset that fills the keyword menus.
     Setting<QString> keywordSet{"KeywordSet"};

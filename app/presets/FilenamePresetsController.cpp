@@ -3,6 +3,7 @@
 #include <array>
 
 #include <QHash>
+#include <QRegularExpression>
 
 #include "text.h"
 
@@ -50,10 +51,17 @@ QString chosen(const auto &formats, const QVariant &choice)
     return formats[index < formats.size() ? index : 0];
 }
 
+// Texts stand for themselves, but for the codes that have no token: stored presets may have them.
+QString formatOfText(QString text)
+{
+    static const QRegularExpression plainPercent("%[%aIjwxXy](*SKIP)(*FAIL)|%");
+    return text.replace(plainPercent, "%%");
+}
+
 QString formatOf(const QVariant &part, const QVariant &dateFormatType)
 {
     if (part.typeId() == QMetaType::QString)
-        return part.toString();
+        return formatOfText(part.toString());
     const QVariantMap token = part.toMap();
     switch (Token(token.value("tag").toInt())) {
     case Token::ImageDate:

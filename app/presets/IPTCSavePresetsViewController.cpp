@@ -1,5 +1,7 @@
 #include "IPTCSavePresetsViewController.h"
 
+#include <algorithm>
+
 #include <QVBoxLayout>
 
 #include "IPTCPresetsWindowController.h"
@@ -21,6 +23,7 @@ IPTCSavePresetsViewController::IPTCSavePresetsViewController()
     m_presets->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // names may be long
     fillMenu();
     connect(m_presets, &QComboBox::activated, this, &IPTCSavePresetsViewController::choose);
+    connect(m_values, &PresetsDetailView::valuesChanged, this, &IPTCSavePresetsViewController::changed);
 
     auto *row = new QHBoxLayout;
     row->addWidget(m_presets, 1);
@@ -43,13 +46,32 @@ void IPTCSavePresetsViewController::fillMenu()
     m_presets->addItem(text("Edit presets..."), editPresets);
 }
 
+QVariantMap IPTCSavePresetsViewController::currentState() const
+{
+    return {{"presetName", m_chosen}, {"mode", qint64(m_mode->currentIndex())}};
+}
+
+void IPTCSavePresetsViewController::setCurrentState(const QVariantMap &state)
+{
+    m_mode->setCurrentIndex(state.value("mode").toInt() == 1 ? 1 : 0);
+    choosePreset(state.value("presetName").toString());
+}
+
 void IPTCSavePresetsViewController::choose()
 {
-    const QVariant chosen = m_presets->currentData();
-    if (chosen != editPresets) {
-        m_values->setValues(chosen);
-        return;
-    }
-    IPTCPresetsWindowController(window()).runModal();
+    if (m_presets->currentData() != editPresets)
+        return choosePreset(m_presets->currentIndex() == 0 ? QString() : m_presets->currentText());
+    const QString chosen = IPTCPresetsWindowController(window()).runModal(m_chosen);
     fillMenu();
+    choosePreset(chosen);
+}
+
+// A preset that is gone gives way to none.
+void IPTCSavePresetsViewController::choosePreset(const QString &name)
+{
+    const int index = name.isEmpty() ? 0 : std::max(0, m_presets->findText(name));
+    m_presets->setCurrentIndex(index);
+    m_chosen = index == 0 ? QString() : name;
+    m_values->setValues(m_presets->currentData());
+    Q_EMIT changed();
 }

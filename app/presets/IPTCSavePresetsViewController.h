@@ -11,16 +11,25 @@ class IPTCSavePresetsViewController : public QWidget {
 public:
     IPTCSavePresetsViewController();
 
+    // The name of the preset, and the mode.
+    QVariantMap currentState() const;
+    void setCurrentState(const QVariantMap &state);
+
     // The chosen values, by the keys of IVMakeIPTCTag().
     QVariantMap properties() const { return m_values->values(); }
     // Whether they replace what an image has, or add to it.
     bool isReplacing() const { return m_mode->currentIndex() == 0; }
 
+Q_SIGNALS:
+    void changed(); // the values
+
 private:
     void fillMenu();
     void choose();
+    void choosePreset(const QString &name);
 
     QComboBox *m_presets;
     QComboBox *m_mode;
     IPTCPresetsViewController *m_values;
+    QString m_chosen; // empty for none
 };

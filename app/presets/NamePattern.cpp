@@ -10,12 +10,29 @@ NamePattern::NamePattern(const QVariantMap &values)
     m_handler.currentDate = QDateTime::currentDateTime();
 }
 
-// Of a date that is none, nothing is printed.
+// Of a value that is none, nothing is printed.
+bool NamePattern::prints(const RenameScannerHandler &values) const
+{
+    return values.stringWithFormat(m_format) != RenameScannerHandler().stringWithFormat(m_format);
+}
+
 bool NamePattern::needsDate() const
 {
-    RenameScannerHandler with, without;
-    with.date = m_handler.currentDate;
-    return with.stringWithFormat(m_format) != without.stringWithFormat(m_format);
+    RenameScannerHandler date;
+    date.date = m_handler.currentDate;
+    return prints(date);
+}
+
+bool NamePattern::usesCustomName() const
+{
+    RenameScannerHandler name;
+    name.customName = "x";
+    return prints(name);
+}
+
+bool NamePattern::lacksCustomName() const
+{
+    return usesCustomName() && m_handler.customName.trimmed().isEmpty();
 }
 
 QString NamePattern::next(const std::filesystem::path &file, const QDateTime &date)

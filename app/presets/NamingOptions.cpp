@@ -18,6 +18,7 @@ NamingOptions::NamingOptions(QFormLayout *form)
     connect(m_customName, &QLineEdit::textEdited, this,
         [this](const QString &name) { Q_EMIT changed("customName", name.isEmpty() ? QVariant() : name); });
     form->addRow(text("Custom name:"), m_customName);
+    m_customNameTitle = form->labelForField(m_customName);
 
     m_trimmedWords->setPlaceholderText(text("Words, with commas between them"));
     connect(m_trimmedWords, &QLineEdit::textEdited, this,
@@ -61,6 +62,13 @@ void NamingOptions::setValues(const QVariantMap &values)
         const int index = values.value(key).toInt();
         choice->setCurrentIndex(index >= 0 && index < choice->count() ? index : 0);
     }
+}
+
+void NamingOptions::setUsesCustomName(bool uses)
+{
+    m_customName->setEnabled(uses);
+    m_customName->setPlaceholderText(uses ? text("A name for all of them") : QString());
+    m_customNameTitle->setEnabled(uses);
 }
 
 QVariantMap NamingOptions::values() const

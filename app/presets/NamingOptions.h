@@ -21,6 +21,8 @@ public:
     // By the keys of a preset's values. What is missing, or is no choice, becomes the first one.
     void setValues(const QVariantMap &values);
     QVariantMap values() const;
+    QLineEdit &customName() const { return *m_customName; }
+    void setUsesCustomName(bool uses); // else its row is grey
 
 Q_SIGNALS:
     // By the user.
@@ -31,6 +33,7 @@ private:
     QVariantList trimmedWords() const;
 
     QLineEdit *const m_customName;
+    QWidget *m_customNameTitle = nullptr;
     QLineEdit *const m_trimmedWords;
     QSpinBox *const m_counterStart;
     std::vector<std::pair<QString, QComboBox *>> m_choices; // by key

@@ -63,11 +63,14 @@ PresetsWindowController::PresetsWindowController(
     showPresets();
 }
 
-void PresetsWindowController::runModal()
+QString PresetsWindowController::runModal(const QString &chosen)
 {
+    m_chosen = m_list->findItems(chosen, Qt::MatchExactly).value(0);
+    if (m_chosen)
+        m_list->setCurrentItem(m_chosen);
     if (m_list->count() == 0)
         addPreset();
-    exec();
+    return exec() == Accepted && m_chosen ? m_chosen->text() : chosen;
 }
 
 void PresetsWindowController::accept()
@@ -123,6 +126,7 @@ QWidget *PresetsWindowController::buttons()
 
 void PresetsWindowController::showPresets()
 {
+    m_chosen = nullptr;
     m_list->clear();
     for (const QVariantMap &preset : m_presets->presets())
         add(preset);
@@ -167,6 +171,7 @@ void PresetsWindowController::addAndName(QVariantMap preset, const QString &name
     if (!m_presets->enabledKey().isEmpty())
         preset.insert(m_presets->enabledKey(), true);
     QListWidgetItem *item = add(preset);
+    m_chosen = item;
     m_list->setCurrentItem(item);
     m_list->editItem(item);
 }
@@ -184,6 +189,8 @@ void PresetsWindowController::duplicatePreset()
 
 void PresetsWindowController::removePreset()
 {
+    if (m_list->currentItem() == m_chosen)
+        m_chosen = nullptr;
     delete m_list->currentItem();
 }
 

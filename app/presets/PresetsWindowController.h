@@ -31,8 +31,9 @@ public:
     PresetsWindowController(const QString &title, PresetsController *presets, PresetsDetailView *detail,
         QWidget *parent = nullptr);
 
-    // Returns when the window closes. The file may have changed by then.
-    void runModal();
+    // Returns when the window closes. The file may have changed by then. Answers which preset is to be chosen
+    // now: the one that the user has just made, else the one that was chosen, under its present name.
+    QString runModal(const QString &chosen = {});
     void accept() override;
 
 private:
@@ -56,4 +57,5 @@ private:
     PresetsController *m_presets;
     PresetsDetailView *m_detail;
     QListWidget *m_list;
+    QListWidgetItem *m_chosen = nullptr;
 };

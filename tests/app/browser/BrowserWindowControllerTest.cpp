@@ -1,9 +1,10 @@
 #include "BrowserWindowController.h"
 
 #include "ActionRouter.h"
+#include "BrowserImport.h"
 #include "BrowserOutlineView.h"
 #include "BrowserPrefs.h"
-#include "CameraItem.h"
+#include "CameraShot.h"
 #include "CommandMenu.h"
 #include "DisplayPrefs.h"
 #include "EmptyView.h"
@@ -15,6 +16,7 @@
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "IVImageCollectionController.h"
+#include "IVImportSidebarViewController.h"
 #include "IVMapViewController.h"
 #include "IVSearchDirectory.h"
 #include "IVSidebarViewController.h"
@@ -132,6 +134,14 @@ protected:
         for (const int index : indexes)
             images.append(list().imageAtIndex(index));
         list().selectImages(images);
+    }
+
+    void selectOnCamera() const
+    {
+        writeFile(folder / "shot.mov", "shot");
+        list().setImages({imageOnCamera(folder / "shot.mov")});
+        ASSERT_TRUE(lists(1));
+        select({0});
     }
 
     static Names names(const ImageList &images)
@@ -710,19 +720,7 @@ TEST_F(BrowserWindowControllerTest, AClosedBrowserIsNotTheCurrentOne)
 
 TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
 {
-    struct Shot : CameraItem {
-        qint64 size() const override { return 4; }
-        QDateTime date() const override { return {{2020, 1, 2}, {3, 4}}; }
-        Preview preview(const std::stop_token &) const override { return {}; }
-        void download(const fs::path &file, const std::stop_token &, const Progress &) const override
-        {
-            writeFile(file, "shot");
-        }
-    };
-    list().setImages({std::make_shared<IVImage>(
-        KXFSRef::fsRefForFile("/Devices/Camera/shot.mov", {.inode = 1}), std::make_shared<Shot>())});
-    ASSERT_TRUE(lists(1));
-    select({0});
+    selectOnCamera();
     EXPECT_FALSE(actions.canRun("cut"));
     ASSERT_TRUE(actions.run("copy"));
 
@@ -733,4 +731,37 @@ TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
 
     open(); // another window
     EXPECT_FALSE(actions.canRun("paste"));
+}
+
+TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
+{
+    selectOnCamera();
+    generalPrefs.importInfo.set(
+        {{"folderName", QString::fromStdString(photos)}, {"subdirPresetName", "Custom Name"}});
+    auto *inspector = child<IVSidebarViewController>();
+    BrowserImport bar(list(), *inspector);
+    bar.setOffered(true);
+    const auto click = [&](const QString &title) {
+        for (auto *button : bar.findChildren<QPushButton *>()) {
+            if (button->text() == title)
+                button->click();
+        }
+    };
+    const NextAlert alert("Ok");
+    click("Import");
+    EXPECT_TRUE(alert.text().contains("“Custom Name”"));
+    EXPECT_EQ(fileTasks.numberOfTasks(), 0);
+
+    for (auto *presets : inspector->findChildren<PresetPopUp *>())
+        presets->customName().setText("Lisbon");
+    click("Import");
+    ASSERT_TRUE(
+        waitFor([&] { return fs::exists(photos / "Lisbon/shot.mov") && !fileTasks.numberOfTasks(); }));
+    EXPECT_EQ(bar.findChildren<QLabel *>().last()->text().toStdString(),
+        "1 picture arrived in " + (photos / "Lisbon").string() + '.');
+    std::set<fs::path> wanted;
+    QObject::connect(&bar, &BrowserImport::foldersWanted, [&](const auto &folders) { wanted = folders; });
+    click("Show");
+    EXPECT_THAT(wanted, ElementsAre(photos / "Lisbon"));
+    bar.setOffered(false);
 }

@@ -32,7 +32,7 @@ using Names = std::vector<std::string>;
 
 NamePattern patternOf(const QString &format, QVariantMap values = {})
 {
-    values.insert("tokens", QVariantList{format});
+    values.insert("tokens", QVariantList{QVariantMap{{"format", format}}});
     return NamePattern(values);
 }
 

@@ -69,4 +69,15 @@ TEST(FilenamePresetsController, TurnsPresetsIntoPatterns)
     EXPECT_EQ(format(5), "%n_%d%m%A%G%g");
     EXPECT_EQ(format(-1), "%n_%Y%m%d%A%G%g");
     EXPECT_EQ(Presets::separatorFromTag(3), "");
+
+    // A text is one, but for what only stored presets can say.
+    RenameScannerHandler handler;
+    handler.name = "N";
+    handler.date = handler.currentDate = QDateTime({2026, 3, 1}, {13, 5, 9});
+    for (const auto &[text, name] : {std::pair("100%", "100%N"), {"%d%n ", "%d%n N"}, {"%% ", "% N"},
+             {"%j %w %I %y %a ", "060 1 01 26 26 N"}}) {
+        EXPECT_EQ(handler.stringWithFormat(Presets::formatForPreset(
+                      {{"tokens", QVariantList{text, Presets::token(Presets::Token::Name)}}})),
+            name);
+    }
 }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "CameraItem.h"
+#include "IVImage.h"
+
+// A camera's file, which is one of the test's.
+struct CameraShot : CameraItem {
+    explicit CameraShot(std::filesystem::path file)
+        : file(std::move(file))
+    {
+    }
+
+    qint64 size() const override { return qint64(std::filesystem::file_size(file)); }
+    QDateTime date() const override { return {{2020, 1, 2}, {3, 4}}; }
+    Preview preview(const std::stop_token &) const override { return {}; }
+    void download(const std::filesystem::path &copy, const std::stop_token &, const Progress &) const override
+    {
+        copy_file(file, copy, std::filesystem::copy_options::overwrite_existing);
+    }
+
+    const std::filesystem::path file;
+};
+
+inline std::shared_ptr<IVImage> imageOnCamera(const std::filesystem::path &file)
+{
+    return std::make_shared<IVImage>(KXFSRef::fsRefForFile("/Devices/Camera" / file.filename(), {.inode = 1}),
+        std::make_shared<CameraShot>(file));
+}
