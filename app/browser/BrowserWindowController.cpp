@@ -282,11 +282,13 @@ void BrowserWindowController::fillThumbnailMenu(CommandMenu &menu)
     menu.addSeparator();
     menu.addAction(text("Open"), this, &BrowserWindowController::openImage);
     menu.addAction(text("Open Images"), this, &BrowserWindowController::openImages);
-    if (!areOnDisk(commandImages()))
-        return;
-    menu.addAction(text("Preview"), this, &BrowserWindowController::previewAction);
+    const bool isOnDisk = areOnDisk(commandImages());
+    if (isOnDisk)
+        menu.addAction(text("Preview"), this, &BrowserWindowController::previewAction);
     menu.addSeparator();
     fillImageMenu(menu);
+    if (!isOnDisk)
+        return;
 
     QAction *trash = ActionRouter::sharedRouter()->action("moveToTrash");
     const auto addBeforeTrash = [&](const QString &title, const QString &name) {

@@ -1,5 +1,6 @@
 #include "HandOverTask.h"
 
+#include "CameraItem.h"
 #include "FileDescriptor.h"
 #include "MoviePoster.h"
 #include "SavedPicture.h"
@@ -29,6 +30,13 @@ std::string copyName(const IVImage &image)
     return shortened(stem.toStdString(), NAME_MAX - ending.size()) + ending;
 }
 
+fs::path copyFromCamera(const IVImage &image, const std::stop_token &stop)
+{
+    const fs::path copy = checkForAvailablePath(ScratchFolder::shared().path() / image.path().filename());
+    image.cameraFile()->download(copy, stop, [](double) {});
+    return copy;
+}
+
 } // namespace
 
 HandOverTask::HandOverTask(const ImageList &images, const ShareSettings &settings, Receiver receiver)
@@ -47,7 +55,7 @@ FileTask::Outcome HandOverTask::process(size_t item, const std::stop_token &stop
 {
     IVImage &image = *m_images[qsizetype(item)];
     if (image.kind() == IVImage::Kind::Movie) {
-        const fs::path movie = fs::canonical(image.path());
+        const fs::path movie = image.isOnDisk() ? fs::canonical(image.path()) : copyFromCamera(image, stop);
         checkMovie(movie);
         m_files.push_back(movie);
         return Outcome::Done;

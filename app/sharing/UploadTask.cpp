@@ -1,5 +1,6 @@
 #include "UploadTask.h"
 
+#include "CameraCopy.h"
 #include "IPTCFields.h"
 #include "MoviePoster.h"
 #include "SavedPicture.h"
@@ -120,10 +121,14 @@ void UploadTask::send(size_t item, const std::stop_token &stop)
             .completedBy(m_account.info, entry.options);
 
     if (image.kind() == IVImage::Kind::Movie && m_service.has(WebService::TakesMovies)) {
+        std::optional<CameraCopy> copy;
+        if (const auto &item = image.cameraFile())
+            copy.emplace(*item, image.path().filename(), stop);
+        const std::filesystem::path path = copy ? copy->path() : image.path();
         QFile movie;
-        FileDescriptor file = openRegularFile(image.path());
+        FileDescriptor file = openRegularFile(path);
         if (!file.isOpen())
-            throwFileError("open", image.path());
+            throwFileError("open", path);
         checkMovie("/proc/self/fd/" + std::to_string(file));
         movie.open(file.release(), QIODevice::ReadOnly, QFile::AutoCloseHandle);
         return m_client->upload(

@@ -95,7 +95,7 @@ void fillSendToMenu(QMenu &menu, const SharedImages &images)
         if (application.path.stem() == QApplication::desktopFileName().toStdString())
             continue;
         menu.addAction(application.icon, QString(application.name).replace('&', "&&"), [=] {
-            if (const ImageList chosen = images(); areOnDisk(chosen))
+            if (const ImageList chosen = images(); !chosen.isEmpty())
                 sendPhotos(chosen, application, QApplication::activeWindow());
         });
     }
@@ -112,7 +112,7 @@ QString shareCommand(const WebService &service)
 
 void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images)
 {
-    const auto hasImages = [images] { return areOnDisk(images()); };
+    const auto hasImages = [images] { return !images().isEmpty(); };
     target.addCommand(
         "sendByEmail", [images, &window] { emailPhotos(images(), &window); }, hasImages);
     for (const WebService &service : WebService::all()) {
@@ -126,7 +126,7 @@ void addSendToMenu(QMenu &menu, const SharedImages &images)
 {
     QMenu *applications = menu.addMenu(text("Send To"));
     QObject::connect(
-        &menu, &QMenu::aboutToShow, applications, [=] { applications->setEnabled(areOnDisk(images())); });
+        &menu, &QMenu::aboutToShow, applications, [=] { applications->setEnabled(!images().isEmpty()); });
     QObject::connect(
         applications, &QMenu::aboutToShow, applications, [=] { fillSendToMenu(*applications, images); });
 }

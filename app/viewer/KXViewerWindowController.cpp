@@ -92,12 +92,12 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     const auto hasFiles = [this] { return areOnDisk(commandImages()); };
     const auto canMove = [this] { return areMovable(commandImages()); };
     addCommand(
-        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(leadingImage(), this); }, hasFiles);
+        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(leadingImage(), this); }, hasImages);
     addCommand(
         "print", [this] { Printing::shared().print(commandImages(), this); }, hasImages);
     addCommand(
         "showBatchExportWindow", [this] { openOnce(new BatchExportWindowController(commandImages(), this)); },
-        hasFiles);
+        hasImages);
     addCommand(
         "showBatchMetadataChangeWindow",
         [this] { openOnce(new BatchMetadataChangeWindowController(commandImages(), this)); }, canMove);
@@ -169,19 +169,22 @@ ToolbarItem KXViewerWindowController::shareToolbarItem()
 void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
 {
     const ImageList images = commandImages();
-    if (!areOnDisk(images)) {
-        menu.addCommand("moveToTrash"); // of a camera's pictures, nothing else holds
+    const auto chosen = [images] { return images; };
+    if (!areOnDisk(images)) { // a camera's take no edits
+        fillShareMenu(*menu.addSubmenu(text("Share")), chosen);
+        menu.addSeparator();
+        menu.addCommand("moveToTrash");
         return;
     }
-    addOpenWithEntries(menu, [images] { return images; });
-    fillShareMenu(*menu.addSubmenu(text("Share")), [images] { return images; });
+    addOpenWithEntries(menu, chosen);
+    fillShareMenu(*menu.addSubmenu(text("Share")), chosen);
     menu.addSeparator();
     CommandMenu *ratings = menu.addSubmenu(text("Rating"));
     for (int rating = 5; rating >= 0; --rating)
         ratings->addCommand("setRating" + QString::number(rating));
     menu.addCommand("switchFlag");
     addLabelMenu(menu, [marked = markedImages()] { return marked; });
-    addKeywordMenus(menu, [images] { return images; });
+    addKeywordMenus(menu, chosen);
     menu.addSeparator();
     menu.addCommand("moveToTrash");
 }

@@ -722,6 +722,8 @@ TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
 {
     selectOnCamera();
     EXPECT_FALSE(actions.canRun("cut"));
+    for (const char *command : {"saveDocumentAs", "showBatchExportWindow", "sendByEmail"})
+        EXPECT_TRUE(actions.canRun(command)) << command;
     ASSERT_TRUE(actions.run("copy"));
 
     show(photos / "Empty");

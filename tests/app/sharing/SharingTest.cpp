@@ -1,8 +1,10 @@
 #include "BrowserPrefs.h"
+#include "CameraShot.h"
 #include "CommandTarget.h"
 #include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
+#include "HandOverTask.h"
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "IVObjectsController.h"
@@ -618,6 +620,16 @@ TEST_F(SharingTest, SendsCopiesToAnInstalledProgram)
     }
     click(shown<UploaderController>(), "Send");
     EXPECT_THAT(nextArguments(), testing::EndsWith("/a b.jpg\n"));
+}
+
+TEST_F(SharingTest, SendsAMovieStraightFromTheCamera)
+{
+    output("ffmpeg -v error -f lavfi -i testsrc=d=1 " + quoted(photos / "a.mp4"));
+    std::string sent;
+    HandOverTask({imageOnCamera(photos / "a.mp4")}, {}, [&](const auto &files) {
+        sent = readFile(files.at(0));
+    }).run({});
+    EXPECT_TRUE(sent == readFile(photos / "a.mp4"));
 }
 
 TEST_F(SharingTest, AnEmptiedSizeSetsNoLimit)
