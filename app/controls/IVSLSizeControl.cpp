@@ -43,6 +43,14 @@ IVSLSizeControl::IVSLSizeControl(const QString &title, const QString &unit, int 
     });
 }
 
+void IVSLSizeControl::setSize(QSize size)
+{
+    const QSignalBlocker quietWidth(m_width);
+    const QSignalBlocker quietHeight(m_height);
+    m_width->setValue(size.width());
+    m_height->setValue(size.height());
+}
+
 QSize IVSLSizeControl::size() const
 {
     return {int(m_width->value()), int(m_height->value())};

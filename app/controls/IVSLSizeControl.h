@@ -12,6 +12,7 @@ public:
     IVSLSizeControl(const QString &title, const QString &unit, int min, int max, QSize size);
 
     QSize size() const;
+    void setSize(QSize size);
 
     // Whether the width follows a typed height, and the other way round.
     void setReflectWidth(bool follows) { m_reflectWidth = follows; }

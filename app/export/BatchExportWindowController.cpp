@@ -39,11 +39,15 @@ QString folderText(const fs::path &folder)
 BatchExportWindowController::BatchExportWindowController(ImageList images, QWidget *window)
     : QDialog(window)
     , m_images(std::move(images))
+    , m_ownFolder(folderForCopies(*m_images.front()))
     , m_nameController(new BatchRenameWindowController(m_images.front(), text("Ok"), this))
     , m_folder(new QComboBox)
     , m_example(new QLabel)
-    , m_options(new SaveOptionsView({640, 480}, false))
+    , m_options(new SaveOptionsView({640, 480}, true)) // some of them may be transparent
+    , m_summary(new QLabel)
 {
+    for (const auto &image : m_images)
+        m_foldersOfOriginals.insert(image->path().parent_path());
     setWindowTitle(m_images.size() == 1 ? text("Export 1 Image")
                                         : text("Export %1 Images", {QString::number(m_images.size())}));
     m_nameController->setWindowTitle(text("Names of Exported Images"));
@@ -54,6 +58,7 @@ BatchExportWindowController::BatchExportWindowController(ImageList images, QWidg
     connect(&m_options->formats(), &IVSLPages::pageChanged, this, takeExtension);
     connect(m_nameController, &BatchRenameWindowController::changed, m_example,
         [this] { m_example->setText(m_nameController->exampleStringValue()); });
+    connect(m_folder, &QComboBox::editTextChanged, this, &BatchExportWindowController::tellDestination);
     connect(this, &QDialog::finished, this, &BatchExportWindowController::saveCurrentState);
     restoreCurrentState();
     takeExtension();
@@ -66,8 +71,10 @@ void BatchExportWindowController::arrange()
     m_folder->setCompleter(nullptr); // it would turn a new folder into an old one that begins alike
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_folder->setMinimumContentsLength(36);
-    m_example->setTextFormat(Qt::PlainText);
-    m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    for (QLabel *label : {m_example, m_summary}) {
+        label->setTextFormat(Qt::PlainText);
+        label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    }
 
     auto *grid = new QGridLayout(this);
     const auto addRow = [&](int row, const char *title, QWidget *content, const char *change, auto action) {
@@ -81,32 +88,38 @@ void BatchExportWindowController::arrange()
     addRow(0, "Folder:", m_folder, "Choose…", &BatchExportWindowController::browseDestinationFolder);
     addRow(1, "Name:", m_example, "Edit…", &BatchExportWindowController::editPresetName);
     grid->addWidget(m_options, 2, 0, 1, -1);
-    grid->addWidget(dialogButtons(this, text("Export")), 3, 0, 1, -1);
+    grid->addWidget(m_summary, 3, 0, 1, -1);
+    QDialogButtonBox *buttons = dialogButtons(this, text("Export"));
+    m_export = buttons->button(QDialogButtonBox::Ok);
+    grid->addWidget(buttons, 4, 0, 1, -1);
     grid->setColumnStretch(1, 1);
 }
 
 void BatchExportWindowController::restoreCurrentState()
 {
-    const GeneralPrefs &prefs = GeneralPrefs::sharedPrefs();
-    const QVariantMap state = prefs.batchConvertInfo();
+    const QVariantMap state = GeneralPrefs::sharedPrefs().batchConvertInfo();
     m_recentFolders = state.value("folderList").toStringList();
     m_folder->addItems(m_recentFolders);
     const QString folder = state.value("folderName").toString();
-    m_folder->setEditText(folder.isEmpty() ? folderText(folderForCopies(*m_images.front())) : folder);
+    m_folder->setEditText(folder.isEmpty() ? folderText(m_ownFolder) : folder);
     m_folder->lineEdit()->selectAll(); // typing names another one
 
-    QVariantMap naming = state.value("renameInfo").toMap();
-    if (naming.isEmpty())
-        naming = prefs.batchRenameInfo();
-    m_nameController->setCurrentState(
-        naming.isEmpty() ? QVariantMap{{"presetName", "Original Name"}} : naming);
+    m_options->setCurrentState(state);
+    // Names that were meant for other pictures are none for these.
+    const QVariantMap naming = state.value("renameInfo").toMap();
+    m_nameController->setCurrentState(naming);
+    if (naming.isEmpty() || m_nameController->pattern().lacksCustomName())
+        m_nameController->setCurrentState({{"presetName", "Original Name"}});
 }
 
 void BatchExportWindowController::saveCurrentState() const
 {
-    GeneralPrefs::sharedPrefs().batchConvertInfo.set(
-        {{"folderName", m_folder->currentText()}, {"folderList", QVariant(m_recentFolders).toList()},
-            {"renameInfo", m_nameController->currentState()}});
+    QVariantMap state = m_options->currentState();
+    // The next pictures have a folder of their own.
+    state["folderName"] = destination() == m_ownFolder ? QString() : m_folder->currentText();
+    state["folderList"] = QVariant(m_recentFolders).toList();
+    state["renameInfo"] = m_nameController->currentState();
+    GeneralPrefs::sharedPrefs().batchConvertInfo.set(state);
 }
 
 void BatchExportWindowController::editPresetName()
@@ -132,17 +145,32 @@ fs::path BatchExportWindowController::destination() const
     const QString typed = m_folder->currentText();
     if (typed.isEmpty())
         return {};
-    const fs::path folder = (folderForCopies(*m_images.front()) / storedPath::read(typed)).lexically_normal();
+    const fs::path folder = (m_ownFolder / storedPath::read(typed)).lexically_normal();
     return folder.has_filename() ? folder : folder.parent_path();
+}
+
+void BatchExportWindowController::tellDestination()
+{
+    const fs::path folder = destination();
+    m_export->setEnabled(!folder.empty());
+    if (folder.empty())
+        return m_summary->setText(text("Choose a folder for the copies."));
+    const QString place = folderText(folder);
+    QString summary = m_images.size() == 1
+        ? text("1 copy goes to %1.", {place})
+        : text("%1 copies go to %2.", {QString::number(m_images.size()), place});
+    if (m_foldersOfOriginals.contains(folder))
+        summary += ' ' + text("Originals are there too.");
+    m_summary->setText(summary);
+    m_summary->setToolTip(place);
 }
 
 void BatchExportWindowController::accept()
 {
-    if (const fs::path folder = destination(); !folder.empty()) {
-        if (!prepare(folder))
-            return;
-        startExport(folder);
-    }
+    const fs::path folder = destination();
+    if (folder.empty() || !prepare(folder))
+        return;
+    startExport(folder);
     QDialog::accept();
 }
 
@@ -170,7 +198,6 @@ bool BatchExportWindowController::prepare(const fs::path &folder)
 
 void BatchExportWindowController::startExport(const fs::path &folder)
 {
-    m_folder->setEditText(folderText(folder));
     m_recentFolders.removeAll(m_folder->currentText());
     m_recentFolders.prepend(m_folder->currentText());
     m_recentFolders = m_recentFolders.mid(0, mostRecentFolders);

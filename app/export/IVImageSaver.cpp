@@ -21,6 +21,7 @@ struct SaverFormat {
     const char *type;
     Option option = None;
     const char *otherExtension = extension;
+    bool turnsPixels = false; // at first: few programs look for a tag in these
 };
 
 namespace {
@@ -30,15 +31,25 @@ constexpr SaverFormat saverFormats[] = {
     {"GIF", "gif", "com.compuserve.gif"},
     {"HEIF", "heif", "public.heif", SaverFormat::None, "heic"},
     {"JPEG", "jpg", "public.jpeg", SaverFormat::Quality, "jpeg"},
-    {"JPEG 2000", "jp2", "public.jpeg-2000", SaverFormat::QualityUpToLossless},
+    {"JPEG 2000", "jp2", "public.jpeg-2000", SaverFormat::QualityUpToLossless, "jp2", true},
     {"OpenEXR", "exr", "com.ilm.openexr-image", SaverFormat::AlphaUnasked},
     {"Photoshop", "psd", "com.adobe.photoshop-image"},
     {"PICT", "pict", "com.apple.pict", SaverFormat::None, "pct"},
-    {"PNG", "png", "public.png", SaverFormat::Interlacing},
+    {"PNG", "png", "public.png", SaverFormat::Interlacing, "png", true},
     {"SGI", "sgi", "com.sgi.sgi-image"},
     {"Targa", "tga", "com.truevision.tga-image"},
     {"TIFF", "tiff", "public.tiff", SaverFormat::Compression, "tif"},
 };
+
+// What the choices are stored as.
+namespace saverOption {
+constexpr char quality[] = "quality";
+constexpr char compression[] = "compression";
+constexpr char interlaced[] = "interlaced";
+constexpr char alpha[] = "alpha";
+constexpr char metadata[] = "metadata";
+constexpr char exifOrientation[] = "exifOrientation";
+} // namespace saverOption
 
 QComboBox *compressionMenu()
 {
@@ -49,11 +60,6 @@ QComboBox *compressionMenu()
     menu->addItem(text("PackBits"), int(PackBits));
     menu->setCurrentIndex(1);
     return menu;
-}
-
-bool isOn(const QCheckBox *box)
-{
-    return box && box->isChecked();
 }
 
 QList<IVSLPages::Page> pagesOf(const std::vector<IVImageSaver> &savers)
@@ -90,11 +96,10 @@ IVImageSaver::IVImageSaver(const SaverFormat &format, bool isTransparent)
 {
     using enum SaverFormat::Option;
     QList<IVSLControl *> rows;
-    const auto addSwitch = [&](const char *label, bool isChecked) {
-        auto *box = new QCheckBox(text(label));
+    const auto addSwitch = [&](const char *name, const char *label, bool isChecked) {
+        auto *box = m_switches[name] = new QCheckBox(text(label));
         box->setChecked(isChecked);
         rows.append(new IVSLControl(QString(), box));
-        return box;
     };
     if (format.option == Quality || format.option == QualityUpToLossless) {
         m_quality = new IVSLSlider(text("Quality:"), text("Least"),
@@ -104,15 +109,15 @@ IVImageSaver::IVImageSaver(const SaverFormat &format, bool isTransparent)
         m_compression = compressionMenu();
         rows.append(new IVSLControl(text("Compression:"), m_compression));
     } else if (format.option == Interlacing) {
-        m_interlaced = addSwitch("Interlaced", false);
+        addSwitch(saverOption::interlaced, "Interlaced", false);
     }
 
     const SystemImageDestination &destination = SystemImageDestination::ofType(format.type);
     if (isTransparent && destination.holds(SystemImageDestination::Alpha) && format.option != AlphaUnasked)
-        m_alpha = addSwitch("Save alpha channel", true);
-    m_includeMetadata = addSwitch("Include Metadata", true);
+        addSwitch(saverOption::alpha, "Save alpha channel", true);
+    addSwitch(saverOption::metadata, "Include Metadata", true);
     if (destination.holds(SystemImageDestination::Orientation))
-        m_exifOrientation = addSwitch("Exif Orientation", true);
+        addSwitch(saverOption::exifOrientation, "Exif Orientation", !format.turnsPixels);
     m_control = new IVSLGroup(rows);
 }
 
@@ -135,17 +140,46 @@ SaveSettings IVImageSaver::settings() const
 {
     SaveSettings settings{
         .type = m_format->type,
-        .encoder = {.isInterlaced = isOn(m_interlaced)},
-        .orientBitmap = !isOn(m_exifOrientation),
-        .keepsAlpha = isOn(m_alpha) || m_format->option == SaverFormat::AlphaUnasked,
+        .encoder = {.isInterlaced = isOn(saverOption::interlaced)},
+        .orientBitmap = !isOn(saverOption::exifOrientation),
+        .keepsAlpha = isOn(saverOption::alpha) || m_format->option == SaverFormat::AlphaUnasked,
         .background = FontsAndColorsPrefs::sharedPrefs().thumbnailTransparentColor(),
-        .includeMetadata = isOn(m_includeMetadata),
+        .includeMetadata = isOn(saverOption::metadata),
     };
     if (m_quality)
         settings.encoder.quality = m_quality->value();
     if (m_compression)
         settings.encoder.compression = EncoderOptions::Compression(m_compression->currentData().toInt());
     return settings;
+}
+
+bool IVImageSaver::isOn(const QString &name) const
+{
+    const QCheckBox *box = m_switches.value(name);
+    return box && box->isChecked();
+}
+
+QVariantMap IVImageSaver::options() const
+{
+    QVariantMap options;
+    for (const auto &[name, box] : m_switches.asKeyValueRange())
+        options[name] = box->isChecked();
+    if (m_quality)
+        options[saverOption::quality] = m_quality->value();
+    if (m_compression)
+        options[saverOption::compression] = qint64(m_compression->currentIndex());
+    return options;
+}
+
+void IVImageSaver::setOptions(const QVariantMap &options)
+{
+    for (const auto &[name, box] : m_switches.asKeyValueRange())
+        box->setChecked(options.value(name, box->isChecked()).toBool());
+    if (m_quality)
+        m_quality->setValue(options.value(saverOption::quality, m_quality->value()).toDouble());
+    if (m_compression)
+        m_compression->setCurrentIndex(
+            std::clamp(options.value(saverOption::compression, 1).toInt(), 0, m_compression->count() - 1));
 }
 
 SaverPages::SaverPages(bool isTransparent)
@@ -165,4 +199,13 @@ void SaverPages::chooseExtension(const QString &extension)
         m_savers, [&](const IVImageSaver &saver) { return saver.hasExtension(extension); });
     if (found != m_savers.end())
         setValue(int(found - m_savers.begin()));
+}
+
+void SaverPages::choose(const QString &format, const QVariantMap &options)
+{
+    const auto found = std::ranges::find(m_savers, format, &IVImageSaver::format);
+    if (found == m_savers.end())
+        return;
+    setValue(int(found - m_savers.begin()));
+    found->setOptions(options);
 }

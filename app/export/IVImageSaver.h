@@ -5,6 +5,9 @@
 
 #include <vector>
 
+#include <QMap>
+#include <QVariantMap>
+
 class IVSLSlider;
 class QCheckBox;
 class QComboBox;
@@ -22,18 +25,19 @@ public:
     // Whoever asked for the savers puts it into a window, which owns it then.
     IVSLControl *control() const { return m_control; }
     SaveSettings settings() const; // as the controls say, without box and preset
+    // What the user has chosen, for the next window.
+    QVariantMap options() const;
+    void setOptions(const QVariantMap &options);
 
 private:
     IVImageSaver(const SaverFormat &format, bool isTransparent);
+    bool isOn(const QString &name) const;
 
     const SaverFormat *m_format;
     IVSLControl *m_control = nullptr;
     IVSLSlider *m_quality = nullptr;
     QComboBox *m_compression = nullptr;
-    QCheckBox *m_interlaced = nullptr;
-    QCheckBox *m_alpha = nullptr;
-    QCheckBox *m_includeMetadata = nullptr;
-    QCheckBox *m_exifOrientation = nullptr;
+    QMap<QString, QCheckBox *> m_switches; // by what they are stored as
 };
 
 // The row "Format:" of a settings panel, with the options of the chosen saver below it. At first that is the
@@ -44,9 +48,10 @@ public:
 
     const IVImageSaver &currentSaver() const { return m_savers.at(size_t(value())); }
     void chooseExtension(const QString &extension); // if a saver has it
+    void choose(const QString &format, const QVariantMap &options); // if there is such a format
 
 private:
     explicit SaverPages(std::vector<IVImageSaver> savers);
 
-    const std::vector<IVImageSaver> m_savers;
+    std::vector<IVImageSaver> m_savers;
 };

@@ -1,5 +1,6 @@
 #include "IVSavePanel.h"
 
+#include "FileGroup.h"
 #include "GeneralPrefs.h"
 #include "IVImageSaver.h"
 #include "ImageManager.h"
@@ -139,9 +140,13 @@ void IVSavePanel::setName(const QString &name)
 void IVSavePanel::updateExtension()
 {
     QString name = m_name->text();
-    if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1)
+    QString extension = m_options->extension();
+    if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1) {
+        if (const QString own = name.mid(dot + 1); m_options->formats().currentSaver().hasExtension(own))
+            extension = own;
         name.truncate(dot);
-    setName(name.isEmpty() ? name : name + '.' + m_options->extension());
+    }
+    setName(name.isEmpty() ? name : name + '.' + extension);
     m_name->setSelection(0, int(name.size()));
 }
 
@@ -173,10 +178,17 @@ void IVSavePanel::accept()
     if (std::filesystem::is_directory(typedPath(), missing))
         return setDirectory(QFile::decodeName(typedPath().c_str()));
 
-    // The name must not belie the content: "a.cr2" becomes "a.cr2.jpg", and the raw file stays.
-    if (!m_options->formats().currentSaver().hasExtension(QFileInfo(m_name->text()).suffix()))
+    // The name must not belie the content.
+    const QString extension = QFileInfo(m_name->text()).suffix();
+    if (!m_options->formats().currentSaver().hasExtension(extension)) {
+        if (fileKindOf(m_name->text().toStdString()) != FileKind::Other) {
+            alert(this, text("Vosk can't write the format “%1”.", {extension}),
+                text("Choose one of the formats in the list."));
+            return;
+        }
         setName(m_name->text() + '.' + m_options->extension());
-    const std::filesystem::path path = typedPath();
+    }
+    const std::filesystem::path path = FileGroups().spellingOf(typedPath());
     const Alert question{.message = text("“%1” already exists. Do you want to replace it?",
                              {QString::fromStdString(path.filename())}),
         .buttons = {text("Cancel"), text("Replace")},

@@ -22,7 +22,30 @@ SaveOptionsView::SaveOptionsView(QSize box, bool isTransparent)
     addTab(new IVSimpleLayout(new IVSLGroup({m_size, m_formats}, look::spacing)), text("Common"));
     m_presets->setContentsMargins(look::spacing, look::spacing, look::spacing, look::spacing);
     addTab(m_presets, text("Metadata"));
+    setElideMode(Qt::ElideRight);
+    // Nobody should write a preset's values unawares, so its name shows on either page.
+    connect(m_presets, &IPTCSavePresetsViewController::changed, this, [this] {
+        const QString preset = m_presets->currentState().value("presetName").toString();
+        setTabText(indexOf(m_presets),
+            preset.isEmpty() ? text("Metadata") : text("Metadata: %1", {QString(preset).replace('&', "&&")}));
+    });
     setFixedHeight(9 * look::rowHeight);
+}
+
+QVariantMap SaveOptionsView::currentState() const
+{
+    const IVImageSaver &saver = m_formats->currentSaver();
+    const QSize box = m_size->size();
+    return {{"width", qint64(box.width())}, {"height", qint64(box.height())}, {"format", saver.format()},
+        {"formatOptions", saver.options()}, {"metadata", m_presets->currentState()}};
+}
+
+void SaveOptionsView::setCurrentState(const QVariantMap &state)
+{
+    const QSize box = m_size->size();
+    m_size->setSize({state.value("width", box.width()).toInt(), state.value("height", box.height()).toInt()});
+    m_formats->choose(state.value("format").toString(), state.value("formatOptions").toMap());
+    m_presets->setCurrentState(state.value("metadata").toMap());
 }
 
 QString SaveOptionsView::extension() const

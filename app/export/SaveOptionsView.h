@@ -3,6 +3,7 @@
 #include "SaveSettings.h"
 
 #include <QTabWidget>
+#include <QVariantMap>
 
 class IPTCSavePresetsViewController;
 class IVSLSizeControl;
@@ -17,6 +18,9 @@ public:
     SaverPages &formats() const { return *m_formats; }
     QString extension() const; // of the chosen format, without a dot
     SaveSettings settings() const;
+    // All that the user has chosen, for the next window.
+    QVariantMap currentState() const;
+    void setCurrentState(const QVariantMap &state);
 
 private:
     IVSLSizeControl *const m_size;

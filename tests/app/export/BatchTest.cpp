@@ -5,22 +5,31 @@
 #include "BatchProcessorRenameOperation.h"
 #include "BatchRenameWindowController.h"
 #include "BrowserPrefs.h"
+#include "CameraShot.h"
 #include "DisplayPrefs.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
+#include "IPTCPresetsWindowController.h"
+#include "IPTCSavePresetsViewController.h"
 #include "IVDirectoryRoot.h"
 #include "IVEditingManager.h"
 #include "IVImageSaver.h"
 #include "IVUndoManager.h"
 #include "ImageManager.h"
 #include "KXFileOperation.h"
+#include "NamingOptions.h"
+#include "NumberField.h"
 #include "VolumeTable.h"
+#include "programFolders.h"
 #include "support.h"
 #include "systemImages.h"
 
 #include <map>
 
 #include <QComboBox>
+#include <QDialogButtonBox>
+#include <QLineEdit>
+#include <QPushButton>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -145,6 +154,8 @@ TEST_F(BatchTest, RenamingLosesNothing)
             {{"b.jpg", "a.jpg"}, {"a.cr2", "b.cr2"}, {"a.xmp", "b.xmp"}}},
         {"taken", {"x.jpg"}, {"a.jpg", "b.jpg", "x 1.jpg"}, {"x.jpg", "x.jpg", "x 1.jpg"},
             {{"x.jpg", "x.jpg"}, {"x 1.jpg", "x 1.jpg"}, {"x 2.jpg", "a.jpg"}, {"x 3.jpg", "b.jpg"}}},
+        {"taken in another letter case", {"X.JPG"}, {"a.jpg", "b.JPG"}, {"x.jpg", "b.jpg"},
+            {{"x 1.jpg", "a.jpg"}, {"X.JPG", "X.JPG"}, {"b.jpg", "b.JPG"}}},
         {"an orphan is not adopted", {"x.xmp"}, {"a.jpg"}, {"x.jpg"},
             {{"x 1.jpg", "a.jpg"}, {"x.xmp", "x.xmp"}}},
         {"a chain fails", {}, {"a.jpg", "b.jpg", "c.jpg"}, {"b.jpg", tooLong, "d.jpg"},
@@ -154,8 +165,6 @@ TEST_F(BatchTest, RenamingLosesNothing)
         make(others);
         make(from);
         renaming(from, to)->run({});
-        {"taken in another letter case", {"X.JPG"}, {"a.jpg", "b.JPG"}, {"x.jpg", "b.jpg"},
-            {{"x 1.jpg", "a.jpg"}, {"X.JPG", "X.JPG"}, {"b.jpg", "b.JPG"}}},
         EXPECT_EQ(files(), after) << what;
         run("rm -- *");
     }
@@ -227,15 +236,6 @@ TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
     }
 }
 
-TEST_F(BatchTest, ExportGoesOnAfterABadPictureAndReplacesNoSource)
-{
-    run("convert -size 400x300 xc:red 1.png && convert -size 30x40 xc:blue 2.png && cp 2.png 2.gif");
-    make({"bad.png"});
-    const Files before = files();
-    const NextAlert report("Ok");
-    exportAll(
-        {"1.png", "bad.png", "2.png"}, {.name = patternOf("%c", {{"counterStartingAt", 2}})}, {100, 200});
-    EXPECT_TRUE(waitFor([&] { return report.text().contains("bad.png"); }));
 TEST_F(BatchTest, UndoGivesBackNamesThatDifferOnlyInTheirLetterCase)
 {
     make({"a.jpg", "A.JPG", "B.jpg", "b.jpg"});
@@ -248,6 +248,15 @@ TEST_F(BatchTest, UndoGivesBackNamesThatDifferOnlyInTheirLetterCase)
     EXPECT_EQ(files(), before);
 }
 
+TEST_F(BatchTest, ExportGoesOnAfterABadPictureAndReplacesNoSource)
+{
+    run("convert -size 400x300 xc:red 1.png && convert -size 30x40 xc:blue 2.png && cp 2.png 2.gif");
+    make({"bad.png"});
+    const Files before = files();
+    const NextAlert report("Ok");
+    exportAll(
+        {"1.png", "bad.png", "2.png"}, {.name = patternOf("%c", {{"counterStartingAt", 2}})}, {100, 200});
+    EXPECT_TRUE(waitFor([&] { return report.text().contains("bad.png"); }));
     exportAll({"2.png", "2.gif"}, {.destinationFolder = folder / "out"});
     EXPECT_EQ(readFile(folder / "2.png"), before.at("2.png"));
     EXPECT_EQ(run("identify -format '%f %wx%h, ' '2 1.png' 4.png out/*"),
@@ -270,10 +279,24 @@ TEST_F(BatchTest, ExportAsksAboutNamesThatAreTaken)
         EXPECT_EQ(run("find -name '*.png' -size +20c | LC_ALL=C sort; rm *.png"), written) << button;
     }
 
-    run("convert a.gif a.png");
+    run("convert a.gif a.png && cp a.png B.PNG");
     const NextAlert alert("Skip");
     exportAll({"a.png"}, {});
     EXPECT_TRUE(alert.text().contains("It is the original"));
+    const NextAlert otherCase("Rename");
+    exportAll({"b.gif"}, {});
+    EXPECT_TRUE(otherCase.text().contains("B.PNG"));
+    EXPECT_EQ(run("ls *.png *.PNG"), "B.PNG\na.png\nb 1.png\n");
+}
+
+TEST_F(BatchTest, ExportsStraightFromACamera)
+{
+    run("convert -size 40x30 xc:red shot.jpg"
+        " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' shot.jpg");
+    perform(std::make_shared<BatchProcessorOperation>(ImageList{imageOnCamera(folder / "shot.jpg")},
+        BatchProcessor{.name = patternOf("%Y"), .destinationFolder = folder / "out", .extension = "png"},
+        SaveSettings{.type = "public.png"}));
+    EXPECT_EQ(run("identify -format '%f %wx%h' out/*"), "2019.png 40x30");
 }
 
 TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
@@ -327,6 +350,55 @@ TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)
     EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sun"));
 }
 
+TEST_F(BatchTest, MetadataChangesByThePresetOfTheLastTimeAndNeverByNone)
+{
+    IPCTPresetsController presets;
+    presets.setPresets({{{"name", "Mine"}, {"values", QVariantMap{{"IPTC/Credit", "Ann"}}}}});
+    presets.save();
+    make({"a.jpg"});
+    for (const char *preset : {"", "Mine"}) {
+        BatchMetadataChangeWindowController window(imagesOf({"a.jpg"}), nullptr);
+        auto *chooser = window.findChild<IPTCSavePresetsViewController *>();
+        EXPECT_EQ(chooser->currentState().value("presetName"), preset);
+        const auto *change = window.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok);
+        EXPECT_EQ(change->isEnabled(), !chooser->properties().isEmpty());
+        chooser->setCurrentState({{"presetName", "Mine"}, {"mode", 1}});
+        EXPECT_TRUE(change->isEnabled());
+        window.reject();
+    }
+    fs::remove(programFolders::data() / "Metadata Presets.plist");
+}
+
+TEST_F(BatchTest, ACustomNameIsForOneFolderAndOnePreset)
+{
+    const BrowserPrefs browser;
+    VolumeTable volumes;
+    IVDirectoryRoot root;
+    fs::create_directory(folder / "other");
+    make({"a.jpg", "b.jpg", "other/c.jpg"});
+    const auto stateAfter = [&](const char *name, const QVariantMap &state, bool isReady) {
+        BatchRenameWindowController window(imagesOf({name}).first(), "Rename", nullptr);
+        window.setCurrentState(state);
+        EXPECT_EQ(window.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->isEnabled(), isReady);
+        if (!isReady) {
+            auto *field = window.findChild<NamingOptions *>();
+            EXPECT_TRUE(field->customName().isEnabled());
+            field->customName().setText("Wedding");
+        }
+        return window.currentState();
+    };
+    const QVariantMap wedding = stateAfter("a.jpg", {{"presetName", "Custom Name and Counter"}}, false);
+    EXPECT_EQ(stateAfter("b.jpg", wedding, true).value("customName"), "Wedding");
+    stateAfter("other/c.jpg", wedding, false);
+
+    // An export asks for no name.
+    general.batchConvertInfo.set({{"renameInfo", wedding}});
+    for (const auto &[name, example] : {std::pair("b.jpg", "Wedding-001.jpg"), {"other/c.jpg", "c.jpg"}}) {
+        const BatchExportWindowController window(imagesOf({name}), nullptr);
+        EXPECT_EQ(window.findChild<BatchRenameWindowController *>()->exampleStringValue(), example);
+    }
+}
+
 TEST_F(BatchTest, AnExportBeginsOutsideALibrary)
 {
     const BrowserPrefs browser;
@@ -349,9 +421,14 @@ TEST_F(BatchTest, TheExportWindowMakesItsFolderAndRemembers)
         BatchExportWindowController window(imagesOf({"a.jpg"}), nullptr);
         auto *naming = window.findChild<BatchRenameWindowController *>();
         auto *destination = window.findChild<QComboBox *>({}, Qt::FindDirectChildrenOnly);
-        static_cast<SaverPages *>(window.findChild<IVSLPages *>())->chooseExtension(isFirst ? "tiff" : "png");
+        auto *formats = static_cast<SaverPages *>(window.findChild<IVSLPages *>());
+        auto *width = window.findChild<NumberField *>();
+        EXPECT_EQ(formats->currentSaver().format(), isFirst ? "JPEG" : "TIFF");
+        EXPECT_EQ(width->value(), isFirst ? 640 : 400);
+        formats->chooseExtension(isFirst ? "tiff" : "png");
         if (isFirst) {
             EXPECT_EQ(naming->exampleStringValue(), "a.tiff");
+            width->setValue(400);
             naming->setCurrentState(
                 {{"presetName", "Name and Counter"}, {"numberOfDigits", 9}, {"separator", 1}});
             destination->setEditText("new/deep/");
@@ -362,8 +439,31 @@ TEST_F(BatchTest, TheExportWindowMakesItsFolderAndRemembers)
         EXPECT_EQ(alert.wasShown(), isFirst);
     }
     EXPECT_EQ(
-        run("identify -format '%f %m %wx%h, ' new/deep/*"), "a_1.png PNG 640x480, a_1.tiff TIFF 640x480, ");
+        run("identify -format '%f %m %wx%h, ' new/deep/*"), "a_1.png PNG 480x360, a_1.tiff TIFF 480x360, ");
     EXPECT_EQ(general.batchConvertInfo().value("folderList").toList().size(), 1);
+}
+
+TEST_F(BatchTest, AnExportGoesBesideThePicturesAtHand)
+{
+    const BrowserPrefs browser;
+    VolumeTable volumes;
+    IVDirectoryRoot root;
+    run("mkdir one two one/Web two/Web && convert -size 8x6 xc:red one/a.jpg && cp one/a.jpg two/b.jpg");
+    for (const auto &[name, typed] : {std::pair("one/a.jpg", "Web"), {"two/b.jpg", ""}}) {
+        BatchExportWindowController window(imagesOf({name}), nullptr);
+        if (*typed)
+            window.findChild<QComboBox *>({}, Qt::FindDirectChildrenOnly)->setEditText(typed);
+        window.accept();
+        finish();
+    }
+    EXPECT_EQ(run("ls one/Web two/Web"), "one/Web:\na.jpg\n\ntwo/Web:\nb.jpg\n");
+
+    // What goes among the originals in one folder doesn't go there in the next.
+    general.batchConvertInfo.set({});
+    BatchExportWindowController(imagesOf({"one/a.jpg"}), nullptr).reject();
+    const BatchExportWindowController window(imagesOf({"two/b.jpg"}), nullptr);
+    EXPECT_TRUE(
+        window.findChild<QComboBox *>({}, Qt::FindDirectChildrenOnly)->currentText().endsWith("/two"));
 }
 
 } // namespace

@@ -75,12 +75,12 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
 
 TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
 {
-    run("convert -size 30x20 xc:red a.jpg && echo raw > a.cr2");
+    run("convert -size 30x20 xc:red a.jpg");
     const struct {
         const char *given;
         const char *saved;
         const char *type;
-    } cases[] = {{"b.tif", "b.tif", "TIFF"}, {"c.JPEG", "c.JPEG", "JPEG"}, {"a.cr2", "a.cr2.jpg", "JPEG"},
+    } cases[] = {{"b.tif", "b.tif", "TIFF"}, {"c.JPEG", "c.JPEG", "JPEG"},
         {"Rome 1.5.", "Rome 1.5..jpg", "JPEG"}, {"d.png", "d.png", "PNG"}, {"e", "e.png", "PNG"},
         {"f \"g\".png", "f \"g\".png", "PNG"}};
     for (const auto &[given, saved, type] : cases) {
@@ -89,7 +89,25 @@ TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
         save(panel);
         EXPECT_EQ(output("exiftool -s3 -FileType " + quoted(folder / saved)), std::string(type) + '\n');
     }
-    EXPECT_EQ(readFile(folder / "a.cr2"), "raw\n");
+
+    IVSavePanel *panel = open("a.jpg");
+    nameField(panel)->setText("a.webp");
+    const NextAlert alert("Ok");
+    static_cast<QDialog *>(panel)->accept();
+    EXPECT_TRUE(alert.text().contains("“webp”"));
+    EXPECT_TRUE(panel->isVisible());
+    delete panel;
+}
+
+TEST_F(IVSavePanelTest, AsksAboutANameThatIsTakenInAnotherLetterCase)
+{
+    run("convert -size 30x20 xc:red a.jpg && touch B.JPG");
+    IVSavePanel *panel = open("a.jpg");
+    nameField(panel)->setText("b.jpg");
+    const NextAlert alert("Replace");
+    save(panel);
+    EXPECT_TRUE(alert.text().contains("B.JPG"));
+    EXPECT_EQ(output("cd " + quoted(folder.path()) + " && identify -format '%f ' *"), "B.JPG a.jpg ");
 }
 
 TEST_F(IVSavePanelTest, AsksAboutASidecarThatWasLeftUnderTheName)
@@ -130,6 +148,14 @@ TEST_F(IVSavePanelTest, OffersWhatEachFormatCan)
     EXPECT_EQ(switches(true, "jpg"), "Include Metadata, Exif Orientation");
     EXPECT_EQ(switches(true, "psd"), "Save alpha channel, Include Metadata");
     EXPECT_EQ(switches(false, "tga"), "Include Metadata");
+
+    // Other programs leave pictures of these formats as they lie.
+    SaverPages pages;
+    for (const auto &[extension, turnsPixels] :
+        {std::pair("png", true), {"jp2", true}, {"jpg", false}, {"tiff", false}}) {
+        pages.chooseExtension(extension);
+        EXPECT_EQ(pages.currentSaver().settings().orientBitmap, turnsPixels) << extension;
+    }
 }
 
 } // namespace
