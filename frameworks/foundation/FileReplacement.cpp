@@ -37,6 +37,7 @@ void FileReplacement::replace(const QByteArrayList &dropped)
 bool FileReplacement::replaceVersion(const FileVersion &old, const QByteArrayList &dropped)
 {
     complete(dropped);
+    m_version.willSwap(m_file, old);
     if (FileVersion::of(m_file) != old)
         return false;
     // Many file systems can swap two names, which shows what came in the last moment.

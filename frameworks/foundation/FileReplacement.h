@@ -32,6 +32,6 @@ private:
     void takePlace();
 
     std::filesystem::path m_file;
-    const UnfinishedItem m_version;
+    UnfinishedItem m_version;
     FileDescriptor m_descriptor;
 };

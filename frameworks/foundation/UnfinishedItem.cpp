@@ -1,10 +1,12 @@
 #include "UnfinishedItem.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include "AppleDouble.h"
 #include "fileContents.h"
 #include "freeNames.h"
+#include "openFiles.h"
 #include "programFolders.h"
 
 namespace fs = std::filesystem;
@@ -17,19 +19,36 @@ fs::path notesFolder()
     return programFolders::cache() / "unfinished";
 }
 
-// The copy of a folder from a disc is write-protected like its original.
-void unprotect(const fs::path &folder)
+// The copy of a folder from a disc is write-protected like its original. Where others may put a link in the
+// place of a folder, it must not lead elsewhere.
+void unprotect(const fs::path &item)
 {
-    if (!isRealFolder(folder))
+    const FileDescriptor opened(open(item.c_str(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    if (!opened.isOpen())
         return;
+    const fs::path folder = pathOfOpenFile(opened);
     std::error_code error;
     fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, error);
     for (fs::directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
         unprotect(*entry);
 }
 
-void removeItem(const fs::path &item)
+QByteArray textOf(const FileVersion &version)
 {
+    return QByteArray::number(qint64(version.size)) + ' ' + QByteArray::number(qint64(version.seconds)) + ' '
+        + QByteArray::number(qint64(version.nanoseconds));
+}
+
+// The note has the item's path and, when it swaps names with a file, the name of that one and the versions
+// that may vanish.
+void removeItem(const QByteArrayList &told)
+{
+    const fs::path item = told.first().toStdString();
+    const auto version = told.size() > 1 ? FileVersion::of(item) : std::nullopt;
+    if (version && !told.contains(textOf(*version))) {
+        renameToFree(item, checkForAvailablePath(item.parent_path() / told[1].toStdString()));
+        return;
+    }
     unprotect(item);
     std::error_code ignored;
     fs::remove_all(item, ignored);
@@ -53,27 +72,43 @@ dev_t diskOf(const fs::path &item)
 UnfinishedItem::UnfinishedItem(const fs::path &place)
     : m_path(hiddenSibling(fs::absolute(place)))
     , m_disk(diskOf(m_path))
+    , m_told{QByteArray::fromStdString(m_path)}
     , m_note(notesFolder() / m_path.filename())
 {
-    m_note.write(QByteArray::fromStdString(m_path));
+    m_note.write(m_told.first());
 }
 
 UnfinishedItem::~UnfinishedItem()
 {
-    removeItem(m_path);
+    try {
+        removeItem(m_told);
+    } catch (const fs::filesystem_error &error) {
+        qWarning("%s", error.what());
+    }
     if (isThere(m_path) || (m_disk && diskOf(m_path) != m_disk))
         m_note.leave();
+}
+
+void UnfinishedItem::willSwap(const fs::path &file, const FileVersion &old)
+{
+    m_told.append(QByteArray::fromStdString(file.filename()));
+    m_told.append(textOf(old));
+    if (const auto made = FileVersion::of(m_path))
+        m_told.append(textOf(*made));
+    if (!m_note.writeSafely(m_told.join('\0')))
+        m_note = WorkNote(); // after a kill, rather a file too many than one too few
 }
 
 void UnfinishedItem::removeLeftovers()
 {
     WorkNote::takeUpAll(notesFolder(), [](const WorkNote &note, const QByteArray &text) {
-        const fs::path item = text.toStdString();
+        const QByteArrayList told = text.split('\0');
+        const fs::path item = told.first().toStdString();
         // Half a path, as a loss of power leaves it, names something else.
         if (item.filename() != note.name())
             return true;
         const bool wasThere = isThere(item);
-        removeItem(item);
+        removeItem(told);
         return wasThere && !isThere(item);
     });
 }

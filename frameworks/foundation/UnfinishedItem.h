@@ -4,6 +4,9 @@
 
 #include <sys/types.h>
 
+#include <QByteArrayList>
+
+#include "FileVersion.h"
 #include "WorkNote.h"
 
 // A hidden name beside a file's later place, for a file or folder in the making. What still stands there
@@ -17,11 +20,16 @@ public:
 
     const std::filesystem::path &path() const { return m_path; }
 
+    // To be told before it swaps names with a file. What comes to stand here vanishes only if it is that old
+    // version, or still the new one. Another program's gets a name beside the file that users see.
+    void willSwap(const std::filesystem::path &file, const FileVersion &old);
+
     // Those that nobody works on any more, where their disks are there. May wait for a disk.
     static void removeLeftovers();
 
 private:
     const std::filesystem::path m_path;
     const dev_t m_disk;
+    QByteArrayList m_told; // what the note says
     WorkNote m_note;
 };

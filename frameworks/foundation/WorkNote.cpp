@@ -54,6 +54,11 @@ void WorkNote::append(const QByteArray &text) const
     (void)!pwrite(m_lock, text.data(), text.size(), lseek(m_lock, 0, SEEK_END));
 }
 
+bool WorkNote::writeSafely(const QByteArray &text) const
+{
+    return pwrite(m_lock, text.data(), text.size(), 0) == text.size() && !fdatasync(m_lock);
+}
+
 void WorkNote::leave()
 {
     m_lock = FileDescriptor();

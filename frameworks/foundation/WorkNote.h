@@ -22,6 +22,8 @@ public:
     std::filesystem::path name() const { return m_file.filename(); }
     void write(const QByteArray &text) const; // over the beginning of what is there
     void append(const QByteArray &text) const;
+    // The same for what a loss of power must not undo. False when the disk hasn't taken all of it.
+    bool writeSafely(const QByteArray &text) const;
     // For whoever takes it up next: the work can't be ended now.
     void leave();
 

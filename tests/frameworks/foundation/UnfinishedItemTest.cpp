@@ -47,3 +47,55 @@ TEST(UnfinishedItem, IsRemovedWhenItsDiskIsThereAgain)
     UnfinishedItem::removeLeftovers();
     EXPECT_TRUE(fs::is_empty(card));
 }
+
+TEST(UnfinishedItem, GivesBackWhatAnotherProgramWroteBeforeASwap)
+{
+    const struct {
+        const char *content; // of what stands under the hidden name in the end
+        const char *left;
+    } cases[] = {{"new", ""}, {"old one", ""}, {"another program's", "another program's"}};
+    for (const bool isKilled : {false, true}) {
+        for (const auto &[content, left] : cases) {
+            const TempFolder folder;
+            const fs::path file = folder / "a.jpg";
+            writeFile(file, "old one");
+            const auto swap = [&] {
+                UnfinishedItem made(file);
+                writeFile(made.path(), "new");
+                made.willSwap(file, FileVersion::of(file).value());
+                if (content != std::string("new"))
+                    fs::rename(file, made.path());
+                if (*left)
+                    writeFile(made.path(), content);
+                writeFile(file, "in its place");
+                if (isKilled)
+                    _exit(0);
+            };
+            if (!isKilled)
+                swap();
+            else if (fork() == 0)
+                swap();
+            wait(nullptr);
+            UnfinishedItem::removeLeftovers();
+            EXPECT_EQ(output("ls -A " + quoted(folder.path())), *left ? "a 1.jpg\na.jpg\n" : "a.jpg\n");
+            EXPECT_EQ(readFile(folder / "a 1.jpg"), left);
+        }
+    }
+}
+
+TEST(UnfinishedItem, LeavesAloneWhatALinkInItLeadsTo)
+{
+    const TempFolder folder;
+    fs::create_directory(folder / "private");
+    fs::permissions(folder / "private", fs::perms(0500));
+    {
+        const UnfinishedItem item(folder / "Trip");
+        fs::create_directory(item.path());
+        fs::create_directory_symlink(folder / "private", item.path() / "link");
+        fs::create_directory(item.path() / "Day 1");
+        writeFile(item.path() / "Day 1/a.jpg", "a");
+        fs::permissions(item.path() / "Day 1", fs::perms(0500));
+    }
+    EXPECT_EQ(output("ls -A " + quoted(folder.path())), "private\n");
+    EXPECT_EQ(fs::status(folder / "private").permissions(), fs::perms(0500));
+}
