@@ -315,6 +315,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
     const bool isFolder = isRealFolder(from);
     try {
         flushToDevice({plan.to});
+        checkIsThere(plan.to);
         checkArrivedWhole(from, plan.to, numberCopied);
         checkUnchanged();
         if (!isFolder) {

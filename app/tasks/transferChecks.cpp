@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "FileDescriptor.h"
 #include "fileContents.h"
 #include "fileError.h"
 #include "text.h"
@@ -65,6 +66,13 @@ void checkArrivedWhole(const fs::path &from, const fs::path &to, ptrdiff_t numbe
 {
     if (numberCopied > 0 && numberOfItemsIn(to) < numberCopied)
         throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
+}
+
+void checkIsThere(const fs::path &file)
+{
+    const FileDescriptor opened(open(file.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    if (!opened.isOpen() && errno == ENOENT)
+        throwFileError("Can't write", file);
 }
 
 void checkApart(const fs::path &from, const fs::path &to)

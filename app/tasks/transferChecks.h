@@ -17,6 +17,8 @@ void checkRemovable(const std::filesystem::path &item);
 // There is a driver for memory cards that empties a folder when it renames it.
 void checkArrivedWhole(
     const std::filesystem::path &from, const std::filesystem::path &to, ptrdiff_t numberCopied);
+// The same driver loses a file whose folder is full, and tells so only when that is opened.
+void checkIsThere(const std::filesystem::path &file);
 ptrdiff_t numberOfItemsIn(const std::filesystem::path &item);
 
 // No rename leads from one mount to another, even on one device.

@@ -341,6 +341,22 @@ TEST_F(Transfers, KeepAFolderThatDoesNotArriveWhole)
     EXPECT_EQ(readFile(hasFailed ? here / "trip/a.jpg" : card / "trip/a.jpg"), "a");
 }
 
+TEST_F(Transfers, KeepAFileThatDoesNotArriveInAFullFolder)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    const TempFolder here;
+    fs::create_directory(card / "in");
+    bool hasFailed = false;
+    for (int i = 0; i < 100 && !hasFailed; ++i) {
+        const std::string name = "p" + std::to_string(i) + ".jpg";
+        writeFile(here / name, name);
+        hasFailed = bool(errorOf([&] { moveItem(here / name, card / "in" / name); }));
+        EXPECT_EQ(readFile(hasFailed ? here / name : card / "in" / name), name);
+    }
+}
+
 TEST_F(Transfers, LeaveNoHalfOfAWriteProtectedFolder)
 {
     const AsUser user(AsUser::ordinary);
