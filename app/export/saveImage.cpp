@@ -6,6 +6,7 @@
 #include "FileTransfer.h"
 #include "IVEditingManager.h"
 #include "Metadata.h"
+#include "MovedItem.h"
 #include "PropertyList.h"
 #include "SaveHold.h"
 #include "StoredEdits.h"
@@ -157,10 +158,12 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
 
     std::optional<SaveHold> hold(image.path());
     Edits kept = object.edits();
+    const FileMark before = FileMark::of(file);
     if (!takePlace(replacement, file, version, kept, sidecar))
         keepNewer(image);
     old.keep();
     KXFSRef::replaced(image.path());
+    MovedItem::savedOver(before, file);
     const auto settle = [&](Edits &edits) {
         edits.discardEditingChanges();
         edits.frames = sidecar.frames;

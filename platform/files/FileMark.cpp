@@ -29,10 +29,14 @@ FileMark FileMark::of(const std::filesystem::path &path)
 bool FileMark::isAt(const std::filesystem::path &path) const
 {
     const std::optional<FileMark> found = read(path);
-    if (!found || found->birthTime != birthTime)
-        return false;
-    return (birthTime && found->inode == inode)
-        || (found->size == size && found->modificationTime == modificationTime);
+    return found && isSameFile(*found);
+}
+
+bool FileMark::isSameFile(const FileMark &other) const
+{
+    return other.birthTime == birthTime
+        && ((birthTime && other.inode == inode)
+            || (other.size == size && other.modificationTime == modificationTime));
 }
 
 QDataStream &operator<<(QDataStream &stream, const FileMark &mark)

@@ -16,10 +16,9 @@ struct FileMark {
 
     // Throws std::filesystem::filesystem_error. A symbolic link stands for itself.
     static FileMark of(const std::filesystem::path &path);
+    static std::optional<FileMark> read(const std::filesystem::path &path); // none when there is no such file
     bool isAt(const std::filesystem::path &path) const;
-
-private:
-    static std::optional<FileMark> read(const std::filesystem::path &path);
+    bool isSameFile(const FileMark &other) const;
 };
 
 QDataStream &operator<<(QDataStream &stream, const FileMark &mark);

@@ -2,6 +2,7 @@
 
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
+#include "MovedItem.h"
 #include "support.h"
 
 #include <sys/stat.h>
@@ -355,6 +356,32 @@ TEST_F(Transfers, KeepAFileThatDoesNotArriveInAFullFolder)
         hasFailed = bool(errorOf([&] { moveItem(here / name, card / "in" / name); }));
         EXPECT_EQ(readFile(hasFailed ? here / name : card / "in" / name), name);
     }
+}
+
+TEST_F(Transfers, AreTakenBackAfterASaveButBringNoStranger)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "a");
+    FileTransfer transfer;
+    const FileGroup before = transfer.groupOf(folder / "a.jpg");
+    moveItem(folder / "a.jpg", folder / "b.jpg");
+    const MovedItem moved(before, folder / "b.jpg");
+    const auto putAnother = [&](const std::string &content) {
+        writeFile(folder / "new", content);
+        fs::rename(folder / "new", folder / "b.jpg");
+    };
+    for (const char *content : {"saved", "saved again"}) {
+        const FileMark old = FileMark::of(folder / "b.jpg");
+        putAnother(content);
+        MovedItem::savedOver(old, folder / "b.jpg");
+        EXPECT_EQ(moved.group(transfer).item, folder / "b.jpg");
+    }
+    putAnother("a stranger's");
+    EXPECT_TRUE(errorOf([&] { moved.group(transfer); }));
+    const FileMark stranger = FileMark::of(folder / "b.jpg");
+    putAnother("saved over a stranger's");
+    MovedItem::savedOver(stranger, folder / "b.jpg");
+    EXPECT_TRUE(errorOf([&] { moved.group(transfer); }));
 }
 
 TEST_F(Transfers, LeaveNoHalfOfAWriteProtectedFolder)
