@@ -2,12 +2,14 @@
 
 #include "FileNameKey.h"
 #include "IVEditingManager.h"
+#include "LinkedFolders.h"
 #include "PropertyList.h"
 #include "Sidecars.h"
 #include "Trash.h"
 #include "VolumeTable.h"
 #include "entryNames.h"
 #include "fileContents.h"
+#include "openFiles.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -279,6 +281,9 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
         return {};
     if (!directory)
         return lastError();
+    std::error_code unknown;
+    if (const fs::path real = fs::read_symlink(pathOfOpenFile(dirfd(directory.get())), unknown); !unknown)
+        LinkedFolders::found(folder, real);
     if (isVisited(dirfd(directory.get())))
         return {};
 

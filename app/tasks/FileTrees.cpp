@@ -1,22 +1,37 @@
 #include "FileTrees.h"
 
+#include "LinkedFolders.h"
+
+// A link counts as well as what it leads to.
 void FileTrees::add(const Path &path)
 {
-    if (!path.empty())
-        m_paths.insert(path.native() + '/');
+    if (path.empty())
+        return;
+    m_paths.insert(path.native() + '/');
+    m_paths.insert(LinkedFolders::resolved(path).native() + '/');
 }
 
 // Like an item without a name.
 void FileTrees::addFolderItself(const Path &folder)
 {
-    if (!folder.empty())
-        m_paths.insert(folder.native() + "//");
+    if (folder.empty())
+        return;
+    m_paths.insert(folder.native() + "//");
+    m_paths.insert(LinkedFolders::resolved(folder).native() + "//");
 }
 
 bool FileTrees::touch(const Path &path) const
 {
     if (m_paths.empty() || path.empty())
         return false;
+    if (touchName(path))
+        return true;
+    const Path real = LinkedFolders::resolved(path);
+    return real != path && touchName(real);
+}
+
+bool FileTrees::touchName(const Path &path) const
+{
     const std::string whole = path.native() + '/';
     if (const auto next = m_paths.lower_bound(whole); next != m_paths.end() && next->starts_with(whole))
         return true;

@@ -4,7 +4,7 @@
 #include <set>
 #include <string>
 
-// Files and folders, by their names alone. A folder stands for all that it holds.
+// Files and folders, by their names and the links that are known. A folder stands for all that it holds.
 class FileTrees {
 public:
     using Path = std::filesystem::path;
@@ -16,5 +16,7 @@ public:
     bool touch(const Path &path) const;
 
 private:
+    bool touchName(const Path &path) const;
+
     std::set<std::string> m_paths; // with a slash at the end, so that "a" holds "a/b" and not "ab"
 };

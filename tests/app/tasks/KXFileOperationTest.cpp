@@ -4,6 +4,7 @@
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "IVImage.h"
+#include "LinkedFolders.h"
 #include "ReadingTask.h"
 #include "onMainThread.h"
 #include "support.h"
@@ -242,6 +243,19 @@ TEST_F(KXFileOperationTest, RemovesOnlyWhatOtherTasksHaveFinishedWith)
         EXPECT_EQ(contents(folder.path()), left);
         EXPECT_TRUE(!*left || waitFor([&] { return report.wasShown(); }));
     }
+}
+
+TEST_F(KXFileOperationTest, KnowsWhatIsNeededBehindALink)
+{
+    fs::create_directory_symlink(from.path(), to / "link");
+    LinkedFolders::found(to / "link", from.path());
+    const auto reader = std::make_shared<ReadingTask>(Paths{to / "link/a.jpg", from / "b.jpg"});
+    operations.addFileOperation(reader);
+    EXPECT_FALSE(operations.whyNeeded(from / "a.jpg").isEmpty());
+    EXPECT_FALSE(operations.whyNeeded(to / "link/b.jpg").isEmpty());
+    EXPECT_TRUE(operations.whyNeeded(to / "link/c.jpg").isEmpty());
+    reader->goOn();
+    finish();
 }
 
 // The driver of the card has no room for more names in a folder, and doesn't tell so of the first one too
