@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <fstream>
 #include <iterator>
 #include <mutex>
 #include <stdexcept>
@@ -150,11 +149,8 @@ ReadTags readXMP(Metadata::Bytes packet)
 
 ReadTags readXMPFile(const std::filesystem::path &path)
 {
-    if (!std::filesystem::is_regular_file(path))
-        throw std::runtime_error("No such file");
-    checkSize(std::filesystem::file_size(path), largestXMP);
-    std::ifstream file(path, std::ios::binary);
-    return readXMP(std::vector<uint8_t>{std::istreambuf_iterator<char>(file), {}});
+    const MappedFile file(path); // where others may write, a pipe can take its place at any time
+    return readXMP(file.bytes());
 }
 
 static ReadTags tagsOf(Exiv2::Image &image)
