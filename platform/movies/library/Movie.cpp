@@ -19,9 +19,14 @@ constexpr char formats[] =
     "h261,h263,h264,hevc,vc1,vc1test,av1,obu,ivf,dirac,cavsvideo,mjpeg,mjpeg_2000,"
     "yuv4mpegpipe,wtv,gxf,lxf,nut,nuv,nsv,pva,r3d,cine,swf,flic,iff,mv,vivo,bink,smk,roq";
 
-// A cut or damaged file may send its reader round and round.
+// A cut or damaged file may send its reader round and round, or through a terabyte of nothing. What was found
+// until then is shown. The reader asks before each block that it reads, of 32 KB or a whole picture.
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::seconds longestOpening{60};
+constexpr std::chrono::seconds longestReading{60};
+constexpr int mostBlocks = 8192;
+
+// More than any camera films. Several movies are read at once, each frame in several copies.
+constexpr int64_t mostPixels = 1 << 26;
 
 const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true);
 
@@ -51,10 +56,11 @@ private:
     Codec openCodec() const;
     MovieFrame nextFrame();
 
-    bool isStopped() const;
+    bool mustStop();
 
     const std::stop_token m_stop;
-    Clock::time_point m_end = Clock::now() + longestOpening;
+    const Clock::time_point m_end = Clock::now() + longestReading;
+    int m_blocks = 0;
     Container m_container;
     const AVStream *m_stream = nullptr;
     Codec m_codec;
@@ -66,7 +72,6 @@ Movie::Movie(const std::filesystem::path &path, const std::stop_token &stop)
 {
     if (!m_container || avformat_find_stream_info(m_container.get(), nullptr) < 0)
         return;
-    m_end = Clock::time_point::max();
     const int index = av_find_best_stream(m_container.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     if (index < 0)
         return;
@@ -76,9 +81,9 @@ Movie::Movie(const std::filesystem::path &path, const std::stop_token &stop)
         m_codec = openCodec();
 }
 
-bool Movie::isStopped() const
+bool Movie::mustStop()
 {
-    return m_stop.stop_requested() || Clock::now() > m_end;
+    return m_stop.stop_requested() || ++m_blocks > mostBlocks || Clock::now() > m_end;
 }
 
 Container Movie::openContainer(const std::filesystem::path &path)
@@ -87,7 +92,7 @@ Container Movie::openContainer(const std::filesystem::path &path)
     if (!container)
         return nullptr;
     container->interrupt_callback = {
-        [](void *movie) { return int(static_cast<Movie *>(movie)->isStopped()); }, this};
+        [](void *movie) { return int(static_cast<Movie *>(movie)->mustStop()); }, this};
     AVDictionary *options = nullptr;
     av_dict_set(&options, "protocol_whitelist", "file", 0);
     av_dict_set(&options, "format_whitelist", formats, 0);
@@ -102,6 +107,7 @@ Codec Movie::openCodec() const
     Codec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
     if (!codec || avcodec_parameters_to_context(codec.get(), m_stream->codecpar) < 0)
         return nullptr;
+    codec->max_pixels = mostPixels;
     codec->thread_count = 0; // as many as are worth it
     return avcodec_open2(codec.get(), decoder, nullptr) < 0 ? nullptr : std::move(codec);
 }
@@ -110,7 +116,7 @@ MovieFrame Movie::nextFrame()
 {
     const Packet packet(av_packet_alloc());
     MovieFrame frame(av_frame_alloc());
-    while (!m_stop.stop_requested()) {
+    while (!mustStop()) {
         const int result = avcodec_receive_frame(m_codec.get(), frame.get());
         if (result == 0)
             return frame;

@@ -292,6 +292,20 @@ TEST_F(IVImageTest, FollowsNoPlaylistThatIsNamedLikeAMovie)
     EXPECT_FALSE(MediaPlayer::hasElement("souphttpsrc"));
 }
 
+TEST_F(IVImageTest, GivesUpMoviesThatWouldTakeAllTimeOrMemory)
+{
+    const std::filesystem::path endless = folder / "endless.avi";
+    output("ffmpeg -v error -f lavfi -i color=s=64x64:d=1 " + quoted(endless));
+    std::filesystem::resize_file(endless, readFile(endless).find("movi") + 4);
+    std::filesystem::resize_file(endless, uintmax_t(1) << 40);
+    EXPECT_EQ(moviePoster(endless, {}), nullptr);
+
+    const std::filesystem::path huge = folder / "huge.mov";
+    output(
+        "ffmpeg -v error -f lavfi -i color=s=9000x9000 -frames:v 1 -pix_fmt monob -c:v png " + quoted(huge));
+    EXPECT_EQ(moviePoster(huge, {}), nullptr);
+}
+
 TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
 {
     const auto image = makeImage("facts.jpg", "-resize '3000x2000!'");
