@@ -71,6 +71,7 @@ dev_t diskOf(const fs::path &item)
 
 UnfinishedItem::UnfinishedItem(const fs::path &place)
     : m_path(hiddenSibling(fs::absolute(place)))
+    , m_folder(open(m_path.parent_path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC))
     , m_disk(diskOf(m_path))
     , m_told{QByteArray::fromStdString(m_path)}
     , m_note(notesFolder() / m_path.filename())
@@ -80,12 +81,16 @@ UnfinishedItem::UnfinishedItem(const fs::path &place)
 
 UnfinishedItem::~UnfinishedItem()
 {
+    std::error_code noFolder;
+    const fs::path folder = fs::read_symlink(pathOfOpenFile(m_folder), noFolder);
+    const fs::path item = noFolder ? m_path : folder / m_path.filename();
+    m_told.first() = QByteArray::fromStdString(item);
     try {
         removeItem(m_told);
     } catch (const fs::filesystem_error &error) {
         qWarning("%s", error.what());
     }
-    if (isThere(m_path) || (m_disk && diskOf(m_path) != m_disk))
+    if (isThere(item) || (m_disk && diskOf(item) != m_disk))
         m_note.leave();
 }
 

@@ -29,6 +29,7 @@ public:
 
 private:
     const std::filesystem::path m_path;
+    const FileDescriptor m_folder; // others may rename it meanwhile
     const dev_t m_disk;
     QByteArrayList m_told; // what the note says
     WorkNote m_note;

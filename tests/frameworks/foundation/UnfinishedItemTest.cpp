@@ -99,3 +99,15 @@ TEST(UnfinishedItem, LeavesAloneWhatALinkInItLeadsTo)
     EXPECT_EQ(output("ls -A " + quoted(folder.path())), "private\n");
     EXPECT_EQ(fs::status(folder / "private").permissions(), fs::perms(0500));
 }
+
+TEST(UnfinishedItem, VanishesWithItsObjectWhereverItsFolderIsByThen)
+{
+    const TempFolder folder;
+    fs::create_directory(folder / "in");
+    {
+        const UnfinishedItem item(folder / "in/a.jpg");
+        writeFile(item.path(), "half");
+        fs::rename(folder / "in", folder / "out");
+    }
+    EXPECT_TRUE(fs::is_empty(folder / "out"));
+}
