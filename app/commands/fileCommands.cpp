@@ -52,6 +52,9 @@ private:
             FileTransfer transfer;
             transfer.move(m_item.group(transfer), path.parent_path() / name, {});
         } catch (const fs::filesystem_error &error) {
+            if (error.code() == std::errc::file_exists) // it may be a sidecar; another try may find it gone
+                return tellFailure(
+                    ::text("“%1” is in the way.", {QString::fromStdString(error.path1().filename())}));
             setObsolete(true);
             tellFailure(failureReason(error));
         }
