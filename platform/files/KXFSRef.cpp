@@ -1,5 +1,6 @@
 #include "KXFSRef.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <mutex>
 #include <sys/stat.h>
@@ -9,7 +10,7 @@
 
 #include "FileKind.h"
 #include "FilesByPath.h"
-#include "WeakMap.h"
+#include "WeakMultiMap.h"
 #include "onMainThread.h"
 
 namespace fs = std::filesystem;
@@ -21,12 +22,14 @@ struct KXFSRef::File {
     int watches = 0;
     bool wasUnmounted = false; // since it was seen last
     bool wasCopied = false; // by a move: whoever looks first finds our own new version
+    std::string target = {}; // of a link
 };
 
 struct KXFSRef::Registry {
     std::mutex mutex; // for the files as well
     FilesByPath<File> byPath;
-    WeakMap<FileIdentity, File> byIdentity;
+    WeakMultiMap<FileIdentity, File> byIdentity; // hard links have the same
+    WeakMultiMap<std::string, File> links; // by their targets
 
     static Registry &shared()
     {
@@ -59,20 +62,26 @@ struct KXFSRef::Registry {
 
     bool isOtherPicture(const FileIdentity &identity, const File &file) const
     {
-        const auto other = identity.birthTime ? byIdentity.find(identity) : nullptr;
-        return other && other.get() != &file && fileKindOf(other->path) != FileKind::Other;
+        return identity.birthTime && std::ranges::any_of(byIdentity.find(identity), [&](const auto &other) {
+            return other.get() != &file && other->identity == identity
+                && fileKindOf(other->path) != FileKind::Other;
+        });
     }
 
     // Where a file was seen that is now found at a path where none was known.
-    std::optional<std::string> pathBefore(const FileIdentity &identity)
+    std::vector<std::string> pathsBefore(const FileIdentity &identity)
     {
-        // Without a birth time, an inode's number may have belonged to another file before.
-        const auto file = identity.birthTime ? byIdentity.find(identity) : nullptr;
-        if (!file || file->identity != identity)
-            return std::nullopt;
-        if (!byPath.find(file->path))
-            byPath.insert(file->path, file); // somebody took it for deleted
-        return file->path;
+        std::vector<std::string> paths;
+        if (!identity.birthTime) // an inode's number may have belonged to another file before
+            return paths;
+        for (const auto &file : byIdentity.find(identity)) {
+            if (file->identity != identity)
+                continue;
+            if (!byPath.find(file->path))
+                byPath.insert(file->path, file); // somebody took it for deleted
+            paths.push_back(file->path);
+        }
+        return paths;
     }
 };
 
@@ -137,10 +146,13 @@ KXFSRef KXFSRef::find(const std::string &path, const FileIdentity &identity, boo
     Registry &registry = Registry::shared();
     std::unique_lock lock(registry.mutex);
     auto file = registry.byPath.find(path);
-    if (const auto before = file ? std::nullopt : registry.pathBefore(identity)) {
+    if (!file) {
+        const std::vector<std::string> before = registry.pathsBefore(identity);
         lock.unlock();
-        if (FileIdentity::of(*before) != identity)
-            moved(*before, path);
+        const auto left = std::ranges::find_if(
+            before, [&](const std::string &name) { return FileIdentity::of(name) != identity; });
+        if (left != before.end())
+            moved(*left, path);
         lock.lock();
         file = registry.byPath.find(path);
     }
@@ -208,6 +220,41 @@ bool KXFSRef::isWatched() const
 {
     std::lock_guard lock(Registry::shared().mutex);
     return m_file && m_file->watches > 0;
+}
+
+void KXFSRef::setTarget(const fs::path &target) const
+{
+    Registry &registry = Registry::shared();
+    std::lock_guard lock(registry.mutex);
+    if (m_file && m_file->target != target.native())
+        registry.links.insert(m_file->target = target, m_file);
+}
+
+std::vector<KXFSRef> KXFSRef::otherNames() const
+{
+    std::vector<KXFSRef> names;
+    if (!m_file)
+        return names;
+    const Registry &registry = Registry::shared();
+    std::lock_guard lock(Registry::shared().mutex);
+    const auto add = [&](const std::shared_ptr<File> &file) {
+        if (file != m_file)
+            names.push_back(KXFSRef(file));
+    };
+    const std::string &place = m_file->target.empty() ? m_file->path : m_file->target;
+    for (const auto &link : registry.links.find(place)) {
+        if (link->target == place)
+            add(link);
+    }
+    const auto file = registry.byPath.find(place);
+    if (!file)
+        return names;
+    add(file);
+    for (const auto &other : registry.byIdentity.find(file->identity)) {
+        if (other != file && other->identity == file->identity && file->identity.birthTime)
+            add(other);
+    }
+    return names;
 }
 
 void KXFSRef::moved(const fs::path &from, const fs::path &to)

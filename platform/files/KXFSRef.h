@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include <QObject>
 #include <QString>
@@ -54,6 +55,11 @@ public:
     // Whoever would learn at once of a change to the file holds the result.
     [[nodiscard]] std::shared_ptr<void> watch() const;
     bool isWatched() const;
+
+    // To be told by whoever has found that this is a symbolic link, and where it leads to.
+    void setTarget(const std::filesystem::path &target) const;
+    // The same file under other names that somebody refers to. Links count once their target was told.
+    std::vector<KXFSRef> otherNames() const;
 
     auto operator<=>(const KXFSRef &) const = default;
     size_t hash() const { return std::hash<std::shared_ptr<File>>()(m_file); }

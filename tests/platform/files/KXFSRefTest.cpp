@@ -36,6 +36,20 @@ TEST(KXFSRef, followsRenamesAndMoves)
     EXPECT_TRUE(ref.isValid());
 }
 
+TEST(KXFSRef, followsEachNameOfAFileWithSeveral)
+{
+    for (const char *name : {"a.jpg", "b.jpg"}) {
+        TempFolder folder;
+        made(folder / "a.jpg");
+        fs::create_hard_link(folder / "a.jpg", folder / "b.jpg");
+        const KXFSRef a = KXFSRef::fsRefForPath(folder / "a.jpg");
+        const KXFSRef b = KXFSRef::fsRefForPath(folder / "b.jpg");
+        fs::rename(folder / name, folder / "c.jpg");
+        EXPECT_EQ(KXFSRef::fsRefForPath(folder / "c.jpg"), *name == 'a' ? a : b);
+        EXPECT_TRUE(a.isValid() && b.isValid());
+    }
+}
+
 TEST(KXFSRef, meansTheNewVersionOfAReplacedFile)
 {
     TempFolder folder;

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+// The same as a WeakMap where several objects may have one key.
+template <typename Key, typename Value> class WeakMultiMap {
+public:
+    std::vector<std::shared_ptr<Value>> find(const Key &key) const
+    {
+        std::vector<std::shared_ptr<Value>> living;
+        const auto [first, last] = m_values.equal_range(key);
+        for (auto item = first; item != last; ++item) {
+            if (auto value = item->second.lock())
+                living.push_back(std::move(value));
+        }
+        return living;
+    }
+
+    void insert(const Key &key, const std::shared_ptr<Value> &value)
+    {
+        if (m_values.size() >= m_limit) {
+            std::erase_if(m_values, [](const auto &item) { return item.second.expired(); });
+            m_limit = 2 * m_values.size() + 1000;
+        }
+        const auto [first, last] = m_values.equal_range(key);
+        const auto isKnown = [&](const auto &item) { return item.second.lock() == value; };
+        if (std::none_of(first, last, isKnown))
+            m_values.emplace(key, value);
+    }
+
+private:
+    std::unordered_multimap<Key, std::weak_ptr<Value>> m_values;
+    size_t m_limit = 1000;
+};
