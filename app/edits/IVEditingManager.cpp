@@ -189,6 +189,8 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     QString reason;
     try {
         object->save();
+        for (const KXFSRef &other : object->fsRef().otherNames())
+            refreshSoon(other);
     } catch (const std::exception &error) {
         if (!isDeleted(object->fsRef()))
             reason = failureReason(error);

@@ -16,6 +16,7 @@
 #include "IVEditingManager.h"
 #include "ImageNews.h"
 #include "Metadata.h"
+#include "PropertyList.h"
 #include "SaveHold.h"
 #include "StoredEdits.h"
 #include "fileError.h"
@@ -30,6 +31,19 @@ namespace {
 const QString textKeywords = "Exif.IPTC.Keywords";
 // Set to 2 once the keywords hold those of the picture, so that they can be removed.
 const QString areKeywordsComplete = "FKeywords";
+
+bool holdsAll(const QStringList &keywords, const QStringList &some)
+{
+    return withoutDuplicates(keywords + some).size() == keywords.size();
+}
+
+// The list of keywords says something else when it is complete.
+QVariant meaningOf(const QByteArray &attribute, const Edits &edits)
+{
+    const QVariant value = StoredEdits::value(attribute, edits);
+    return attribute == AttributeNames::keywords ? QVariantList{value, edits.iptc.value(areKeywordsComplete)}
+                                                 : value;
+}
 
 // Most files have no edits, and share these.
 std::shared_ptr<const Edits> shared(Edits edits)
@@ -126,7 +140,10 @@ Edits IVEditingObject::change(const std::function<void(Edits &)> &change)
             std::lock_guard lock(m_mutex);
             if (m_edits != before)
                 continue;
-            if (now.keywords != before->keywords && !keywordsElsewhere(now).isEmpty())
+            const QStringList elsewhere = keywordsElsewhere(now);
+            const bool isTakenBack = before->iptc.contains(areKeywordsComplete)
+                && !now.iptc.contains(areKeywordsComplete) && holdsAll(now.keywords, elsewhere);
+            if (now.keywords != before->keywords && !elsewhere.isEmpty() && !isTakenBack)
                 now.iptc[areKeywordsComplete] = 2;
             m_edits = shared(now);
         }
@@ -153,18 +170,23 @@ bool IVEditingObject::hasChanges() const
 }
 
 // Under the file's mutex, so that of two who tell the same, neither goes on before the edits have it.
-void IVEditingObject::setOwnValues(const OwnValues &values)
+void IVEditingObject::setOwnValues(const OwnValues &values, const PictureVersion &version)
 {
     Snapshot before;
     {
         std::lock_guard fileLock(m_fileMutex);
         std::unique_lock lock(m_mutex);
         before = m_edits;
-        if (m_own == values || !before) {
+        if (m_own == values)
+            return;
+        lock.unlock();
+        if (PictureVersion::of(m_ref.path()) != version)
+            return;
+        if (!before) {
+            lock.lock();
             m_own = values;
             return;
         }
-        lock.unlock();
         read(); // they may be another picture's, which only the old ones can show
         lock.lock();
         const OwnValues old = std::exchange(m_own, values);
@@ -219,27 +241,33 @@ void IVEditingObject::readAgain(bool isStranger)
     tellChange(*before, *present());
 }
 
-std::optional<IVEditingObject::Version> IVEditingObject::versionOnDisk() const
+std::optional<IVEditingObject::Version> IVEditingObject::versionOnDisk(const fs::path &path) const
 {
     struct statx status;
-    if (statx(AT_FDCWD, m_ref.path().c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status))
+    if (statx(AT_FDCWD, path.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status))
         return std::nullopt;
     const FileIdentity identity = FileIdentity::of(status);
     // Asking brings the reference up to date.
     const bool isValid = (!m_stored && identity == m_ref.identity()) || m_ref.isValid();
+    KXFSRef target;
+    if (identity != m_ref.identity() && fs::is_symlink(path)) {
+        std::error_code isBroken;
+        const fs::path place = fs::canonical(path, isBroken);
+        m_ref.setTarget(place);
+        target = KXFSRef::fsRefForPath(place);
+    }
     return Version{identity, status.stx_size,
-        status.stx_mtime.tv_sec * 1'000'000'000 + status.stx_mtime.tv_nsec,
-        isValid ? m_ref.succession() : -1};
+        status.stx_mtime.tv_sec * 1'000'000'000 + status.stx_mtime.tv_nsec, isValid ? m_ref.succession() : -1,
+        target};
 }
 
 IVEditingObject::Kinship IVEditingObject::kinshipOf(const Version &version) const
 {
-    const bool isInLine = version.succession == m_version.succession;
+    // What took the place of the file that a link led to has a reference of its own.
+    const bool isInLine = version.succession == m_version.succession && version.target == m_version.target;
     if (isInLine && version.identity == m_version.identity)
         return Kinship::SameFile;
-    // The reference of a link knows nothing of the file that it leads to.
-    const bool isLink = version.identity != m_ref.identity();
-    if (isInLine && version.succession >= 0 && (!isLink || m_ref.isWatched())) {
+    if (isInLine && version.succession >= 0 && (!version.target || m_ref.isWatched())) {
         const std::string now = ownValuesIn(m_ref.path()).captureTime;
         std::lock_guard lock(m_mutex);
         const bool isOtherShot = !now.empty() && !m_own.captureTime.empty() && now != m_own.captureTime;
@@ -254,33 +282,41 @@ IVEditingObject::Kinship IVEditingObject::kinshipOf(const Version &version) cons
 void IVEditingObject::read(bool isStranger) const
 {
     const fs::path path = m_ref.path();
-    const Version version = versionOnDisk().value_or(m_version);
+    const auto found = versionOnDisk(path);
+    if (!found && m_stored && !isStranger)
+        return; // it has gone, perhaps to another place, which says nothing of its edits
+    const Version version = found.value_or(m_version);
     const Kinship kinship = isStranger ? Kinship::Stranger
         : m_stored                     ? kinshipOf(version)
                                        : Kinship::SameFile;
     isStranger = kinship == Kinship::Stranger;
     const Snapshot known = m_stored && !isStranger ? m_stored : shared({});
-    StoredEdits found = StoredEdits::read(path, *known);
-    const OwnValues own = isStranger ? ownValuesIn(path) : OwnValues();
-    // Replaced just now: what was found may be of either file.
-    if (m_stored && FileIdentity::ofTarget(path).value_or(version.identity) != version.identity)
+    StoredEdits stored = StoredEdits::read(path, *known);
+    const bool isNewFile = kinship != Kinship::SameFile;
+    const OwnValues own = isNewFile ? ownValuesIn(path) : OwnValues();
+    // Replaced or moved just now: what was found may be of either file, or of none.
+    if (m_stored && found && FileIdentity::ofTarget(path) != version.identity)
         return read(isStranger);
     m_version = version;
     m_disk = version.identity.device;
-    m_isUnread = found.isUnread;
+    m_isUnread = stored.isUnread;
 
     std::lock_guard lock(m_mutex);
+    if (isNewFile)
+        m_own = own; // or what only the old one said would count as stored in this one, and then as removed
     if (isStranger) {
-        m_own = own;
+        m_oldAttributes.clear();
         ++m_generation;
     }
-    complete(found.edits, found.hasRating);
-    m_stored = shared(found.edits);
+    complete(stored.edits, stored.hasRating);
+    for (const auto &[name, value] : StoredEdits::changes(*known, stored.edits))
+        m_oldAttributes.erase(name); // others have changed it since
+    m_stored = shared(stored.edits);
     if (!m_edits || isStranger)
         m_edits = m_stored;
     // When another program saved the picture in a new file, without its edits, they are to be saved again.
-    else if (kinship == Kinship::SameFile || !found.isEmpty)
-        m_edits = shared(found.edits.withChange(*known, *m_edits));
+    else if (kinship == Kinship::SameFile || !stored.isEmpty)
+        m_edits = shared(stored.edits.withChange(*known, *m_edits));
 }
 
 // The caller holds the mutex.
@@ -292,8 +328,31 @@ std::map<QByteArray, QVariant> IVEditingObject::unsavedAttributes() const
         rating->second = 0.0; // or the picture's own would come back
     // The picture's own keywords may be in no attribute yet, even if the list is as it was.
     if (m_edits->iptc.value(areKeywordsComplete) != m_stored->iptc.value(areKeywordsComplete))
-        changes[AttributeNames::keywords] = m_edits->keywords.isEmpty() ? QVariant() : m_edits->keywords;
+        changes[AttributeNames::keywords] = StoredEdits::value(AttributeNames::keywords, *m_edits);
+    for (auto &[name, value] : changes) {
+        const auto old = m_oldAttributes.find(name);
+        if (old != m_oldAttributes.end() && old->second.meaning == meaningOf(name, *m_edits))
+            value = old->second.value;
+    }
     return changes;
+}
+
+bool IVEditingObject::keepOldAttributes(const fs::path &file, const std::map<QByteArray, QVariant> &changes)
+{
+    const std::map<QByteArray, QByteArray> present = ExtendedAttributes(file).all();
+    bool isTakenBack = false;
+    std::lock_guard lock(m_mutex);
+    for (const auto &[name, value] : changes) {
+        if (name
+            == AttributeNames::colorTags) // a label may have told of them, which goes with the first change
+            continue;
+        const auto bytes = present.find(name);
+        const auto [old, isNew] = m_oldAttributes.try_emplace(name,
+            OldAttribute{meaningOf(name, *m_stored),
+                bytes != present.end() ? PropertyList::read(bytes->second) : QVariant()});
+        isTakenBack |= !isNew && old->second.value == value;
+    }
+    return isTakenBack;
 }
 
 void IVEditingObject::completeCopy(const fs::path &copy) const
@@ -316,7 +375,7 @@ void IVEditingObject::completeCopy(const fs::path &copy) const
 void IVEditingObject::save()
 {
     refresh(); // so that nothing is written over that came from elsewhere
-    std::lock_guard fileLock(m_fileMutex);
+    std::unique_lock fileLock(m_fileMutex);
     const fs::path path = m_ref.path();
     if (SaveHold::holds(path) || path != m_ref.path()) // or it was, a moment ago
         return;
@@ -330,8 +389,23 @@ void IVEditingObject::save()
     if (!changes.empty() && m_isUnread)
         throw fs::filesystem_error("Can't read what other programs wrote", path,
             make_error_code(std::errc::operation_not_permitted));
+    const bool isTakenBack = !changes.empty() && keepOldAttributes(path, changes);
     if (!changes.empty())
         ExtendedAttributes(path).setValues(changes);
     lock.lock();
-    m_stored = edits;
+    // Another program's version that came meanwhile may have some of the attributes, and lacks the others.
+    const bool isReplaced = !changes.empty() && FileIdentity::ofTarget(path) != m_version.identity;
+    m_stored = isReplaced ? shared({}) : edits;
+    lock.unlock();
+    if (isReplaced) {
+        fileLock.unlock();
+        return save();
+    }
+    if (!isTakenBack)
+        return;
+    // What the picture says of itself counts again, and may be another by now.
+    const Snapshot before = present();
+    read();
+    fileLock.unlock();
+    tellChange(*before, *present());
 }

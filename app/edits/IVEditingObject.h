@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Edits.h"
-#include "KXFSRef.h"
+#include "PictureVersion.h"
 
 #include <atomic>
 #include <functional>
@@ -48,7 +48,8 @@ public:
 
         static OwnValues of(const KXImageIO::Metadata &metadata);
     };
-    void setOwnValues(const OwnValues &values);
+    // Those of another version than the one that stands there now are passed over.
+    void setOwnValues(const OwnValues &values, const PictureVersion &version);
 
 private:
     friend class IVEditingManager;
@@ -61,6 +62,12 @@ private:
         uint64_t size = 0;
         int64_t contentTime = 0;
         int succession = 0; // of the reference
+        KXFSRef target = {}; // of a link: what it leads to
+    };
+    // An attribute as it was before the first save changed it, and what it meant then.
+    struct OldAttribute {
+        QVariant meaning;
+        QVariant value;
     };
     enum class Kinship { SameFile, NewVersion, Stranger };
 
@@ -78,8 +85,10 @@ private:
     // Writes what is unsaved to a copy of the file. Throws the same.
     void completeCopy(const std::filesystem::path &copy) const;
     std::map<QByteArray, QVariant> unsavedAttributes() const;
+    // Before they are written. True when an attribute gets back what it was.
+    bool keepOldAttributes(const std::filesystem::path &file, const std::map<QByteArray, QVariant> &changes);
 
-    std::optional<Version> versionOnDisk() const;
+    std::optional<Version> versionOnDisk(const std::filesystem::path &path) const;
     Kinship kinshipOf(const Version &version) const;
     void readAgain(bool isStranger);
     void read(bool isStranger = false) const;
@@ -100,4 +109,6 @@ private:
     mutable Snapshot m_edits; // none until they are asked for
     mutable Snapshot m_stored;
     mutable OwnValues m_own;
+    // Who takes a change back finds the attribute as it was, or it would hide what others write later.
+    mutable std::map<QByteArray, OldAttribute> m_oldAttributes;
 };

@@ -1,5 +1,6 @@
 #include "StoredEdits.h"
 
+#include <algorithm>
 #include <cmath>
 #include <stdexcept>
 
@@ -189,6 +190,13 @@ StoredEdits StoredEdits::read(const fs::path &file, const Edits &known)
     }
     stored.edits.tags = FinderInfo::withLabel(stored.edits.tags, attributes[FinderInfo::attribute]);
     return stored;
+}
+
+QVariant StoredEdits::value(const QByteArray &attribute, const Edits &edits)
+{
+    const auto group =
+        std::ranges::find_if(groups, [&](const Group &group) { return attribute == group.attribute; });
+    return group != std::end(groups) ? group->stored(edits) : QVariant();
 }
 
 std::map<QByteArray, QVariant> StoredEdits::changes(const Edits &from, const Edits &to)

@@ -16,4 +16,6 @@ struct StoredEdits {
 
     // What to write so that a file that holds some edits holds others. An invalid value removes an attribute.
     static std::map<QByteArray, QVariant> changes(const Edits &from, const Edits &to);
+    // What one attribute holds of some edits. Invalid for none.
+    static QVariant value(const QByteArray &attribute, const Edits &edits);
 };

@@ -26,7 +26,7 @@ public:
     int orientation() const; // that the file tells
     const Edits &edits() const { return m_edits; }
     // Of the file, as it was loaded.
-    const std::optional<FileVersion> &fileVersion() const { return m_picture->fileVersion(); }
+    std::optional<FileVersion> fileVersion() const { return m_picture->version().content(); }
     bool hasAllFrames() const { return int(m_frames.size()) == m_picture->numberOfFrames(); }
     bool hasAllRows() const; // a damaged file gives those before the damage
 

@@ -164,6 +164,8 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
     old.keep();
     KXFSRef::replaced(image.path());
     MovedItem::savedOver(before, file);
+    KXFSRef::replaced(file); // which the image may be a link to
+    image.contentChanged(); // first, or the old pixels would be drawn with the new edits
     const auto settle = [&](Edits &edits) {
         edits.discardEditingChanges();
         edits.frames = sidecar.frames;
@@ -172,7 +174,6 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
     settle(kept);
     object.change([&](Edits &edits) { edits = kept; });
     hold.reset();
-    image.contentChanged();
     manager.saveChanges();
     if (object.hasChanges())
         return; // the manager has told why, and tries again

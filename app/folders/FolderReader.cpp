@@ -391,11 +391,13 @@ void FolderReader::takeFile(const Entry &entry)
         m_news.added.append(item.image);
     } else {
         const bool isSameContent = item.version.hasContentOf(entry.version);
-        if (!isSameContent)
+        const bool hasMoved = item.path != entry.path;
+        // What has failed may have been on its way, or have a name now that tells its kind.
+        if (!isSameContent || (hasMoved && item.image->state() == IVImage::State::Failed))
             item.image->contentChanged();
         if (item.version.changeTime != entry.version.changeTime)
             IVEditingManager::defaultEditingManager().discardAttributesForPath(entry.path);
-        if (!isSameContent || item.path != entry.path)
+        if (!isSameContent || hasMoved)
             m_news.updated.append(item.image);
     }
     item.path = entry.path;

@@ -58,13 +58,21 @@ IVDirectoryRoot::IVDirectoryRoot()
     connect(&prefs.deepFolderView, &SettingBase::changed, this, &IVDirectoryRoot::refreshAll);
     connect(&prefs.userPlaces, &SettingBase::changed, this, &IVDirectoryRoot::updatePlaces);
 
-    connect(&ImageManager::shared(), &ImageManager::failed, this,
-        [this](const std::shared_ptr<IVImage> &image) { registerFailedImages({image}); });
+    connect(
+        &ImageManager::shared(), &ImageManager::failed, this, [this](const std::shared_ptr<IVImage> &image) {
+            if (image->state() == IVImage::State::Failed) // else its file has gone
+                registerFailedImages({image});
+        });
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, [this](const QSet<KXFSRef> &files) {
         const QSet<KXFSRef> changed = QSet(m_failed).intersect(files);
         m_failed.subtract(changed);
         if (!changed.isEmpty())
             Q_EMIT failedImagesChanged(changed);
+        // The system tells the folder of a link nothing of the file that it leads to.
+        for (const KXFSRef &file : files) {
+            for (const KXFSRef &other : file.otherNames())
+                refreshFile(other.path());
+        }
     });
 }
 
@@ -211,10 +219,14 @@ void IVDirectoryRoot::moved(const fs::path &from, const fs::path &to)
         Q_EMIT directory->renamed(afterMove(directory->path(), to, from));
         directory->refresh();
     }
-    for (const fs::path &changed : {from, to}) {
-        if (const auto above = m_directoriesByPath.find(changed.parent_path()))
-            above->refreshPaths({changed});
-    }
+    refreshFile(from);
+    refreshFile(to);
+}
+
+void IVDirectoryRoot::refreshFile(const fs::path &file)
+{
+    if (const auto above = m_directoriesByPath.find(file.parent_path()))
+        above->refreshPaths({file});
 }
 
 void IVDirectoryRoot::registerFailedImages(const ImageList &images)

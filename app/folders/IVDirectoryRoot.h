@@ -97,6 +97,7 @@ private:
     void movePlaces(const std::filesystem::path &from, const std::filesystem::path &to);
     void refreshAll();
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
+    void refreshFile(const std::filesystem::path &file);
 
     static constexpr uint64_t thisComputer = 0; // among the queues; others have one for each volume
 

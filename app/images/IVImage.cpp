@@ -111,7 +111,7 @@ IVImage::State IVImage::state() const
 bool IVImage::isOutdated() const
 {
     const auto picture = this->picture();
-    return isOnDisk() && picture && picture->fileVersion() != FileVersion::of(path());
+    return isOnDisk() && picture && picture->version().content() != FileVersion::of(path());
 }
 
 std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token stop)
@@ -122,35 +122,39 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
     if (const Edits::Frame frame = edits().frame(0); box && (frame.crop || frame.angle != 0))
         box = QSize(INT_MAX, INT_MAX);
 
-    std::shared_ptr<Picture> picture;
-    int content = 0;
-    do {
-        content = m_content;
-        picture.reset();
+    for (;;) {
+        const Load load{path(), content(), box, stop};
+        std::shared_ptr<Picture> picture;
         try {
-            picture = m_cameraFile ? loadFromCamera(box, stop) : loadPicture(path(), box, stop);
+            picture = m_cameraFile ? loadFromCamera(load) : loadPicture(load);
         } catch (const std::exception &error) {
-            qWarning("%s can't be loaded: %s", path().c_str(), error.what());
+            qWarning("%s can't be loaded: %s", load.file.c_str(), error.what());
         }
-    } while (content != m_content && !stop.stop_requested()); // the file changed meanwhile
-    if (picture && !box && content == m_content)
-        picture = offer(picture);
-    std::lock_guard lock(m_mutex);
-    if (picture || !stop.stop_requested())
-        m_hasFailed = !picture;
-    return picture;
+        if (stop.stop_requested())
+            return picture;
+        // A failure says nothing of a file that has gone, perhaps to another place.
+        const bool hasGone = !picture && isOnDisk() && !FileIdentity::ofTarget(load.file);
+        if (load.content != content() || (hasGone && load.file != path()))
+            continue;
+        if (picture && !box)
+            picture = offer(picture, load.content);
+        std::lock_guard lock(m_mutex);
+        if (load.content == m_content)
+            m_hasFailed = !picture && !hasGone;
+        return picture;
+    }
 }
 
 // Readers want a file, so there is a copy for as long as they read. A movie is too long a wait for one
 // picture of it.
-std::shared_ptr<Picture> IVImage::loadFromCamera(std::optional<QSize> box, const std::stop_token &stop)
+std::shared_ptr<Picture> IVImage::loadFromCamera(const Load &load)
 {
     if (kind() != Kind::Picture) {
-        const auto preview = cameraPreview(*m_cameraFile, {1024, 1024}, stop);
-        return preview || kind() != Kind::Movie || stop.stop_requested() ? preview : blankPoster();
+        const auto preview = cameraPreview(*m_cameraFile, {1024, 1024}, load.stop);
+        return preview || kind() != Kind::Movie || load.stop.stop_requested() ? preview : blankPoster();
     }
-    const CameraCopy copy(*m_cameraFile, path().filename(), stop);
-    const auto picture = loadPicture(copy.path(), box, stop);
+    const CameraCopy copy(*m_cameraFile, load.file.filename(), load.stop);
+    const auto picture = loadPicture({copy.path(), load.content, load.box, load.stop});
     const auto metadata = std::make_shared<const Metadata>(describedMetadata(copy.path(), false));
     {
         std::lock_guard lock(m_mutex);
@@ -168,47 +172,44 @@ IVImage::MetadataPtr IVImage::cameraMetadata() const
     return m_cameraMetadata ? m_cameraMetadata : std::make_shared<const Metadata>();
 }
 
-std::shared_ptr<Picture> IVImage::loadPicture(
-    const std::filesystem::path &file, std::optional<QSize> box, const std::stop_token &stop)
+std::shared_ptr<Picture> IVImage::loadPicture(const Load &load)
 {
     const CrashReporter::Decoding decoding(path());
     if (decoding.hasCrashedBefore())
         return nullptr;
-    const auto version = FileVersion::of(file);
+    const PictureVersion version = m_cameraFile ? PictureVersion() : PictureVersion::of(load.file);
     // Each load has an image of its own, so that one that was given up never spoils the next.
-    auto image = std::make_shared<KXImageIO::Image>(file);
-    if (box) {
+    auto image = std::make_shared<KXImageIO::Image>(load.file);
+    if (load.box) {
         // The picture may lie on its side.
-        const int side = std::max(box->width(), box->height());
+        const int side = std::max(load.box->width(), load.box->height());
         image = image->thumbnailOfSize({side, side}, KXImageIO::ReadingQuality::Thumbnail);
     } else if (DisplayPrefs::sharedPrefs().developRAW()) {
         image->setQuality(KXImageIO::ReadingQuality::Full);
     }
     const auto picture = RecyclerManager::make<LibraryPicture>(image);
-    picture->setFileVersion(version);
-    if (!box)
-        offer(picture); // what has arrived can be drawn
-    if (image->reload(stop)) {
-        learn(Kind::Picture, *picture);
+    picture->setVersion(version);
+    if (!load.box)
+        offer(picture, load.content); // what has arrived can be drawn
+    if (image->reload(load.stop)) {
+        learn(Kind::Picture, *picture, load.content);
         return picture;
     }
     retract(picture);
-    const auto other = stop.stop_requested() ? nullptr : loadOther(file, image->getImageUTI(), stop);
-    if (other)
-        other->setFileVersion(version);
-    return other;
+    return load.stop.stop_requested() ? nullptr : loadOther(load, image->getImageUTI(), version);
 }
 
 // Loads overlap when one was given up. The first complete picture stays, and is the answer: somebody may hold
 // it, and nobody might hold the later one.
-std::shared_ptr<Picture> IVImage::offer(const std::shared_ptr<Picture> &picture)
+std::shared_ptr<Picture> IVImage::offer(const std::shared_ptr<Picture> &picture, int content)
 {
     std::shared_ptr<Picture> known; // may be freed here, but not under the lock
     std::lock_guard lock(m_mutex);
     known = m_picture.lock();
     if (known && known->isComplete())
         return known;
-    m_picture = picture;
+    if (content == m_content)
+        m_picture = picture;
     return picture;
 }
 
@@ -222,52 +223,69 @@ void IVImage::retract(const std::shared_ptr<Picture> &picture)
 
 // What the image library doesn't read.
 std::shared_ptr<Picture> IVImage::loadOther(
-    const std::filesystem::path &file, const std::string &type, const std::stop_token &stop)
+    const Load &load, const std::string &type, const PictureVersion &version)
 {
     Kind kind = this->kind();
     std::shared_ptr<Picture> picture;
     if (type == "com.adobe.pdf" || kind == Kind::PDF) {
         kind = Kind::PDF;
-        picture = PDFPicture::open(file);
-    } else if (hasFilePreview(file)) {
-        picture = filePreview(file);
+        picture = PDFPicture::open(load.file);
+    } else if (hasFilePreview(load.file)) {
+        picture = filePreview(load.file);
     } else if (mayBeMovie()) {
         kind = Kind::Movie;
-        picture = moviePoster(file, stop);
+        picture = moviePoster(load.file, load.stop);
     }
-    if (picture)
-        learn(kind, *picture);
+    if (!picture)
+        return nullptr;
+    picture->setVersion(version);
+    // Read anew, since what is known may be of the version before.
+    picture->setMetadata(std::make_shared<const Metadata>(describedMetadata(load.file, kind == Kind::Movie)));
+    learn(kind, *picture, load.content);
     return picture;
 }
 
-void IVImage::learn(Kind kind, const Picture &picture)
+void IVImage::learn(Kind kind, const Picture &picture, int content)
 {
-    m_kind = int(kind);
-    const auto image = picture.kxImage();
-    learn(image ? describedMetadata(picture, image->metadata()) : describedMetadata(picture, *metadata()));
+    {
+        std::lock_guard lock(m_mutex);
+        if (content == m_content)
+            m_kind = int(kind);
+    }
+    learn(describedMetadata(picture, *picture.metadata()), picture.version());
 }
 
-void IVImage::learn(const Metadata &described) const
+void IVImage::learn(const Metadata &described, const PictureVersion &version) const
 {
+    const int content = this->content();
+    if (PictureVersion::of(path()) != version)
+        return;
     const auto facts = std::make_shared<const FileFacts>(described);
-    editingObject().setOwnValues(facts->own);
+    editingObject().setOwnValues(facts->own, version);
     edits(); // whoever finds the facts known waits for no attributes either
     std::lock_guard lock(m_mutex);
-    m_fileFacts = facts;
+    if (content == m_content)
+        m_fileFacts = facts;
+}
+
+int IVImage::content() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_content;
 }
 
 void IVImage::contentChanged()
 {
-    ++m_content;
     {
         std::lock_guard lock(m_mutex);
+        ++m_content;
+        m_kind = -1;
         m_picture.reset();
         m_hasFailed = false;
         m_fileFacts.reset();
         m_metadata.reset();
         m_properties.clear();
     }
-    m_kind = -1;
     ImageNews::shared().reportLookChanged(m_ref);
     ImageNews::shared().reportMetadataChanged(m_ref);
 }
@@ -280,10 +298,16 @@ IVImage::FileFactsPtr IVImage::knownFileFacts() const
 
 IVImage::FileFactsPtr IVImage::fileFacts() const
 {
-    FileFactsPtr facts;
-    while (!(facts = knownFileFacts())) // again when the file changed meanwhile
-        readMetadata();
-    return facts;
+    // Again when the file changed meanwhile, unless others go on writing it or it is gone.
+    constexpr int mostAttempts = 3;
+    MetadataPtr metadata;
+    for (int attempt = 0; attempt < mostAttempts; ++attempt) {
+        if (const FileFactsPtr facts = knownFileFacts())
+            return facts;
+        metadata = readMetadata();
+    }
+    const FileFactsPtr facts = knownFileFacts();
+    return facts ? facts : std::make_shared<const FileFacts>(*metadata);
 }
 
 bool IVImage::hasFacts() const

@@ -87,8 +87,9 @@ public:
     QVariant propertyNumberForName(const QString &key) const;
     // All that the file says of itself: from the decoded picture, else from the file's header.
     MetadataPtr metadata() const;
-    // To be told by whoever has the described metadata (FileFacts.h) anyway.
-    void learn(const KXImageIO::Metadata &described) const;
+    // To be told by whoever has the described metadata (FileFacts.h) of a version anyway. Passed over when
+    // another stands there now.
+    void learn(const KXImageIO::Metadata &described, const PictureVersion &version) const;
 
     QDateTime fileDate() const;
     qint64 fileSize() const;
@@ -99,14 +100,21 @@ public:
 private:
     using FileFactsPtr = std::shared_ptr<const FileFacts>;
 
-    std::shared_ptr<Picture> loadFromCamera(std::optional<QSize> box, const std::stop_token &stop);
-    std::shared_ptr<Picture> loadPicture(
-        const std::filesystem::path &file, std::optional<QSize> box, const std::stop_token &stop);
+    // One attempt to load the picture.
+    struct Load {
+        std::filesystem::path file;
+        int content; // the count of when it began: what comes of it is for that one
+        std::optional<QSize> box;
+        std::stop_token stop;
+    };
+    std::shared_ptr<Picture> loadFromCamera(const Load &load);
+    std::shared_ptr<Picture> loadPicture(const Load &load);
     std::shared_ptr<Picture> loadOther(
-        const std::filesystem::path &file, const std::string &type, const std::stop_token &stop);
-    std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture);
+        const Load &load, const std::string &type, const PictureVersion &version);
+    std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture, int content);
     void retract(const std::shared_ptr<Picture> &picture);
-    void learn(Kind kind, const Picture &picture);
+    void learn(Kind kind, const Picture &picture, int content);
+    int content() const;
     bool mayBeMovie() const;
 
     FileFactsPtr knownFileFacts() const; // none until they were read
@@ -119,9 +127,9 @@ private:
     const std::shared_ptr<const CameraItem> m_cameraFile;
     std::atomic<bool> m_isInReadOnlyLibrary = false;
     mutable std::atomic<int> m_kind = -1; // a Kind once it is known
-    std::atomic<int> m_content = 0; // counts its changes
 
     mutable std::mutex m_mutex; // held for moments only
+    int m_content = 0; // counts its changes
     std::weak_ptr<Picture> m_picture;
     bool m_hasFailed = false;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;

@@ -176,8 +176,8 @@ const std::map<QString, SizeProperty> sizeProperties = {
 IVImage::MetadataPtr IVImage::metadata() const
 {
     if (const auto picture = this->picture(); picture && picture->isComplete()) {
-        if (const auto image = picture->kxImage())
-            return {image, &image->metadata()};
+        if (const auto known = picture->metadata())
+            return known;
     }
     {
         std::lock_guard lock(m_mutex);
@@ -189,17 +189,20 @@ IVImage::MetadataPtr IVImage::metadata() const
 
 IVImage::MetadataPtr IVImage::readMetadata() const
 {
-    const int content = m_content;
+    const int content = this->content();
+    const std::filesystem::path file = path();
+    const PictureVersion version = m_cameraFile ? PictureVersion() : PictureVersion::of(file);
     const auto metadata = m_cameraFile
         ? cameraMetadata()
-        : std::make_shared<const Metadata>(describedMetadata(path(), mayBeMovie()));
-    if (content != m_content)
+        : std::make_shared<const Metadata>(describedMetadata(file, mayBeMovie()));
+    if (!m_cameraFile && !version.picture) // gone, perhaps to another place
         return metadata;
     keepForAWhile(metadata);
     if (!hasFacts()) // a decoded picture knows more
-        learn(*metadata);
+        learn(*metadata, version);
     std::lock_guard lock(m_mutex);
-    m_metadata = metadata;
+    if (content == m_content)
+        m_metadata = metadata;
     return metadata;
 }
 
@@ -228,6 +231,7 @@ QVariant IVImage::metadataProperty(const QString &key) const
         if (const auto known = m_properties.constFind(key); known != m_properties.constEnd())
             return *known;
     }
+    const int content = this->content();
     const MetadataPtr metadata = this->metadata();
     const QString text = textOf(*metadata, key);
     QVariant value = valid(text);
@@ -236,7 +240,9 @@ QVariant IVImage::metadataProperty(const QString &key) const
     if (const auto date = iptcDates.find(key); date != iptcDates.end())
         value = valid(iptcDateOf(text, textOf(*metadata, date->second)));
     std::lock_guard lock(m_mutex);
-    return *m_properties.insert(key, value);
+    if (content == m_content)
+        m_properties.insert(key, value);
+    return value;
 }
 
 QVariant IVImage::propertyNumberForName(const QString &key) const

@@ -68,6 +68,11 @@ std::shared_ptr<const PixelSource> LibraryPicture::pixels(int frame, QSize wante
     return {shared_from_this(), &known->second};
 }
 
+std::shared_ptr<const Metadata> LibraryPicture::metadata() const
+{
+    return {m_image, &m_image->metadata()};
+}
+
 bool LibraryPicture::animates() const
 {
     return m_image->sequence().animates;

@@ -24,6 +24,7 @@ public:
     bool animates() const override;
     double delay(int frame) const override;
     std::shared_ptr<const KXImageIO::Image> kxImage() const override { return m_image; }
+    std::shared_ptr<const KXImageIO::Metadata> metadata() const override;
 
 private:
     std::shared_ptr<KXImageIO::Frame> frameAt(int frame) const;

@@ -1,14 +1,15 @@
 #pragma once
 
 #include "Edits.h"
-#include "FileVersion.h"
+#include "PictureVersion.h"
 #include "RenderImage.h"
 
 #include <memory>
 
 namespace KXImageIO {
 class Image;
-}
+class Metadata;
+} // namespace KXImageIO
 
 // Where the pixels of a frame appear with its edits, at scale 1. Size and orientation are the file's.
 PictureGeometry pictureGeometry(QSize size, int orientation, const Edits::Frame &edits);
@@ -43,11 +44,20 @@ public:
     // The picture in the image library, with its metadata; none for documents and movies.
     virtual std::shared_ptr<const KXImageIO::Image> kxImage() const { return nullptr; }
 
-    // The file as it was when it was read. None for what no file holds.
-    const std::optional<FileVersion> &fileVersion() const { return m_fileVersion; }
-    // Before others have the picture.
-    void setFileVersion(const std::optional<FileVersion> &version) { m_fileVersion = version; }
+    // What the file told of itself when it was read. None for what no file holds.
+    virtual std::shared_ptr<const KXImageIO::Metadata> metadata() const { return m_metadata; }
+
+    // The file as it was then. Nothing stands there for what no file holds.
+    const PictureVersion &version() const { return m_version; }
+
+    // Both before others have the picture.
+    void setVersion(const PictureVersion &version) { m_version = version; }
+    void setMetadata(std::shared_ptr<const KXImageIO::Metadata> metadata)
+    {
+        m_metadata = std::move(metadata);
+    }
 
 private:
-    std::optional<FileVersion> m_fileVersion;
+    PictureVersion m_version;
+    std::shared_ptr<const KXImageIO::Metadata> m_metadata;
 };

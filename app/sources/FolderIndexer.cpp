@@ -33,7 +33,8 @@ QByteArray storedFacts(const std::string &path, bool isMovie)
     if (!ref)
         return {};
     const auto edits = std::make_shared<IVEditingObject>(ref);
-    edits->setOwnValues(FileFacts(describedMetadata(path, isMovie)).own);
+    const auto version = PictureVersion::of(path);
+    edits->setOwnValues(FileFacts(describedMetadata(path, isMovie)).own, version);
     return SearchQuery::factsOf(edits->edits(), isMovie);
 }
 

@@ -61,14 +61,16 @@ void ThumbnailBuilder::build(const JobPtr &job) const
         m_built(job, image);
 }
 
-QImage ThumbnailBuilder::thumbnail(const Job &job) const
+QImage ThumbnailBuilder::thumbnail(Job &job) const
 {
     const std::stop_token stop = job.stop.get_token();
     auto picture = job.isAnew ? nullptr : m_cache->find(*job.image, job.box);
     if (!picture)
         picture = m_cache->make(*job.image, job.box, stop);
-    if (!picture)
+    if (!picture) {
+        job.isLost = job.image->state() != IVImage::State::Failed;
         return {};
+    }
     const Edits edits = job.image->edits();
     const double scale = thumbnailGeometry(*picture, edits, job.box).scale;
     const RenderImage recipe = picture->renderImage(0, edits, scale);

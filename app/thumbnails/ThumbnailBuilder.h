@@ -18,9 +18,11 @@ public:
         bool isAnew = false; // from the file, whatever is stored
         std::stop_source stop = {};
         bool isTaken = false; // the builder's
+        bool isLost = false; // the file isn't where it was known, so nothing can be said of it
     };
     using JobPtr = std::shared_ptr<Job>;
-    // Called on the threads. A null image when it failed; nothing is told of a job that was stopped.
+    // Called on the threads. A null image when it failed or is lost; nothing is told of a job that was
+    // stopped.
     using Built = std::function<void(const JobPtr &job, const QImage &thumbnail)>;
 
     // The queue ends first.
@@ -40,7 +42,7 @@ private:
     void buildNext();
     JobPtr takeNext();
     void build(const JobPtr &job) const;
-    QImage thumbnail(const Job &job) const;
+    QImage thumbnail(Job &job) const;
 
     RAOperationQueue &m_queue;
     const std::shared_ptr<ThumbnailCache> m_cache;

@@ -5,16 +5,14 @@
 #include "FileFacts.h"
 #include "IVColorSpace.h"
 #include "Image.h"
-#include "Sidecars.h"
 #include "StillPicture.h"
 #include "SystemImageDestination.h"
 #include "VolumeTable.h"
 #include "cameraPreview.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <set>
-
-#include <sys/stat.h>
 
 namespace fs = std::filesystem;
 using KXImageIO::Metadata;
@@ -37,23 +35,23 @@ bool keepsIdentities(const fs::path &file)
     return volume && types.contains(volume->type);
 }
 
-// Tells one version of a picture from the next. The file beside it has a say in its metadata.
-DBThumbnail versionOf(const fs::path &picture)
+// What tells a copy of one version of a picture from the next.
+DBThumbnail rowOf(const PictureVersion &version, const fs::path &picture)
 {
-    DBThumbnail version;
-    version.alias = readersVersion;
-    for (const fs::path &file : {picture, KXImageIO::findSidecar(picture)}) {
-        struct stat status;
-        if (stat(file.c_str(), &status))
+    const bool hasIdentity = keepsIdentities(picture);
+    DBThumbnail row;
+    row.alias = readersVersion;
+    for (const auto &file : {version.picture, version.sidecar}) {
+        if (!file)
             continue;
-        version.tmsCreate =
-            std::max(version.tmsCreate, status.st_mtim.tv_sec + 1e-9 * status.st_mtim.tv_nsec);
-        const auto identity = keepsIdentities(file) ? FileIdentity::ofTarget(file) : std::nullopt;
-        for (const qint64 number : std::initializer_list<qint64>{status.st_size, status.st_mtim.tv_sec,
-                 identity ? qint64(identity->inode) : 0, identity ? identity->birthTime : 0})
-            version.alias += QByteArray::number(number) + ' ';
+        const FileVersion &content = file->content;
+        const FileIdentity identity = hasIdentity ? file->identity : FileIdentity();
+        row.tmsCreate = std::max(row.tmsCreate, double(content.seconds) + 1e-9 * double(content.nanoseconds));
+        for (const qint64 number : std::initializer_list<qint64>{content.size, content.seconds,
+                 content.nanoseconds, qint64(identity.inode), identity.birthTime})
+            row.alias += QByteArray::number(number) + ' ';
     }
-    return version;
+    return row;
 }
 
 // None when it is not what we store.
@@ -66,11 +64,9 @@ std::shared_ptr<Metadata> decoded(const QByteArray &bytes)
 }
 
 // With all that is needed to draw the copy in the picture's place.
-QByteArray encodedMetadata(const IVImage &image, const Picture &picture)
+QByteArray encodedMetadata(const Picture &picture)
 {
-    const std::vector<uint8_t> bytes =
-        describedMetadata(picture, picture.kxImage() ? picture.kxImage()->metadata() : *image.metadata())
-            .serialize();
+    const std::vector<uint8_t> bytes = describedMetadata(picture, *picture.metadata()).serialize();
     return {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())};
 }
 
@@ -127,12 +123,13 @@ PictureGeometry thumbnailGeometry(const Picture &picture, const Edits &edits, QS
 
 std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize box) const
 {
-    const auto stored = current(image);
+    const auto version = PictureVersion::of(image.path());
+    const auto stored = current(image, version);
     const auto metadata = stored ? decoded(stored->metadata) : nullptr;
     const QImage copy = metadata ? QImage::fromData(stored->thumbnail) : QImage();
     if (copy.isNull())
         return nullptr;
-    image.learn(*metadata);
+    image.learn(*metadata, version);
     const FileFacts facts(*metadata);
     const auto picture = std::make_shared<StillPicture>(copy, facts.size, facts.orientation);
     return suffices(*picture, image.edits(), box) ? picture : nullptr;
@@ -145,7 +142,6 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
         const auto preview = cameraPreview(*item, box, stop);
         return preview ? preview : image.load(box, stop);
     }
-    DBThumbnail stored = versionOf(image.path()); // of before, so that a change meanwhile is noticed
     const auto picture = image.load(box.expandedTo({smallestSide, smallestSide}), stop);
     // An animation is played from its file anyway.
     if (!picture || !isEnabled() || picture->animates())
@@ -153,17 +149,19 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
     const QImage copy = copyOf(*picture, sizeToDraw(*picture, image.edits(), box), stop);
     if (copy.isNull())
         return picture;
+    // What is in memory may be older than the file.
+    DBThumbnail stored = rowOf(picture->version(), image.path());
     stored.thumbnail = encoded(copy);
-    stored.metadata = encodedMetadata(image, *picture);
+    stored.metadata = encodedMetadata(*picture);
     m_database.save(image.path(), stored);
     return std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
 }
 
-std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image) const
+std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image, const PictureVersion &version) const
 {
     auto stored = isEnabled() && image.isOnDisk() ? m_database.findWithPath(image.path()) : std::nullopt;
     if (!stored)
         return std::nullopt;
-    const DBThumbnail version = versionOf(image.path());
-    return stored->tmsCreate == version.tmsCreate && stored->alias == version.alias ? stored : std::nullopt;
+    const DBThumbnail now = rowOf(version, image.path());
+    return stored->tmsCreate == now.tmsCreate && stored->alias == now.alias ? stored : std::nullopt;
 }

@@ -25,7 +25,8 @@ public:
     IVEditingContext &database() { return m_database; }
 
 private:
-    std::optional<DBThumbnail> current(const IVImage &image) const; // of the file as it is now
+    // Of this version of the file.
+    std::optional<DBThumbnail> current(const IVImage &image, const PictureVersion &version) const;
 
     IVEditingContext m_database;
 };

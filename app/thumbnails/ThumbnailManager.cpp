@@ -4,6 +4,7 @@
 #include "IVDirectoryRoot.h"
 #include "ImageManager.h"
 #include "ImageNews.h"
+#include "isInside.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -41,10 +42,7 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
     // Nobody else tells of a file in a folder that wasn't shown meanwhile.
     connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this,
         [this](const KXFSRef &file) { lookChanged({file}); });
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
-        [this](const std::filesystem::path &from, const std::filesystem::path &to) {
-            m_cache->database().moved(from, to);
-        });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &ThumbnailManager::moved);
     connect(&IVDirectoryRoot::sharedRoot(), &IVDirectoryRoot::scanEnded, this,
         [this](const std::shared_ptr<IVDirectory> &folder) {
             m_cache->database().keepOnly(
@@ -147,11 +145,11 @@ void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage 
     }
     m_jobs.erase(known);
     m_refreshed.remove(job->image->fsRef());
-    if (image.isNull()) {
-        Q_EMIT failed(job->image);
-    } else {
+    if (!image.isNull()) {
         keep(job->image->fsRef(), {job->box, QPixmap::fromImage(image)});
         Q_EMIT available(job->image);
+    } else if (!job->isLost) { // else the news of its move or end will come
+        Q_EMIT failed(job->image);
     }
     if (m_jobs.empty() && std::exchange(m_isBusy, false))
         Q_EMIT busyChanged(false);
@@ -200,11 +198,23 @@ void ThumbnailManager::lookChanged(const QSet<KXFSRef> &files)
                 thumbnail.isOutdated = true;
         }
     }
+    restart([&](const IVImage &image) { return files.contains(image.fsRef()); });
+}
+
+// Jobs may have looked for their files where these aren't any more.
+void ThumbnailManager::moved(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    m_cache->database().moved(from, to);
+    restart([&](const IVImage &image) { return isInside(image.path(), to); });
+}
+
+void ThumbnailManager::restart(const std::function<bool(const IVImage &)> &isMeant)
+{
     std::erase_if(m_jobs, [&](const auto &item) {
-        const bool isOutdated = files.contains(std::get<KXFSRef>(item.first));
-        if (isOutdated)
+        const bool ends = isMeant(*item.second->image);
+        if (ends)
             item.second->stop.request_stop();
-        return isOutdated;
+        return ends;
     });
     updateJobs();
 }

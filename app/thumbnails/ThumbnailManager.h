@@ -65,6 +65,8 @@ private:
     void finish(const ThumbnailBuilder::JobPtr &job, const QImage &image);
     void keep(const KXFSRef &file, const Thumbnail &thumbnail);
     void lookChanged(const QSet<KXFSRef> &files);
+    void moved(const std::filesystem::path &from, const std::filesystem::path &to);
+    void restart(const std::function<bool(const IVImage &)> &isMeant);
 
     const std::shared_ptr<ThumbnailCache> m_cache;
     std::map<uint64_t, std::unique_ptr<ThumbnailBuilder>> m_builders; // by disk

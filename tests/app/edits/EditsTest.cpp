@@ -106,7 +106,7 @@ TEST(Edits, areNeverWrittenByLooking)
     {
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues({3, {"sea", "Sky"}});
+        object->setOwnValues({3, {"sea", "Sky"}}, PictureVersion::of(file));
         EXPECT_EQ(object->edits().rating, 3);
         EXPECT_EQ(object->edits().keywords, QStringList({"sea", "Sky"}));
         EXPECT_FALSE(object->isModified());
@@ -127,12 +127,12 @@ TEST(Edits, overruleWhatThePictureSaysOfItself)
              [](Edits &edits) { edits.rating = 0; }}) {
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues(own);
+        object->setOwnValues(own, PictureVersion::of(file));
         object->change(change);
     }
     Session session;
     const auto object = session.object(file);
-    object->setOwnValues(own);
+    object->setOwnValues(own, PictureVersion::of(file));
     EXPECT_EQ(object->edits().rating, 0);
     EXPECT_EQ(object->edits().keywords, QStringList({"sky", "sand"}));
 }
@@ -146,15 +146,47 @@ TEST(Edits, keepThePicturesKeywordsWhenAChangeIsTakenBackBeforeItIsSaved)
     {
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues(own);
+        object->setOwnValues(own, PictureVersion::of(file));
         const SaveHold hold(file);
         object->change([](Edits &edits) { edits.keywords.append("sun"); });
         object->change([](Edits &edits) { edits.keywords.removeLast(); });
     }
     Session session;
     const auto object = session.object(file);
-    object->setOwnValues(own);
+    object->setOwnValues(own, PictureVersion::of(file));
     EXPECT_EQ(object->edits().keywords, QStringList("sea"));
+}
+
+TEST(Edits, leaveTheFileAsItWasWhenTheyAreTakenBack)
+{
+    const std::vector<std::function<void(Edits &)>> changes{
+        [](Edits &edits) { edits.keywords.append("sun"); },
+        [](Edits &edits) { edits.keywords.clear(); },
+        [](Edits &edits) { edits.rating = 4; },
+        [](Edits &edits) { edits.flagged = true; },
+        [](Edits &edits) { edits.frames[Edits::AllFrames].orientation = 6; },
+    };
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    for (const char *keyword : {"", "sand"}) {
+        if (*keyword)
+            ExtendedAttributes(file).setValue(AttributeNames::keywords, QStringList(keyword));
+        const std::string old = attributes(file);
+        for (const auto &change : changes) {
+            Session session;
+            const auto object = session.object(file);
+            object->setOwnValues({3, {"sea"}}, PictureVersion::of(file));
+            const Edits before = object->change(change);
+            const Edits after = object->edits();
+            EXPECT_TRUE(session.manager.saveChanges());
+            EXPECT_NE(attributes(file), old);
+            object->change([&](Edits &edits) { edits = edits.withChange(after, before); });
+            EXPECT_EQ(object->edits(), before);
+            EXPECT_TRUE(session.manager.saveChanges());
+            EXPECT_EQ(attributes(file), old);
+        }
+    }
 }
 
 TEST(Edits, takeAHundredThousandKeywordsInAMoment)
@@ -394,7 +426,8 @@ TEST(Edits, passToNewVersionsAndToNoOtherPicture)
             const KXFSRef neighbour = KXFSRef::fsRefForPath(folder / "b.jpg");
             const auto object = session.object(file);
             const auto watch = isWatched ? object->fsRef().watch() : nullptr;
-            object->setOwnValues({.rating = 0, .keywords = {}, .captureTime = captureTime});
+            object->setOwnValues(
+                {.rating = 0, .keywords = {}, .captureTime = captureTime}, PictureVersion::of(file));
             EXPECT_EQ(object->edits(), everything());
             output(there + command);
             KXFSRef::fsRefForPath(file);

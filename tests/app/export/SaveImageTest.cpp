@@ -466,6 +466,21 @@ TEST_F(SaveImageTest, OverAnotherInheritsNothingAndLosesNothing)
     EXPECT_EQ(readFile(other->path()), old);
 }
 
+TEST_F(SaveImageTest, OverAnotherGetsNoEditsByALinkToTheOld)
+{
+    const auto photo = makePhoto("a.jpg");
+    makePhoto("b.jpg");
+    run("ln -s b.jpg link.jpg");
+    const auto link = IVImage::imageWithPath(folder / "link.jpg");
+    const auto watch = link->fsRef().watch();
+    EXPECT_FALSE(link->edits().looksLike({}));
+    saveImage(*photo, folder / "b.jpg", {}, {.replaces = true});
+    editing.discardAttributesForPath(link->path()); // as a refresh does
+    EXPECT_TRUE(waitFor([&] { return link->edits().looksLike({}); }));
+    editing.saveChanges();
+    EXPECT_TRUE(StoredEdits::read(folder / "b.jpg", {}).isEmpty);
+}
+
 TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)
 {
     const auto photo = makePhoto("a.jpg");

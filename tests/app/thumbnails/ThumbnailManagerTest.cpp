@@ -160,6 +160,28 @@ TEST_F(ThumbnailManagerTest, ShowsANamesakeAsItself)
     EXPECT_TRUE(isLike(build(IVImage::imageWithPath(folder / "a.jpg")), 40, 30, Qt::blue));
 }
 
+TEST_F(ThumbnailManagerTest, StoresWhatIsInMemoryForTheVersionThatItWasReadFrom)
+{
+    const auto viewed = makeImage("a.jpg", "-size 90x60 xc:red");
+    const auto picture = viewed->load();
+    makeImage("a.jpg", "-size 90x60 xc:blue"); // and nobody has heard of it yet
+    build(viewed);
+    start();
+    EXPECT_TRUE(isLike(build(IVImage::imageWithPath(folder / "a.jpg")), 40, 30, Qt::blue));
+}
+
+TEST_F(ThumbnailManagerTest, BuildsWhatOthersHaveMovedWhenItIsFoundAgain)
+{
+    fs::create_directory(folder / "in");
+    const auto image = makeImage("in/a.jpg", "-size 90x60 xc:red");
+    fs::rename(folder / "in", folder / "out");
+    manager->setWanted(&owner, {image}, {200, 200});
+    EXPECT_TRUE(waitFor([&] { return !manager->isBusy(); }));
+    EXPECT_TRUE(failed.empty());
+    KXFSRef::moved(folder / "in", folder / "out");
+    EXPECT_TRUE(waitFor([&] { return !available.empty(); }));
+}
+
 TEST_F(ThumbnailManagerTest, PassesOverARowThatTellsNoSize)
 {
     const auto image = makeImage("a.jpg", "-size 900x600 xc:red");

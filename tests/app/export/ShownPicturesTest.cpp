@@ -1,0 +1,514 @@
+#include "../folders/FoldersTest.h"
+
+#include "CpuRenderer.h"
+#include "ExtendedAttributes.h"
+#include "FileFacts.h"
+#include "IVColorSpace.h"
+#include "IVUndoManager.h"
+#include "KXFileOperation.h"
+#include "Metadata.h"
+#include "Setting.h"
+#include "SystemImageDestination.h"
+#include "ThumbnailManager.h"
+#include "fileCommands.h"
+#include "imageEdits.h"
+#include "saveImage.h"
+
+#include <algorithm>
+#include <array>
+#include <iostream>
+#include <random>
+#include <set>
+#include <thread>
+
+#include <QCoreApplication>
+#include <QPainter>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The colours of a picture's quarters, row by row: they tell pictures and their orientations apart.
+using Quarters = std::array<int, 4>;
+constexpr std::array<QRgb, 8> palette{
+    0x000000, 0xff0000, 0x00ff00, 0x0000ff, 0xffff00, 0xff00ff, 0x00ffff, 0xffffff};
+
+// Where an orientation takes each quarter from.
+constexpr std::array<Quarters, 9> turns{{{}, {0, 1, 2, 3}, {1, 0, 3, 2}, {3, 2, 1, 0}, {2, 3, 0, 1},
+    {0, 2, 1, 3}, {2, 0, 3, 1}, {3, 1, 2, 0}, {1, 3, 0, 2}}};
+
+Quarters turned(const Quarters &quarters, const Quarters &turn)
+{
+    return {quarters[size_t(turn[0])], quarters[size_t(turn[1])], quarters[size_t(turn[2])],
+        quarters[size_t(turn[3])]};
+}
+
+Quarters quartersOf(const QImage &image)
+{
+    Quarters quarters;
+    for (int i = 0; i < 4; ++i) {
+        const QColor color = image.isNull()
+            ? QColor()
+            : image.pixelColor(image.width() * (1 + i % 2 * 2) / 4, image.height() * (1 + i / 2 * 2) / 4);
+        const auto distance = [&](QRgb other) {
+            return std::abs(color.red() - qRed(other)) + std::abs(color.green() - qGreen(other))
+                + std::abs(color.blue() - qBlue(other));
+        };
+        const auto nearest = std::ranges::min_element(palette, {}, distance);
+        quarters[size_t(i)] = image.isNull() ? -1 : int(nearest - palette.begin());
+    }
+    return quarters;
+}
+
+Quarters quartersOf(const Picture &picture, const Edits &edits)
+{
+    const RenderImage recipe = picture.renderImage(0, edits, 1);
+    return quartersOf(CpuRenderer().render(
+        recipe, QRect(QPoint(), recipe.size()), *IVColorSpace::sRGB(), QImage::Format_RGB32, {}));
+}
+
+std::string jpegOf(const Quarters &quarters, int orientation)
+{
+    QImage image(64, 48, QImage::Format_RGBX8888);
+    QPainter painter(&image);
+    for (int i = 0; i < 4; ++i)
+        painter.fillRect(i % 2 * 32, i / 2 * 24, 32, 24, QColor(palette[size_t(quarters[size_t(i)])]));
+    painter.end();
+    std::string bytes = SystemImageDestination::ofType("public.jpeg").encode(image).toStdString();
+    std::string exif("\xff\xe1\x00\x22"
+                     "Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\0\0\0\0\0\0\0",
+        36);
+    exif[29] = char(orientation);
+    return bytes.insert(2, exif);
+}
+
+// What must be seen of the files, written down without any thought for how.
+struct Model {
+    struct Edited {
+        std::optional<Quarters> turn; // in place of the file's own
+        int rating = 0;
+        bool isFlagged = false;
+        std::set<QString> keywords = {};
+        bool operator==(const Edited &) const = default;
+    };
+    struct File {
+        std::string name;
+        Quarters pixels = {};
+        Quarters turn = {}; // that the file itself tells
+        Edited edited = {};
+        int generation = 0; // what was done to one can't be undone for the next
+        bool isTrashed = false;
+
+        Quarters look() const { return turned(pixels, edited.turn.value_or(turn)); }
+    };
+    struct Change {
+        size_t file;
+        Edited before, after;
+        int generation;
+    };
+    struct Step {
+        std::vector<Change> edits = {};
+        size_t file = 0;
+        std::string nameBefore = {}, nameAfter = {}; // of a file that was renamed
+        bool isTrashed = false;
+    };
+
+    std::vector<File> files;
+    std::vector<Step> done, undone; // the last one last
+
+    void note(const Step &step)
+    {
+        undone.clear();
+        done.push_back(step);
+        if (done.size() > 10)
+            done.erase(done.begin());
+    }
+
+    // Takes only back what a step has changed.
+    void apply(const Change &change, const Edited &from, const Edited &to)
+    {
+        File &file = files[change.file];
+        if (file.generation != change.generation)
+            return;
+        const auto replace = [&](auto... fields) {
+            ((from.*fields != to.*fields ? void(file.edited.*fields = to.*fields) : void()), ...);
+        };
+        replace(&Edited::turn, &Edited::rating, &Edited::isFlagged);
+        for (const QString &keyword : from.keywords) {
+            if (!to.keywords.contains(keyword))
+                file.edited.keywords.erase(keyword);
+        }
+        std::ranges::set_difference(
+            to.keywords, from.keywords, std::inserter(file.edited.keywords, file.edited.keywords.end()));
+    }
+
+    void undo()
+    {
+        const Step step = done.back();
+        done.pop_back();
+        for (const Change &change : step.edits)
+            apply(change, change.after, change.before);
+        if (!step.nameBefore.empty())
+            files[step.file].name = step.nameBefore;
+        if (step.isTrashed)
+            files[step.file].isTrashed = false;
+        else
+            undone.push_back(step);
+    }
+
+    void redo()
+    {
+        const Step step = undone.back();
+        undone.pop_back();
+        for (const Change &change : step.edits)
+            apply(change, change.before, change.after);
+        if (!step.nameAfter.empty())
+            files[step.file].name = step.nameAfter;
+        done.push_back(step);
+    }
+};
+
+class ShownPicturesTest : public FoldersTest {
+protected:
+    static constexpr size_t count = 8;
+    static constexpr QSize box{64, 64};
+
+    ShownPicturesTest()
+    {
+        Setting<bool>("MoveToTrashAlertSuppress").set(true);
+        fs::create_directory(folder / "0");
+        for (size_t i = 0; i < count; ++i)
+            model.files.push_back(newContent({.name = newName()}));
+        directory = root.directoryAtPath(place());
+        scan = directory->scan();
+    }
+
+    int below(int end) { return int(random() % unsigned(end)); }
+    fs::path place() const { return folder / std::to_string(numberOfPlace); }
+    fs::path pathOf(const Model::File &file) const { return place() / file.name; }
+    std::string newName() { return "n" + std::to_string(++lastName) + ".jpg"; }
+
+    // As another program saves: in a new file that takes the old one's place, or over the old one.
+    Model::File newContent(Model::File file)
+    {
+        std::array<int, 8> colors{0, 1, 2, 3, 4, 5, 6, 7};
+        std::ranges::shuffle(colors, random);
+        std::copy_n(colors.begin(), 4, file.pixels.begin());
+        const int orientation = 1 + below(8);
+        file.turn = turns[size_t(orientation)];
+        const std::string bytes = jpegOf(file.pixels, orientation);
+        if (below(2)) {
+            writeFile(pathOf(file), bytes);
+        } else {
+            writeFile(place() / ".new", bytes);
+            fs::rename(place() / ".new", pathOf(file));
+        }
+        return file;
+    }
+
+    std::shared_ptr<IVImage> imageOf(const Model::File &file) const
+    {
+        const auto found = std::ranges::find_if(
+            directory->images(), [&](const auto &image) { return image->path() == pathOf(file); });
+        return found == directory->images().end() ? nullptr : *found;
+    }
+
+    // What comes back from the trash takes a moment.
+    std::shared_ptr<IVImage> listed(const Model::File &file) const
+    {
+        EXPECT_TRUE(waitFor([&] { return imageOf(file) != nullptr; })) << file.name;
+        return imageOf(file);
+    }
+
+    std::optional<size_t> anyFile()
+    {
+        const size_t file = size_t(below(count));
+        return model.files[file].isTrashed ? std::nullopt : std::optional(file);
+    }
+
+    void edit(const std::function<void(const ImageList &)> &command,
+        const std::function<void(Model::File &)> &change)
+    {
+        ImageList images;
+        Model::Step step;
+        for (size_t i = 0; i < count; ++i) {
+            Model::File &file = model.files[i];
+            if (file.isTrashed || below(4))
+                continue;
+            images.append(listed(file));
+            const Model::Edited before = file.edited;
+            change(file);
+            if (file.edited != before)
+                step.edits.push_back({i, before, file.edited, file.generation});
+        }
+        if (!images.isEmpty())
+            command(images);
+        ASSERT_TRUE(waitFor([&] { return !undo.commands().isBusy(); }));
+        if (!step.edits.empty())
+            model.note(step);
+    }
+
+    void turn(void (*command)(const ImageList &), int orientation)
+    {
+        edit(command, [&](Model::File &file) {
+            file.edited.turn = turned(file.edited.turn.value_or(file.turn), turns[size_t(orientation)]);
+        });
+    }
+
+    // On a worker, as the program does.
+    void saveOverItself(size_t index)
+    {
+        Model::File &file = model.files[index];
+        const auto image = listed(file);
+        std::atomic<bool> isDone = false;
+        std::string failure;
+        std::jthread worker([&] {
+            try {
+                saveImage(*image, image->path(), {}, {.replaces = true});
+            } catch (const std::exception &error) {
+                failure = error.what();
+            }
+            isDone = true;
+        });
+        ASSERT_TRUE(waitFor([&] { return isDone.load(); }));
+        ASSERT_EQ(failure, "");
+        file.pixels = file.look();
+        file.turn = turns[1];
+        file.edited.turn.reset();
+        ++file.generation;
+    }
+
+    // Everything that a view shows of a file, and what the file holds. Empty when it is as it should be.
+    std::string differenceOf(const Model::File &file, bool isOnDisk)
+    {
+        const auto image = imageOf(file);
+        if (!image)
+            return "isn't listed";
+        if (image->state() == IVImage::State::Failed)
+            return "counts as damaged";
+        if (viewed && viewed->path() == image->path()) {
+            if (image->state() == IVImage::State::Unloaded)
+                request = images.loadImage(image);
+            const auto picture = image->picture();
+            if (!picture || !picture->isComplete() || quartersOf(*picture, image->edits()) != file.look())
+                return "has another picture in the viewer";
+        }
+        if (quartersOf(thumbnails->thumbnail(image, box).toImage()) != file.look())
+            return "has another thumbnail";
+        if (const std::string difference = differenceOf(file, image->facts()); !difference.empty())
+            return difference + " in the window";
+        if (!isOnDisk)
+            return {};
+        // As the next start will find it.
+        const KXFSRef ref = image->fsRef();
+        const auto stored = std::make_shared<IVEditingObject>(ref);
+        stored->setOwnValues(
+            FileFacts(describedMetadata(ref.path(), false)).own, PictureVersion::of(ref.path()));
+        PictureFacts facts = image->facts();
+        facts.edits = stored->edits();
+        facts.orientation = facts.edits.frame(0).orientation.value_or(image->fileOrientation());
+        if (const std::string difference = differenceOf(file, facts); !difference.empty())
+            return difference + " on disk";
+        const IVImage anew(ref);
+        const auto copy = ThumbnailCache(database).find(anew, box);
+        if (copy && quartersOf(*copy, facts.edits) != file.look())
+            return "has another picture in the database";
+        return {};
+    }
+
+    static std::string differenceOf(const Model::File &file, const PictureFacts &facts)
+    {
+        if (turns[size_t(facts.orientation)] != file.edited.turn.value_or(file.turn))
+            return "has orientation " + std::to_string(facts.orientation);
+        if (facts.edits.rating != file.edited.rating)
+            return "has " + std::to_string(facts.edits.rating) + " stars in place of "
+                + std::to_string(file.edited.rating);
+        if (facts.edits.flagged != file.edited.isFlagged)
+            return "has another flag";
+        const QStringList keywords = facts.edits.keywords;
+        if (std::set<QString>(keywords.begin(), keywords.end()) != file.edited.keywords)
+            return "has the keywords " + keywords.join(',').toStdString();
+        return {};
+    }
+
+    std::string difference(bool isOnDisk)
+    {
+        thumbnails->setWanted(&owner, directory->images(), box);
+        ptrdiff_t there = 0;
+        for (const Model::File &file : model.files) {
+            if (file.isTrashed)
+                continue;
+            ++there;
+            if (const std::string found = differenceOf(file, isOnDisk); !found.empty())
+                return file.name + ' ' + found;
+        }
+        if (directory->images().size() != there)
+            return "There are other files";
+        return {};
+    }
+
+    std::string stored() const { return output("cd " + quoted(place()) + " && getfattr -d *"); }
+
+    void check()
+    {
+        ASSERT_TRUE(waitFor([&] { return difference(false).empty(); })) << difference(false) << "\n"
+                                                                        << stored();
+        ASSERT_TRUE(edits.saveChanges());
+        ASSERT_TRUE(waitFor([&] { return difference(true).empty(); })) << difference(true) << "\n"
+                                                                       << stored();
+        for (const auto &entry : fs::directory_iterator(place()))
+            ASSERT_FALSE(entry.path().filename().native().starts_with('.')) << entry.path();
+    }
+
+    std::mt19937 random{seed()};
+    Model model;
+    int lastName = 0;
+    int numberOfPlace = 0;
+    const fs::path database = folder / "thumbs.db";
+    KXFileOperation operations;
+    IVUndoManager undo;
+    std::unique_ptr<ThumbnailManager> thumbnails = std::make_unique<ThumbnailManager>(database);
+    std::shared_ptr<IVDirectory> directory;
+    std::shared_ptr<IVDirectory::Scan> scan;
+    std::shared_ptr<IVImage> viewed;
+    ImageManager::RequestPtr request;
+    QObject owner;
+
+private:
+    // VOSK_TEST_SEED repeats a run.
+    static unsigned seed()
+    {
+        const char *wanted = getenv("VOSK_TEST_SEED");
+        const unsigned seed = wanted ? unsigned(std::stoul(wanted)) : std::random_device()();
+        std::cout << "VOSK_TEST_SEED=" << seed << std::endl;
+        return seed;
+    }
+};
+
+// VOSK_TEST_STEPS makes it longer.
+TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
+{
+    struct Kind {
+        const char *name;
+        int weight;
+        bool isOthers; // another program's doing, which the windows hear of a moment later
+        std::function<void()> take;
+    };
+    const Kind kinds[] = {
+        {"rotate right", 4, false, [&] { turn(imageEdits::rotateRight, 6); }},
+        {"rotate left", 2, false, [&] { turn(imageEdits::rotateLeft, 8); }},
+        {"flip", 2, false, [&] { turn(imageEdits::flipHorizontal, 2); }},
+        {"rate", 3, false,
+            [&] {
+                const int stars = below(6);
+                edit([=](const ImageList &images) { imageEdits::setRating(images, stars); },
+                    [=](Model::File &file) { file.edited.rating = stars; });
+            }},
+        {"add a keyword", 3, false,
+            [&] {
+                const QString keyword = QString("k%1").arg(below(4));
+                edit([=](const ImageList &images) { imageEdits::addKeyword(images, keyword); },
+                    [=](Model::File &file) { file.edited.keywords.insert(keyword); });
+            }},
+        {"undo", 6, false,
+            [&] {
+                if (model.done.empty())
+                    return;
+                undo.undoManager().undo();
+                model.undo();
+            }},
+        {"redo", 2, false,
+            [&] {
+                if (model.undone.empty())
+                    return;
+                undo.undoManager().redo();
+                model.redo();
+            }},
+        {"save over itself", 4, false,
+            [&] {
+                if (const auto file = anyFile())
+                    saveOverItself(*file);
+            }},
+        {"rename", 2, false,
+            [&] {
+                const auto index = anyFile();
+                if (!index)
+                    return;
+                Model::File &file = model.files[*index];
+                const std::string name = newName();
+                ASSERT_TRUE(fileCommands::rename(pathOf(file), QString::fromStdString(name), nullptr));
+                model.note({.file = *index, .nameBefore = file.name, .nameAfter = name});
+                file.name = name;
+            }},
+        {"trash", 1, false,
+            [&] {
+                const auto index = anyFile();
+                if (!index)
+                    return;
+                ASSERT_TRUE(fileCommands::moveToTrash({pathOf(model.files[*index])}, nullptr));
+                model.files[*index].isTrashed = true;
+                model.note({.file = *index, .isTrashed = true});
+            }},
+        {"view", 2, false,
+            [&] {
+                if (const auto file = anyFile()) {
+                    viewed = listed(model.files[*file]);
+                    request = images.loadImage(viewed);
+                }
+            }},
+        {"others save", 4, true,
+            [&] {
+                if (const auto file = anyFile())
+                    model.files[*file] = newContent(model.files[*file]);
+            }},
+        {"others rate", 1, true,
+            [&] {
+                const auto index = anyFile();
+                if (!index || !edits.saveChanges())
+                    return;
+                Model::File &file = model.files[*index];
+                file.edited.rating = 1 + below(5);
+                ExtendedAttributes(pathOf(file)).setValue(AttributeNames::rating, double(file.edited.rating));
+            }},
+        {"others rename", 1, true,
+            [&] {
+                const auto index = anyFile();
+                if (!index)
+                    return;
+                Model::File &file = model.files[*index];
+                const fs::path before = pathOf(file);
+                file.name = newName();
+                fs::rename(before, pathOf(file));
+            }},
+        {"others rename the folder", 1, true,
+            [&] {
+                const fs::path before = place();
+                ++numberOfPlace;
+                fs::rename(before, place());
+            }},
+    };
+    std::vector<const Kind *> choices;
+    for (const Kind &kind : kinds)
+        choices.insert(choices.end(), size_t(kind.weight), &kind);
+
+    const char *steps = getenv("VOSK_TEST_STEPS");
+    std::string history;
+    check();
+    for (int step = 0; step < (steps ? std::atoi(steps) : 150) && !HasFatalFailure(); ++step) {
+        const Kind &kind = *choices[size_t(below(int(choices.size())))];
+        history = (history + '\n' + std::to_string(step) + ": " + kind.name);
+        history.erase(0, history.size() > 600 ? history.size() - 600 : 0);
+        SCOPED_TRACE(history);
+        kind.take();
+        ASSERT_EQ(undo.undoManager().index(), int(model.done.size()));
+        // The next step may come while the last is still being written and drawn.
+        if (!HasFatalFailure() && (kind.isOthers || below(5) == 0))
+            check();
+        else if (below(2))
+            QCoreApplication::processEvents();
+    }
+    if (!HasFatalFailure())
+        check();
+}
+
+} // namespace
