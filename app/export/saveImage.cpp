@@ -92,7 +92,7 @@ void checkReplaceable(
 
 void checkLooksAsSaved(IVImage &image, const SavedPicture &picture)
 {
-    // Nobody tells a link of the edits that were made under the file's own name.
+    // A link hears a moment later of the edits that were made under the file's own name.
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
     if (fs::is_symlink(image.path()) && manager.saveChanges()) {
         if (const Edits known = image.edits(); !StoredEdits::read(image.path(), known).edits.looksLike(known))

@@ -172,7 +172,7 @@ TEST(Edits, leaveTheFileAsItWasWhenTheyAreTakenBack)
     for (const char *keyword : {"", "sand"}) {
         if (*keyword)
             ExtendedAttributes(file).setValue(AttributeNames::keywords, QStringList(keyword));
-        const std::string old = attributes(file);
+        const auto old = SystemAttributes::readAll(file);
         for (const auto &change : changes) {
             Session session;
             const auto object = session.object(file);
@@ -180,11 +180,11 @@ TEST(Edits, leaveTheFileAsItWasWhenTheyAreTakenBack)
             const Edits before = object->change(change);
             const Edits after = object->edits();
             EXPECT_TRUE(session.manager.saveChanges());
-            EXPECT_NE(attributes(file), old);
+            EXPECT_NE(SystemAttributes::readAll(file), old);
             object->change([&](Edits &edits) { edits = edits.withChange(after, before); });
             EXPECT_EQ(object->edits(), before);
             EXPECT_TRUE(session.manager.saveChanges());
-            EXPECT_EQ(attributes(file), old);
+            EXPECT_EQ(SystemAttributes::readAll(file), old);
         }
     }
 }

@@ -439,10 +439,9 @@ TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
         [](Edits &edits) { edits.frames[Edits::AllFrames].crop = QRect(10, 10, 100, 60); });
     editing.saveChanges();
 
-    const auto save = [&] { saveImage(*link, folder / "link.jpg", {}, {.replaces = true}); };
-    EXPECT_THROW(save(), std::runtime_error); // it didn't know of the crop
-    save();
-    KXFSRef::replaced(folder / "a.jpg"); // as the watcher of its folder tells
+    EXPECT_TRUE(waitFor([&] { return link->edits() == photo->edits(); }));
+
+    saveImage(*link, folder / "link.jpg", {}, {.replaces = true});
     EXPECT_TRUE(waitFor([&] { return photo->edits().looksLike({}); }));
     editing.saveChanges();
     EXPECT_TRUE(StoredEdits::read(folder / "a.jpg", {}).edits.looksLike({}));
