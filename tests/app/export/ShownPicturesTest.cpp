@@ -353,7 +353,7 @@ protected:
     {
         ASSERT_TRUE(waitFor([&] { return difference(false).empty(); })) << difference(false) << "\n"
                                                                         << stored();
-        ASSERT_TRUE(edits.saveChanges());
+        ASSERT_TRUE(waitFor([&] { return edits.saveChanges(); })); // it tries again after a move
         ASSERT_TRUE(waitFor([&] { return difference(true).empty(); })) << difference(true) << "\n"
                                                                        << stored();
         for (const auto &entry : fs::directory_iterator(place()))
