@@ -9,6 +9,7 @@
 #include "SaveOptionsView.h"
 #include "SaveTask.h"
 #include "alert.h"
+#include "dialogButtons.h"
 #include "fileDialogs.h"
 #include "folderForCopies.h"
 #include "freeNames.h"
@@ -42,11 +43,7 @@ void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window)
     const auto picture = image->picture();
     if (!picture || !picture->isComplete() || !picture->kxImage())
         return refuseToSave(*image, window);
-    auto *panel = new IVSavePanel(image, picture, window);
-    panel->setAttribute(Qt::WA_DeleteOnClose);
-    // After the question about replacing, two windows close at once, and some desktops then activate none.
-    QObject::connect(panel, &QObject::destroyed, window, &QWidget::activateWindow, Qt::QueuedConnection);
-    panel->open();
+    openOnce(new IVSavePanel(image, picture, window));
 }
 
 bool isTransparent(const Picture &picture)

@@ -13,3 +13,13 @@ inline QDialogButtonBox *dialogButtons(QDialog *dialog, const QString &confirmat
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     return buttons;
 }
+
+// Over its window, which has the keys again when it closes.
+inline void openOnce(QDialog *dialog)
+{
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    // After a last question, two windows close at once, and some desktops then activate none.
+    if (QWidget *window = dialog->parentWidget())
+        QObject::connect(dialog, &QObject::destroyed, window, &QWidget::activateWindow, Qt::QueuedConnection);
+    dialog->open();
+}

@@ -13,6 +13,7 @@
 #include "ToolbarController.h"
 #include "alert.h"
 #include "desktopPicture.h"
+#include "dialogButtons.h"
 #include "fileCommands.h"
 #include "imageCommands.h"
 #include "imageEdits.h"
@@ -58,12 +59,6 @@ void runInChosenFolder(const FolderTask &task, const Paths &files, QWidget *wind
         lastFolder.set(folder);
         task(files, folder);
     });
-    dialog->open();
-}
-
-void openOnce(QDialog *dialog)
-{
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->open();
 }
 

@@ -59,7 +59,7 @@ TEST_F(BrowsingTest, OpensAPathThatWasCopiedAsText)
     EXPECT_THAT(
         startAgain("--open-clipboard 2>&1; echo $?"), testing::EndsWith("Error: couldn't open file.\n1\n"));
     setSettings({{"StartWithFolderOfDroppedImage", true}}); // for files from the desktop only
-    start(photos / "pear.jpg", "Pictures");
+    start(photos / "pear.jpg", "Pictures - (pear.jpg)");
     putOnClipboard("~/Pictures/apple.jpg\n", "UTF8_STRING");
     startAgain("--open-clipboard");
     expectWindow("apple.jpg");
