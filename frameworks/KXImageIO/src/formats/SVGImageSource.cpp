@@ -141,18 +141,18 @@ static DrawingSize naturalSize(RsvgHandle *drawing)
     gboolean hasWidth, hasHeight, hasViewBox;
     rsvg_handle_get_intrinsic_dimensions(
         drawing, &hasWidth, &width, &hasHeight, &height, &hasViewBox, &viewBox);
-    const auto givenWidth = hasWidth ? pixels(width) : std::nullopt;
-    const auto givenHeight = hasHeight ? pixels(height) : std::nullopt;
+    const DrawingSize given{
+        hasWidth ? pixels(width).value_or(0) : 0, hasHeight ? pixels(height).value_or(0) : 0};
     if (!hasViewBox || viewBox.width <= 0 || viewBox.height <= 0) {
-        if (!givenWidth && !givenHeight)
+        if (!given.width && !given.height)
             return {};
-        const DrawingSize drawn = extent(drawing, givenWidth ? *givenWidth : *givenHeight);
-        return {givenWidth.value_or(drawn.width), givenHeight.value_or(drawn.height)};
+        const DrawingSize drawn = extent(drawing, given.width ? given.width : given.height);
+        return {given.width ? given.width : drawn.width, given.height ? given.height : drawn.height};
     }
-    if (givenWidth)
-        return {*givenWidth, *givenWidth * viewBox.height / viewBox.width};
-    if (givenHeight)
-        return {*givenHeight * viewBox.width / viewBox.height, *givenHeight};
+    if (given.width)
+        return {given.width, given.width * viewBox.height / viewBox.width};
+    if (given.height)
+        return {given.height * viewBox.width / viewBox.height, given.height};
     return {viewBox.width, viewBox.height};
 }
 
