@@ -31,14 +31,16 @@ void onMainThread(QObject *context, std::function<void()> work)
 {
 #ifdef __SANITIZE_THREAD__ // which can't look into Qt, where this is ordered well without a lock
     static std::mutex handover;
-    work = [work = std::move(work)] {
+    auto run = [work = std::move(work)] {
         handover.lock();
         handover.unlock();
         work();
     };
     std::lock_guard lock(handover);
+#else
+    auto &run = work;
 #endif
-    QMetaObject::invokeMethod(context, std::move(work), Qt::QueuedConnection);
+    QMetaObject::invokeMethod(context, std::move(run), Qt::QueuedConnection);
 }
 
 bool onMainThreadAndWait(std::function<void()> work)
