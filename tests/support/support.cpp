@@ -1,5 +1,6 @@
 #include "support.h"
 
+#include <atomic>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
@@ -35,7 +36,7 @@ void become(uid_t user)
     prctl(PR_SET_DUMPABLE, 1); // or the process's own files in procfs stay root's
 }
 
-int renamesUntilDeath = -1; // or for ever
+std::atomic<int> renamesUntilDeath = -1; // or for ever
 
 } // namespace
 
@@ -45,7 +46,8 @@ extern "C" int renameat2(
 {
     if (renamesUntilDeath == 0)
         raise(SIGKILL);
-    renamesUntilDeath -= renamesUntilDeath > 0;
+    if (renamesUntilDeath > 0)
+        --renamesUntilDeath;
     return int(syscall(SYS_renameat2, oldFolder, oldName, newFolder, newName, flags));
 }
 
