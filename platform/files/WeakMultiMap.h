@@ -5,7 +5,8 @@
 #include <unordered_map>
 #include <vector>
 
-// The same as a WeakMap where several objects may have one key.
+// The same as a WeakMap where several objects may have one key. Of a crowd with one key, only the first few are
+// found: each newcomer would have to be held against all others.
 template <typename Key, typename Value> class WeakMultiMap {
 public:
     std::vector<std::shared_ptr<Value>> find(const Key &key) const
@@ -25,13 +26,24 @@ public:
             std::erase_if(m_values, [](const auto &item) { return item.second.expired(); });
             m_limit = 2 * m_values.size() + 1000;
         }
-        const auto [first, last] = m_values.equal_range(key);
-        const auto isKnown = [&](const auto &item) { return item.second.lock() == value; };
-        if (std::none_of(first, last, isKnown))
+        auto [item, last] = m_values.equal_range(key);
+        auto place = last;
+        size_t crowd = 0;
+        for (; item != last; ++item, ++crowd) {
+            const auto known = item->second.lock();
+            if (known == value)
+                return;
+            if (!known)
+                place = item;
+        }
+        if (place != last)
+            place->second = value;
+        else if (crowd < mostWithOneKey)
             m_values.emplace(key, value);
     }
 
 private:
+    static constexpr size_t mostWithOneKey = 32;
     std::unordered_multimap<Key, std::weak_ptr<Value>> m_values;
     size_t m_limit = 1000;
 };
