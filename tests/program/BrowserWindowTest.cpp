@@ -78,6 +78,7 @@ TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
     ASSERT_TRUE(becomes(pane));
 
     for (const int signal : {SIGTERM, SIGKILL}) {
+        expectFoldersOpened();
         kill(signal);
         wait();
         start("", "Pictures - (apple.jpg)");

@@ -140,6 +140,12 @@ void ProgramTest::expectWindow(const std::string &title) const
         << readFile(home / ".messages");
 }
 
+void ProgramTest::expectFoldersOpened() const
+{
+    const auto marker = home / ".XDG_CACHE_HOME/org.vosk.vosk/crashed-opening";
+    EXPECT_TRUE(comesTrue([&] { return !std::filesystem::exists(marker); }));
+}
+
 void ProgramTest::press(const std::string &keys) const
 {
     output("xdotool key " + keys);

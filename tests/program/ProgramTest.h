@@ -37,6 +37,7 @@ protected:
     void start(const std::string &arguments, const std::string &title);
     // Waits until the window that gets the keys has this title. Questions have none.
     void expectWindow(const std::string &title) const;
+    void expectFoldersOpened() const; // a program killed before asks about them at its next start
     void press(const std::string &keys) const; // as xdotool names them
     void type(const std::string &text) const;
     void movePointer(QPoint to) const;

@@ -156,8 +156,7 @@ TEST_F(QuittingTest, StartsCleanAfterItWasKilledInACopy)
     select("apple");
     press("ctrl+r");
     const auto film = beginCopy(20 << 20);
-    const fs::path opening = home / ".XDG_CACHE_HOME/org.vosk.vosk/crashed-opening";
-    EXPECT_TRUE(comesTrue([&] { return !fs::exists(opening); })); // or the next start asks about the folder
+    expectFoldersOpened();
     kill(SIGKILL);
     wait();
     expectCleanStart();
