@@ -5,8 +5,8 @@
 #include "FileReplacement.h"
 #include "FileTransfer.h"
 #include "IVEditingManager.h"
+#include "KnownFile.h"
 #include "Metadata.h"
-#include "MovedItem.h"
 #include "PropertyList.h"
 #include "SaveHold.h"
 #include "StoredEdits.h"
@@ -163,7 +163,7 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
         keepNewer(image);
     old.keep();
     KXFSRef::replaced(image.path());
-    MovedItem::savedOver(before, file);
+    KnownFile::succeeded(before, file);
     KXFSRef::replaced(file); // which the image may be a link to
     image.contentChanged(); // first, or the old pixels would be drawn with the new edits
     const auto settle = [&](Edits &edits) {

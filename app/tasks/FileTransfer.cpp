@@ -1,6 +1,7 @@
 #include "FileTransfer.h"
 
 #include "AppleDouble.h"
+#include "KnownFile.h"
 #include "SaveHold.h"
 #include "fileContents.h"
 #include "flushToDevice.h"
@@ -19,6 +20,32 @@ void addRename(Steps &steps, const fs::path &from, const fs::path &to)
         steps.push_back({attributes, AppleDouble::pathFor(to)});
     steps.push_back({from, to});
 }
+
+// A file or folder with all that it holds, which is about to become new files on another disk.
+class Emigrants {
+public:
+    explicit Emigrants(const fs::path &item)
+        : m_item(item)
+    {
+        m_marks.emplace_back(FileMark::of(item), fs::path());
+        if (isRealFolder(item)) {
+            for (const fs::directory_entry &entry : fs::recursive_directory_iterator(item))
+                m_marks.emplace_back(FileMark::of(entry), entry.path().lexically_relative(item));
+        }
+    }
+
+    // To be told once they are there alone.
+    void arrived(const fs::path &at) const
+    {
+        KXFSRef::moved(m_item, at);
+        for (const auto &[mark, name] : m_marks)
+            KnownFile::succeeded(mark, name.empty() ? at : at / name);
+    }
+
+private:
+    const fs::path m_item;
+    std::vector<std::pair<FileMark, fs::path>> m_marks;
+};
 
 // The item first: the others are worth nothing without it.
 void addRemoval(Steps &steps, const FileGroup &group)
@@ -300,6 +327,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
         sidecars.makeSure(sidecar.path, name);
         addRename(steps, name, plan.source.pathBeside(plan.to, sidecar));
     }
+    const Emigrants emigrants(from);
     ItemCopy item(options.stop, options.progress);
     const Path &name = stage.nextName();
     item.makeSure(from, name);
@@ -328,7 +356,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
     } catch (const fs::filesystem_error &) {
         // The item goes first, so all is still there if it is.
         if (!isTaken(from)) {
-            KXFSRef::moved(from, plan.to);
+            emigrants.arrived(plan.to);
             throw;
         }
         for (const RenameJournal::Step &step : steps)
@@ -339,7 +367,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
     }
     if (isFolder && !item.removeOriginals())
         refuse(OriginalsStay, from);
-    KXFSRef::moved(from, plan.to);
+    emigrants.arrived(plan.to);
     return replaced;
 }
 

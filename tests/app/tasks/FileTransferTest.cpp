@@ -373,15 +373,30 @@ TEST_F(Transfers, AreTakenBackAfterASaveButBringNoStranger)
     for (const char *content : {"saved", "saved again"}) {
         const FileMark old = FileMark::of(folder / "b.jpg");
         putAnother(content);
-        MovedItem::savedOver(old, folder / "b.jpg");
+        KnownFile::succeeded(old, folder / "b.jpg");
         EXPECT_EQ(moved.group(transfer).item, folder / "b.jpg");
     }
     putAnother("a stranger's");
     EXPECT_TRUE(errorOf([&] { moved.group(transfer); }));
     const FileMark stranger = FileMark::of(folder / "b.jpg");
     putAnother("saved over a stranger's");
-    MovedItem::savedOver(stranger, folder / "b.jpg");
+    KnownFile::succeeded(stranger, folder / "b.jpg");
     EXPECT_TRUE(errorOf([&] { moved.group(transfer); }));
+}
+
+TEST_F(Transfers, AreTakenBackAfterAMoveToAnotherDisk)
+{
+    const TempFolder here, there("/dev/shm");
+    fs::create_directory(here / "trip");
+    writeFile(here / "trip/a.jpg", "a");
+    const MovedItem folder({here / "trip"}, here / "trip");
+    const MovedItem picture({here / "trip/a.jpg"}, here / "trip/a.jpg");
+    FileTransfer transfer;
+    for (const auto &[from, to] : {std::pair(&here, &there), {&there, &here}}) {
+        moveItem(*from / "trip", *to / "trip");
+        EXPECT_EQ(folder.group(transfer).item, *to / "trip");
+        EXPECT_EQ(picture.group(transfer).item, *to / "trip/a.jpg");
+    }
 }
 
 TEST_F(Transfers, LeaveNoHalfOfAWriteProtectedFolder)
