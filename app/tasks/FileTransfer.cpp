@@ -428,8 +428,11 @@ fs::path FileTransfer::restore(const Trashed &trashed)
 void FileTransfer::remove(const Path &item)
 {
     const SaveHold hold(item);
-    if (isRealFolder(item) && !fs::is_empty(item))
-        throw fs::filesystem_error("Can't delete", item, make_error_code(std::errc::directory_not_empty));
+    if (isRealFolder(item)) { // others may be filling it
+        fs::remove(item);
+        AppleDouble::removeOrphan(item);
+        return KXFSRef::removed(item);
+    }
     if (!isTaken(item))
         throw fs::filesystem_error(
             "Can't delete", item, make_error_code(std::errc::no_such_file_or_directory));
