@@ -8,6 +8,8 @@
 #include "icon.h"
 #include "text.h"
 
+#include <set>
+
 #include <QApplication>
 
 namespace fs = std::filesystem;
@@ -49,10 +51,25 @@ public:
     }
 
 private:
+    const DeviceItem &onCamera(size_t item) const
+    {
+        return dynamic_cast<const DeviceItem &>(*m_images[qsizetype(item)]->cameraFile());
+    }
+
+    // It may have another card by now, with other pictures under the same names.
+    void begin(const std::stop_token &stop) override
+    {
+        if (m_images.isEmpty())
+            return;
+        const auto files = onCamera(0).device->files(stop);
+        m_there = {files.begin(), files.end()};
+    }
     Outcome process(size_t item, const std::stop_token &stop) override
     {
-        const auto &onCamera = dynamic_cast<const DeviceItem &>(*m_images[qsizetype(item)]->cameraFile());
-        onCamera.device->remove(onCamera.file, stop);
+        const DeviceItem &picture = onCamera(item);
+        if (!m_there.contains(picture.file))
+            throw std::runtime_error(text("It isn't on the camera any more.").toStdString());
+        picture.device->remove(picture.file, stop);
         return Outcome::Done;
     }
     Use use() const override { return Use::Removes; }
@@ -60,6 +77,7 @@ private:
     QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
 
     const ImageList m_images;
+    std::set<CameraDevice::File> m_there;
 };
 
 } // namespace

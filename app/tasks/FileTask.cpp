@@ -9,8 +9,11 @@
 #include "Notifier.h"
 #include "RAOperationQueue.h"
 #include "failureReason.h"
+#include "freeNames.h"
+#include "lookAtFiles.h"
 #include "onMainThread.h"
 #include "text.h"
+#include "transferChecks.h"
 
 namespace {
 
@@ -73,6 +76,20 @@ void FileTask::setFailed(size_t item, const std::exception &error)
 }
 
 // ---- Which files are needed
+
+void FileTask::lookAtFiles()
+{
+    if (std::exchange(m_hasLooked, true))
+        return;
+    Paths all;
+    if (!target().empty())
+        all.push_back(target());
+    for (size_t item = 0; item < m_numberOfItems; ++item) {
+        const Paths files = filesOf(item);
+        all.insert(all.end(), files.begin(), files.end());
+    }
+    m_known = ::lookAtFiles(all);
+}
 
 FileTrees FileTask::files() const
 {
@@ -148,10 +165,16 @@ void FileTask::keepUnfinishedFiles()
 
 void FileTask::checkRemovable(size_t item) const
 {
-    if (use() == Use::Removes
-        && std::ranges::any_of(filesOf(item), [this](const Path &file) { return m_kept.touch(file); }))
-        throw std::runtime_error(
-            text("It stays, because a task that needed it didn't finish with it.").toStdString());
+    if (use() != Use::Removes)
+        return;
+    for (const Path &file : filesOf(item)) {
+        if (m_kept.touch(file))
+            throw std::runtime_error(
+                text("It stays, because a task that needed it didn't finish with it.").toStdString());
+        const auto known = m_known.find(file);
+        if (known != m_known.end() && isTaken(file) && !known->second.isAt(file))
+            refuse(OtherFile, file);
+    }
 }
 
 void FileTask::setPlaced(size_t item, const Path &file)

@@ -2,6 +2,7 @@
 
 #include "FileTrees.h"
 #include "KXFSRef.h"
+#include "KnownFile.h"
 
 #include <functional>
 #include <map>
@@ -46,6 +47,8 @@ public:
     // began. Its owner may set it.
     std::function<void()> ended;
 
+    // Notes which files it is given, since others may have their names when it begins. Main thread.
+    void lookAtFiles();
     // Until a task has ended, its files stay, and so does the folder that it fills. Main thread.
     bool needs(const Path &file) const;
     bool disturbs(const FileTask &other) const; // it would take away or replace what the other one needs
@@ -104,6 +107,8 @@ private:
     const size_t m_numberOfItems;
     const QString m_destination;
     const int m_itemsAtOnce;
+    bool m_hasLooked = false;
+    std::map<Path, KnownFile> m_known;
     std::vector<std::shared_ptr<FileTask>> m_followed;
     FileTrees m_kept; // that a task before this one hasn't finished with
 

@@ -7,6 +7,7 @@
 
 #include "FileActivityWindow.h"
 #include "alert.h"
+#include "lookAtFiles.h"
 #include "onMainThread.h"
 #include "text.h"
 
@@ -44,6 +45,9 @@ void KXFileOperation::addFileOperation(const TaskPtr &task)
 
 QString KXFileOperation::whyNeeded(const std::filesystem::path &file) const
 {
+    if (m_tasks.isEmpty())
+        return {};
+    lookAtFiles({file});
     const auto entry =
         std::ranges::find_if(m_tasks, [&](const Entry &entry) { return entry.task->needs(file); });
     return entry == m_tasks.end() ? QString() : entry->task->underWay();
@@ -51,6 +55,7 @@ QString KXFileOperation::whyNeeded(const std::filesystem::path &file) const
 
 QString KXFileOperation::whyToWait(FileTask &task) const
 {
+    task.lookAtFiles();
     for (const Entry &entry : m_tasks) {
         if (task.disturbs(*entry.task))
             task.follow(entry.task);

@@ -156,22 +156,23 @@ TEST_F(CamerasTest, RefreshTriesAgainWhatCouldNotBeFetched)
 
 TEST_F(CamerasTest, DeletesOnlyWhatItIsGivenAndNobodyNeeds)
 {
-    makePicture("card/100/a.jpg", 10);
-    makePicture("card/101/a.jpg", 10);
-    makePicture("card/102/a.jpg", 10);
+    for (const char *name : {"card/100/a.jpg", "card/101/a.jpg", "card/102/a.jpg", "card/103/a.jpg"})
+        makePicture(name, 10);
     const auto camera = std::static_pointer_cast<IVCamera>(plugIn({"card"}).first());
     const auto scan = read(*camera);
     const ImageList before = camera->images();
-    ASSERT_EQ(before.size(), 3);
+    ASSERT_EQ(before.size(), 4);
 
     const auto upload = std::make_shared<ReadingTask>(FileTask::Paths{before[2]->path()}, before[2]->path());
     tasks.addFileOperation(upload);
-    tasks.addFileOperation(camera->taskToDelete({before[0], before[2]}));
+    tasks.addFileOperation(camera->taskToDelete({before[0], before[2], before[3]}));
+    makePicture("card/103/a.jpg", 1000); // on another card
     const NextAlert report("Ok");
     upload->goOn();
-    EXPECT_TRUE(waitFor([&] { return camera->images() == before.mid(1); }));
+    EXPECT_TRUE(waitFor([&] { return camera->images().mid(0, 2) == before.mid(1, 2); }));
     EXPECT_FALSE(fs::exists(folder / "card/100/a.jpg"));
     EXPECT_TRUE(fs::exists(folder / "card/101/a.jpg") && fs::exists(folder / "card/102/a.jpg"));
+    EXPECT_TRUE(fs::exists(folder / "card/103/a.jpg"));
 }
 
 } // namespace

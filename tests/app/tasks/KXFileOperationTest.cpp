@@ -4,7 +4,6 @@
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "IVImage.h"
-#include "LinkedFolders.h"
 #include "ReadingTask.h"
 #include "onMainThread.h"
 #include "support.h"
@@ -245,13 +244,30 @@ TEST_F(KXFileOperationTest, RemovesOnlyWhatOtherTasksHaveFinishedWith)
     }
 }
 
+// Such as pictures of the next card, which a camera names like those of the last.
+TEST_F(KXFileOperationTest, RemovesNoStrangerThatHasAFilesNameByThen)
+{
+    const auto reader = std::make_shared<ReadingTask>(Paths{from / "a.jpg", from / "b.jpg"});
+    operations.addFileOperation(reader);
+    operations.addFileOperation(std::make_shared<RemovingTask>(Paths{from / "a.jpg", from / "b.jpg"}));
+    writeFile(from / "stranger", "another picture");
+    fs::rename(from / "stranger", from / "a.jpg");
+    const NextAlert report("Ok");
+    reader->goOn();
+    finish();
+    EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
+    EXPECT_EQ(readFile(from / "a.jpg"), "another picture");
+    EXPECT_FALSE(fs::exists(from / "b.jpg"));
+}
+
 TEST_F(KXFileOperationTest, KnowsWhatIsNeededBehindALink)
 {
     fs::create_directory_symlink(from.path(), to / "link");
-    LinkedFolders::found(to / "link", from.path());
-    const auto reader = std::make_shared<ReadingTask>(Paths{to / "link/a.jpg", from / "b.jpg"});
+    fs::create_symlink(from / "folder/d.jpg", to / "d.jpg");
+    const auto reader = std::make_shared<ReadingTask>(Paths{to / "link/a.jpg", from / "b.jpg", to / "d.jpg"});
     operations.addFileOperation(reader);
     EXPECT_FALSE(operations.whyNeeded(from / "a.jpg").isEmpty());
+    EXPECT_FALSE(operations.whyNeeded(from / "folder").isEmpty());
     EXPECT_FALSE(operations.whyNeeded(to / "link/b.jpg").isEmpty());
     EXPECT_TRUE(operations.whyNeeded(to / "link/c.jpg").isEmpty());
     reader->goOn();
