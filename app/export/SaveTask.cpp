@@ -30,6 +30,9 @@ QString SaveTask::nameOf(size_t) const
 
 FileTask::Outcome SaveTask::process(size_t item, const std::stop_token &stop)
 {
+    const auto warn = [](const char *title, const QString &why) {
+        onMainThread([=] { Notifier::warn(text(title), why); });
+    };
     try {
         const auto target = BatchTargets::settleChosen(m_file, m_replaces, m_image.get(), stop);
         if (target.path.empty())
@@ -41,14 +44,16 @@ FileTask::Outcome SaveTask::process(size_t item, const std::stop_token &stop)
                 .progress = [&](double part) { setProgress(item, part); }});
         return Outcome::Done;
     } catch (const SavedInPart &error) {
-        onMainThread(
-            [why = failureReason(error)] { Notifier::warn(text("The saved picture is incomplete"), why); });
+        warn("The saved picture is incomplete", failureReason(error));
+        return Outcome::Done;
+    } catch (const SavedForFewer &error) {
+        warn("The saved picture is open to fewer people", failureReason(error));
         return Outcome::Done;
     } catch (const std::exception &error) {
         const QString why =
             text("Couldn't save the file “%1”.", {nameOf(item)}) + '\n' + failureReason(error);
         if (!stop.stop_requested())
-            onMainThread([why] { Notifier::warn(text("Image saving failed"), why); });
+            warn("Image saving failed", why);
         return Outcome::Stopped;
     }
 }

@@ -175,11 +175,15 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
     object.change([&](Edits &edits) { edits = kept; });
     hold.reset();
     manager.saveChanges();
-    if (object.hasChanges())
-        return; // the manager has told why, and tries again
-    // The stars and keywords that only the old content had are among them.
-    store(kept, image.path());
-    manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
+    if (!object.hasChanges()) { // else the manager has told why, and tries again
+        // The stars and keywords that only the old content had are among them.
+        store(kept, image.path());
+        manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
+    }
+    if (!replacement.hasAllRights())
+        throw SavedForFewer(text("The picture has another owner or group now, and its disk keeps no access "
+                                 "lists. Others who could open it may not be able to any more.")
+                                .toStdString());
 }
 
 void writeNew(const SavedPicture &picture, const fs::path &path, const SavedPicture::Progress &progress)

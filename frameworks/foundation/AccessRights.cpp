@@ -113,17 +113,17 @@ AccessRights::Entries AccessRights::after(uid_t owner, gid_t group) const
     return entries;
 }
 
-void AccessRights::giveTo(int file) const
+bool AccessRights::giveTo(int file) const
 {
     if (fchown(file, m_owner, m_group))
         (void)!fchown(file, -1, m_group);
     struct stat now;
     if (fstat(file, &now))
-        return;
+        return true;
     const Entries entries = after(now.st_uid, now.st_gid);
     const bool isSame = now.st_uid == m_owner && now.st_gid == m_group;
     if (entries.size() > 3 && write(pathOfOpenFile(file), accessList, isSame ? m_entries : entries))
-        return;
+        return true;
     fremovexattr(file, accessList); // that of new files in the folder
     mode_t mode = 0;
     for (const Entry &entry : entries) {
@@ -131,6 +131,7 @@ void AccessRights::giveTo(int file) const
             mode = mode << 3 | (entry.rights & 7);
     }
     (void)!fchmod(file, mode);
+    return entries.size() <= 3;
 }
 
 void AccessRights::makePrivate(const fs::path &folder)

@@ -18,7 +18,10 @@ public:
     // Only the administrator can keep another owner, and only a member the group. Who read the old version by
     // being one of those reads the new one by its access list. Nobody else may write to a file that is the
     // user's now, but the groups that the user is in, and it runs as nobody but its caller.
-    void giveTo(int file) const;
+    //
+    // False where that takes an access list and the file system has none: the old group or owner may be
+    // locked out.
+    bool giveTo(int file) const;
 
     // What is made in the folder from now on is the user's alone.
     static void makePrivate(const std::filesystem::path &folder);

@@ -64,7 +64,7 @@ void FileReplacement::complete(const QByteArrayList &dropped)
             if (!dropped.contains(name) && !SystemAttributes::read(version, name))
                 SystemAttributes::write(version, name, value);
         }
-        rights->giveTo(m_descriptor);
+        m_hasAllRights = rights->giveTo(m_descriptor);
     }
     if (fsync(m_descriptor))
         throwFileError("Can't write", m_file);

@@ -26,6 +26,8 @@ public:
     // The same for the version that the new one was made from. False when somebody has written another since:
     // that one stays.
     bool replaceVersion(const FileVersion &old, const QByteArrayList &dropped = {});
+    // Afterwards: false when some who could read the old version may be locked out.
+    bool hasAllRights() const { return m_hasAllRights; }
 
 private:
     void complete(const QByteArrayList &dropped);
@@ -34,4 +36,5 @@ private:
     std::filesystem::path m_file;
     UnfinishedItem m_version;
     FileDescriptor m_descriptor;
+    bool m_hasAllRights = true;
 };

@@ -4,7 +4,10 @@
 #include "freeNames.h"
 #include "support.h"
 
+#include <sys/mount.h>
 #include <sys/wait.h>
+
+#include <QScopeGuard>
 
 namespace fs = std::filesystem;
 
@@ -119,5 +122,25 @@ TEST(FileReplacement, StaysOpenToThoseWhoCouldReadTheOldVersion)
         for (const uid_t reader : {AsUser::ordinary, other, family})
             EXPECT_TRUE(isReadBy(reader, file)) << owner << ' ' << reader;
         EXPECT_FALSE(isReadBy(family - 1, file)) << owner; // whom only new files of the folder are for
+    }
+}
+
+TEST(FileReplacement, TellsWhereADiskCannotKeepItOpenToOthers)
+{
+    const TempFolder folder;
+    if (mount("none", folder.path().c_str(), "ramfs", 0, nullptr))
+        GTEST_SKIP() << "Only root can mount a disk without access lists.";
+    const auto unmount = qScopeGuard([&] { umount(folder.path().c_str()); });
+    fs::permissions(folder.path(), fs::perms(0777));
+    const fs::path file = folder / "a.jpg";
+    for (const auto &[mode, isKept] : {std::pair(0640, false), {0644, true}}) {
+        writeFile(file, "old");
+        ASSERT_EQ(chown(file.c_str(), AsUser::ordinary, other), 0);
+        fs::permissions(file, fs::perms(mode));
+        const AsUser user(AsUser::ordinary);
+        FileReplacement version(file);
+        version.write("new");
+        version.replace();
+        EXPECT_EQ(version.hasAllRights(), isKept) << mode;
     }
 }
