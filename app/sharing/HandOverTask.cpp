@@ -9,12 +9,15 @@
 #include "fileError.h"
 #include "freeNames.h"
 #include "onMainThread.h"
+#include "openFiles.h"
 
 #include <climits>
 
 #include <QRegularExpression>
 
 #include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -28,6 +31,42 @@ std::string copyName(const IVImage &image)
     QString stem = QString::fromStdString(image.path().stem());
     stem.replace(QRegularExpression(R"([\\\p{Cc}\x{FFFD}])"), "_");
     return shortened(stem.toStdString(), NAME_MAX - ending.size()) + ending;
+}
+
+// Whether somebody else can put another file there, now or once a folder has another name.
+bool isReplaceableByOthers(const fs::path &file)
+{
+    const auto isOurs = [](const struct stat &status) {
+        return status.st_uid == geteuid() || status.st_uid == 0;
+    };
+    struct stat inside;
+    if (lstat(file.c_str(), &inside))
+        return true;
+    for (fs::path path = file; path.has_relative_path(); path = path.parent_path()) {
+        struct stat folder;
+        if (lstat(path.parent_path().c_str(), &folder) || !isOurs(folder))
+            return true;
+        const bool isEverybodys = folder.st_mode & (S_IWGRP | S_IWOTH);
+        const bool staysWithOwner = folder.st_mode & S_ISVTX;
+        if (isEverybodys && !(staysWithOwner && isOurs(inside)))
+            return true;
+        inside = folder;
+    }
+    return false;
+}
+
+// What was looked at is what goes.
+fs::path movieToSend(const fs::path &movie)
+{
+    const FileDescriptor file = openRegularFile(movie);
+    if (!file.isOpen())
+        throwFileError("open", movie);
+    checkMovie(pathOfOpenFile(file));
+    if (!isReplaceableByOthers(movie))
+        return movie;
+    const fs::path copy = ScratchFolder::shared().makeFolder() / movie.filename();
+    fs::copy_file(pathOfOpenFile(file), copy);
+    return copy;
 }
 
 fs::path copyFromCamera(const IVImage &image, const std::stop_token &stop)
@@ -55,9 +94,8 @@ FileTask::Outcome HandOverTask::process(size_t item, const std::stop_token &stop
 {
     IVImage &image = *m_images[qsizetype(item)];
     if (image.kind() == IVImage::Kind::Movie) {
-        const fs::path movie = image.isOnDisk() ? fs::canonical(image.path()) : copyFromCamera(image, stop);
-        checkMovie(movie);
-        m_files.push_back(movie);
+        m_files.push_back(
+            movieToSend(image.isOnDisk() ? fs::canonical(image.path()) : copyFromCamera(image, stop)));
         return Outcome::Done;
     }
     const QByteArray bytes = SavedPicture(image, m_settings.toSave(), stop).data();

@@ -7,7 +7,8 @@
 #include <filesystem>
 #include <vector>
 
-// Makes copies of pictures in the scratch folder and gives them to another program. Movies go as they are.
+// Makes copies of pictures in the scratch folder and gives them to another program. Movies go as they are,
+// and without a copy unless others could put something else in their place.
 class HandOverTask : public FileTask {
 public:
     // Called on the worker; throws what failed.

@@ -599,6 +599,22 @@ TEST_F(SharingTest, SendsNoPrivateFileThatIsLinkedAsAMovie)
     EXPECT_FALSE(fs::exists(services / "holiday.mp4"));
 }
 
+TEST_F(SharingTest, SendsTheMovieThatItLookedAt)
+{
+    output("ffmpeg -v error -f lavfi -i testsrc=d=1 " + quoted(photos / "a.mp4"));
+    const std::string movie = readFile(photos / "a.mp4");
+    for (const mode_t shared : {0, 0022}) {
+        chmod(photos.path().c_str(), 0700 | shared);
+        fs::path sent;
+        HandOverTask({IVImage::imageWithPath(photos / "a.mp4")}, {}, [&](const auto &files) {
+            sent = files.at(0);
+        }).run({});
+        EXPECT_EQ(sent == photos / "a.mp4", !shared);
+        EXPECT_EQ(sent.filename(), "a.mp4");
+        EXPECT_TRUE(readFile(sent) == movie);
+    }
+}
+
 TEST_F(SharingTest, SendsCopiesToAnInstalledProgram)
 {
     installProgram("painter");
