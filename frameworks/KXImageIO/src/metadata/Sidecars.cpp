@@ -130,15 +130,31 @@ private:
     size_t m_next = 0;
 };
 
+// As memory cards and most shares do. A picture is its own namesake there.
+bool ignoresLetterCase(const fs::path &picture)
+{
+    std::string ending = picture.extension();
+    std::ranges::transform(ending, ending.begin(), [](char letter) {
+        const bool isLetter = (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z');
+        return isLetter ? char(letter ^ 0x20) : letter;
+    });
+    const fs::path other = fs::path(picture).replace_extension(ending);
+    std::error_code missing;
+    return other != picture && fs::equivalent(picture, other, missing);
+}
+
 } // namespace
 
 fs::path findSidecar(const fs::path &picture)
 {
     std::error_code error;
-    // Most have the usual name, and some file systems don't tell when a folder changes.
+    // Most have the usual name. Where letter case doesn't count, that answers for the others too. So large
+    // shares aren't listed, nor a card's top folder, whose time never changes.
     fs::path sidecar = fs::path(picture).replace_extension(sidecarEnding);
     if (fs::is_regular_file(sidecar, error))
         return sidecar;
+    if (ignoresLetterCase(picture))
+        return {};
     const fs::path folder = picture.has_parent_path() ? picture.parent_path() : ".";
     const std::string name = ListedFolders::shared().sidecarsIn(folder)->of(picture.filename());
     sidecar = folder / name;
