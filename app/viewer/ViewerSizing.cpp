@@ -128,11 +128,11 @@ void ViewerSizing::followZoom()
 void ViewerSizing::widenBy(int points)
 {
     QSize size = this->frame().size() + QSize(points, 0);
-    if (const int height = std::exchange(m_raisedFrom, 0); size.height() == leastHeightOfInspector && height)
-        size.setHeight(height);
+    if (const auto [before, since] = std::exchange(m_raised, {}); size.height() == since)
+        size.setHeight(before);
     const QRect frame(this->frame().topLeft(), allowedSize(size));
     if (frame.height() > size.height())
-        m_raisedFrom = size.height();
+        m_raised = {size.height(), frame.height()};
     if (m_windowedFrame) {
         m_windowedFrame = frame;
         m_due = std::max(m_due, Due::Frame);

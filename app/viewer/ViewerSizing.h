@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 
+#include <utility>
 #include <QMargins>
 #include <QPropertyAnimation>
 #include <QRect>
@@ -65,7 +66,7 @@ private:
     QMargins m_margins; // of the desktop's frame, as they were reckoned with
     bool m_isFitted = false; // with them, when it opened
     bool m_keepsFrame = false; // for its first picture
-    int m_raisedFrom = 0; // the height, when the inspector needed more
+    std::pair<int, int> m_raised; // the height before and since the inspector needed more
     QSize m_picture; // the size that was last adjusted to
     std::optional<QRect> m_windowedFrame; // while in full screen
     Due m_due = Due::Nothing; // after that

@@ -5,8 +5,8 @@
 // A folder with two photos and a folder in it, and what other people's tools say of them.
 class BrowsingTest : public ProgramTest {
 protected:
-    explicit BrowsingTest(QSize points = {1280, 800})
-        : ProgramTest(1, points)
+    explicit BrowsingTest(int scale = 1, QSize points = {1280, 800})
+        : ProgramTest(scale, points)
     {
         makePhoto("apple.jpg");
         makePhoto("pear.jpg", "gold");

@@ -4,11 +4,20 @@
 
 namespace {
 
-// What a small laptop has, and a large screen at 200 %.
-class SmallScreenTest : public BrowsingTest {
+struct Screen {
+    QSize points;
+    int scale;
+};
+
+void PrintTo(const Screen &screen, std::ostream *out)
+{
+    *out << screen.points.width() << 'x' << screen.points.height() << '@' << screen.scale;
+}
+
+class SmallScreenTest : public BrowsingTest, public testing::WithParamInterface<Screen> {
 protected:
     SmallScreenTest()
-        : BrowsingTest({1024, 600})
+        : BrowsingTest(GetParam().scale, GetParam().points)
     {
     }
 
@@ -34,13 +43,13 @@ protected:
     void expectOnScreen(const std::string &title) const
     {
         expectWindow(title);
-        const QRect screen(0, 0, 1024, 600);
+        const QRect screen({}, GetParam().points * GetParam().scale);
         EXPECT_TRUE(comesTrue([&] { return screen.contains(frame()); }))
             << title << ' ' << frame().width() << 'x' << frame().height() << '+' << frame().y();
     }
 };
 
-TEST_F(SmallScreenTest, ShowsEveryWindowAsAWhole)
+TEST_P(SmallScreenTest, ShowsEveryWindowAsAWhole)
 {
     start(photos, "Pictures");
     select("apple");
@@ -69,6 +78,21 @@ TEST_F(SmallScreenTest, ShowsEveryWindowAsAWhole)
         expectOnScreen(page + std::string(" Preferences"));
         press("ctrl+Page_Down");
     }
+    closeWindow();
+
+    // It grows for its inspector, and back.
+    press("Return");
+    expectOnScreen("apple.jpg");
+    const QRect viewer = windowRect();
+    press("ctrl+alt+i");
+    EXPECT_TRUE(comesTrue([&] { return windowRect().width() > viewer.width(); }));
+    expectOnScreen("apple.jpg");
+    EXPECT_GT(windowRect().height(), viewer.height());
+    press("ctrl+alt+i");
+    EXPECT_TRUE(comesTrue([&] { return windowRect().size() == viewer.size(); }));
 }
+
+INSTANTIATE_TEST_SUITE_P(Screens, SmallScreenTest,
+    testing::Values(Screen{{1024, 600}, 1}, Screen{{1366, 768}, 1}, Screen{{960, 540}, 2}));
 
 } // namespace
