@@ -29,6 +29,7 @@ double ZoomController::stepFrom(double scale, int steps)
 
 void ZoomController::setMode(Mode mode)
 {
+    m_suspended.reset();
     m_mode = mode;
     m_scaleFactor = 1;
     Q_EMIT changed({});
@@ -38,6 +39,7 @@ void ZoomController::setScaleFactor(double scale, Anchor anchor)
 {
     if (m_mode == Mode::Scale && m_scaleFactor == scale)
         return;
+    m_suspended.reset();
     m_mode = Mode::Scale;
     m_scaleFactor = scale;
     setCurrentScaleFactor(scale); // the leading canvas may have no picture
@@ -48,6 +50,25 @@ void ZoomController::zoomBy(int steps, Anchor anchor)
 {
     if (steps != 0)
         setScaleFactor(stepFrom(m_currentScaleFactor, steps), anchor);
+}
+
+void ZoomController::fitForNow()
+{
+    if (m_mode == Mode::Fit)
+        return;
+    const Choice before = choice();
+    setMode(Mode::Fit);
+    m_suspended = before;
+}
+
+void ZoomController::returnToChoice()
+{
+    const auto before = std::exchange(m_suspended, {});
+    if (!before)
+        return;
+    m_mode = before->mode;
+    m_scaleFactor = before->scaleFactor;
+    Q_EMIT changed({});
 }
 
 void ZoomController::addImageView(const QWidget *canvas)

@@ -26,6 +26,13 @@ public:
     // The scale some steps on. Between two steps, the nearest one in that direction is the first.
     static double stepFrom(double scale, int steps);
 
+    // What the user has chosen.
+    struct Choice {
+        Mode mode;
+        double scaleFactor;
+        bool operator==(const Choice &) const = default;
+    };
+
     Mode mode() const { return m_mode; }
     void setMode(Mode mode);
     bool isActualSize() const { return m_mode == Mode::Scale && m_scaleFactor == 1; }
@@ -33,6 +40,11 @@ public:
     double scaleFactor() const { return m_scaleFactor; } // for Mode::Scale
     void setScaleFactor(double scale, Anchor anchor = {});
     void zoomBy(int steps, Anchor anchor = {});
+
+    // Mode::Fit for a while, without being the user's choice. Unless they make another one, that returns.
+    void fitForNow();
+    void returnToChoice();
+    Choice choice() const { return m_suspended.value_or(Choice{m_mode, m_scaleFactor}); }
 
     // Canvases add themselves. One of them leads: steps count from the scale that it shows.
     void addImageView(const QWidget *canvas);
@@ -58,5 +70,6 @@ private:
     QList<const QWidget *> m_canvases; // the leading one first
     Mode m_mode = Mode::FitScreen;
     double m_scaleFactor = 1;
+    std::optional<Choice> m_suspended;
     double m_currentScaleFactor = 1;
 };

@@ -439,8 +439,10 @@ void ImageWindowController::fullScreenChanged()
     m_canvas->setFullscreen(isFullScreen());
     m_canvas->setFocus();
     // A screen is too large to enlarge small pictures to.
-    if (isFullScreen() && m_zoom.mode() == ZoomController::Mode::FitScreen)
-        m_zoom.setMode(ZoomController::Mode::Fit);
+    if (!isFullScreen())
+        m_zoom.returnToChoice();
+    else if (m_zoom.mode() == ZoomController::Mode::FitScreen)
+        m_zoom.fitForNow();
 }
 
 // The window lives a moment longer. No image may come to it now, and show it again.

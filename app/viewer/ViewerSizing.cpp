@@ -2,10 +2,10 @@
 
 #include "DisplayPrefs.h"
 #include "ImageViewCanvas.h"
-#include "ZoomController.h"
 #include "windowRoom.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <utility>
 
@@ -21,6 +21,7 @@ constexpr QSize smallestWindow(300, 300);
 constexpr int leastHeightOfInspector = 600; // it is of no use in less
 constexpr QSize usualCanvas(800, 600); // for what has no size
 constexpr QPoint cascadeStep(24, 24); // from one window to the next
+constexpr std::chrono::milliseconds longestReturn{500}; // from full screen
 
 // Of the desktop's frame around windows. Only one that is on screen can tell; until then it is a guess.
 QMargins frameMargins()
@@ -69,6 +70,8 @@ ViewerSizing::ViewerSizing(
     window.installEventFilter(this);
     m_animation.setEasingCurve(QEasingCurve::OutCubic);
     connect(&zoom, &ZoomController::changed, this, &ViewerSizing::followZoom);
+    m_return.setSingleShot(true);
+    connect(&m_return, &QTimer::timeout, this, &ViewerSizing::catchUp);
 }
 
 // ---- When
@@ -117,12 +120,8 @@ void ViewerSizing::adjustWindowSize()
 
 void ViewerSizing::followZoom()
 {
-    if (!DisplayPrefs::sharedPrefs().resizeWindowToImageZoom() || pictureSize().isEmpty())
-        return;
-    if (m_window.isFullScreen())
-        m_due = std::max(m_due, Due::Zoom);
-    else
-        fitToCanvas(zoomedCanvas(frame().size() - m_content().around));
+    if (!m_windowedFrame)
+        fitToZoom();
 }
 
 void ViewerSizing::widenBy(int points)
@@ -143,7 +142,7 @@ void ViewerSizing::widenBy(int points)
 
 void ViewerSizing::saveFrame()
 {
-    if (!m_window.isFullScreen())
+    if (!m_windowedFrame)
         m_savedFrame.set(m_window.saveGeometry());
 }
 
@@ -151,6 +150,9 @@ bool ViewerSizing::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::WindowStateChange)
         followWindowState();
+    // The desktop's answer. More of it may be on its way.
+    if (event->type() == QEvent::Resize && m_return.isActive())
+        m_return.start(0);
     // The guess at the desktop's frame may have been wrong.
     const bool isPlaced = event->type() == QEvent::WindowActivate || event->type() == QEvent::Move;
     if (isPlaced && m_window.isVisible() && !m_windowedFrame) {
@@ -163,20 +165,30 @@ bool ViewerSizing::eventFilter(QObject *, QEvent *event)
 
 void ViewerSizing::followWindowState()
 {
-    if (m_window.isFullScreen() == m_windowedFrame.has_value())
-        return;
-    if (m_window.isFullScreen()) {
-        m_windowedFrame = m_window.normalGeometry();
-        m_animation.stop();
+    if (!m_window.isFullScreen()) {
+        if (m_windowedFrame && !m_return.isActive())
+            m_return.start(longestReturn);
         return;
     }
+    m_return.stop();
+    if (m_windowedFrame)
+        return;
+    m_windowedFrame = m_window.normalGeometry();
+    m_windowedZoom = m_zoom.choice();
+    m_animation.stop();
+}
+
+// A size that the window takes before the desktop has given it back its own would be lost, or painted in
+// part.
+void ViewerSizing::catchUp()
+{
     const Due due = std::exchange(m_due, Due::Nothing);
+    if (due == Due::Frame)
+        moveTo(frame());
     if (due == Due::Picture)
         fitToPicture();
-    else if (due == Due::Zoom)
-        followZoom();
-    else if (due == Due::Frame)
-        moveTo(frame());
+    else if (m_zoom.choice() != m_windowedZoom)
+        fitToZoom();
     m_windowedFrame.reset();
 }
 
@@ -220,6 +232,12 @@ QSize ViewerSizing::zoomedCanvas(QSize canvas) const
         break;
     }
     return room();
+}
+
+void ViewerSizing::fitToZoom()
+{
+    if (DisplayPrefs::sharedPrefs().resizeWindowToImageZoom() && !pictureSize().isEmpty())
+        fitToCanvas(zoomedCanvas(frame().size() - m_content().around));
 }
 
 void ViewerSizing::fitToPicture()

@@ -1,22 +1,23 @@
 #pragma once
 
 #include "Setting.h"
+#include "ZoomController.h"
 
 #include <functional>
 #include <optional>
-
 #include <utility>
+
 #include <QMargins>
 #include <QPropertyAnimation>
 #include <QRect>
+#include <QTimer>
 
 class ImageViewCanvas;
 class QScreen;
 class QWidget;
-class ZoomController;
 
 // Gives a viewer's window its size and place: by the picture, the zoom and the user's settings. A window in
-// full screen catches up when it returns; one that is maximized stays so.
+// full screen catches up when the desktop has brought it back; one that is maximized stays so.
 class ViewerSizing : public QObject {
     Q_OBJECT
 public:
@@ -40,11 +41,13 @@ public:
     void saveFrame();
 
 private:
-    enum class Due { Nothing, Frame, Zoom, Picture }; // each does what those before it do
+    enum class Due { Nothing, Frame, Picture }; // the last one means all
 
     bool eventFilter(QObject *watched, QEvent *event) override;
     void followWindowState();
+    void catchUp();
     void followZoom();
+    void fitToZoom();
     void fitToPicture();
     void fitToCanvas(QSize canvas);
     void moveTo(QRect frame);
@@ -68,7 +71,9 @@ private:
     bool m_keepsFrame = false; // for its first picture
     std::pair<int, int> m_raised; // the height before and since the inspector needed more
     QSize m_picture; // the size that was last adjusted to
-    std::optional<QRect> m_windowedFrame; // while in full screen
+    std::optional<QRect> m_windowedFrame; // while in full screen or on the way back
+    ZoomController::Choice m_windowedZoom{};
     Due m_due = Due::Nothing; // after that
+    QTimer m_return; // while on the way back
     Setting<QByteArray> m_savedFrame{"ImageViewer"};
 };

@@ -54,7 +54,7 @@ void ViewerSlideshow::start(bool closesWindow)
         m_window.command("toggleFullScreen")->run();
     m_fullScreen.setInsistsOnPicture(true);
     m_tools.abortTool();
-    m_zoom.setMode(ZoomController::Mode::Fit);
+    m_zoom.fitForNow();
     m_show.play();
 }
 

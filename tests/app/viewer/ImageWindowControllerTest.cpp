@@ -306,7 +306,32 @@ TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
         actions.run("toggleFullScreen");
         EXPECT_TRUE(showsA<QToolBar>());
         EXPECT_TRUE(showsA<QLineEdit>());
+        EXPECT_TRUE(waitFor([&] { return viewer->size() != viewer->screen()->size(); }));
     }
+}
+
+TEST_F(ImageWindowControllerTest, ComesBackFromFullScreenAsItWasUnlessTheUserZooms)
+{
+    makePicture("a.png", {400, 350});
+    open("a.png");
+    viewer->resize(700, 500);
+    const auto toggle = [&](const char *command, bool isFull, const QString &zoom) {
+        actions.run(command);
+        return waitFor([&] {
+            return (viewer->size() == viewer->screen()->size()) == isFull && viewer->command(zoom)->checked();
+        });
+    };
+    for (const char *command : {"toggleFullScreen", "playSlideshow"}) {
+        EXPECT_TRUE(toggle(command, true, "zoomToFit")) << command;
+        EXPECT_TRUE(toggle("toggleFullScreen", false, "zoomToFitScreen")) << command;
+        QTest::qWait(600); // what is due has been caught up by then
+        EXPECT_EQ(viewer->size(), QSize(700, 500)) << command;
+    }
+
+    actions.run("toggleFullScreen");
+    actions.run("actualSize");
+    EXPECT_TRUE(toggle("toggleFullScreen", false, "actualSize"));
+    EXPECT_TRUE(waitFor([&] { return canvas().height() == 350; }));
 }
 
 TEST_F(ImageWindowControllerTest, FollowsTheZoomAndKeepsAnEdge)
@@ -364,7 +389,7 @@ TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)
     press(Qt::Key_Right);
     ASSERT_TRUE(shows("b.png"));
     actions.run("toggleFullScreen");
-    EXPECT_EQ(canvas().height(), 310);
+    EXPECT_TRUE(waitFor([&] { return canvas().height() == 310; }));
 
     displayPrefs.resizeWindowToImageSize.set(false);
     viewer->resize(650, 600);
