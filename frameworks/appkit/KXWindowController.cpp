@@ -2,9 +2,11 @@
 
 #include "ActionRouter.h"
 #include "KXViewController.h"
+#include "onMainThread.h"
 
 #include <QApplication>
-#include <QEvent>
+#include <QEnterEvent>
+#include <QWindow>
 
 KXWindowController::KXWindowController(QWidget *parent)
     : QMainWindow(parent)
@@ -30,7 +32,29 @@ bool KXWindowController::event(QEvent *event)
     // The widget may have gone while another window was in front.
     if (event->type() == QEvent::WindowActivate)
         bringKeysHome();
+    if (event->type() == QEvent::Show)
+        windowHandle()->installEventFilter(this);
     return QMainWindow::event(event);
+}
+
+bool KXWindowController::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Leave && watched == windowHandle())
+        onMainThread(this, [this] { findPointer(); });
+    return QMainWindow::eventFilter(watched, event);
+}
+
+// When a window changes its size under the pointer, Wayland's desktops have that leave and enter it in one
+// go. Qt takes it to be on no widget then, until it moves.
+void KXWindowController::findPointer()
+{
+    const QPoint place = QCursor::pos(screen());
+    const QPoint inWindow = mapFromGlobal(place);
+    const QWidget *widget = childAt(inWindow);
+    if (!underMouse() || !widget || widget->underMouse())
+        return;
+    QEnterEvent enter(inWindow, inWindow, place);
+    QApplication::sendEvent(windowHandle(), &enter);
 }
 
 // Not only the user's Tab ends here: Qt asks for the next widget as well when the one with the keys goes.

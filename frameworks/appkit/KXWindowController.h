@@ -19,10 +19,13 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
     bool focusNextPrevChild(bool isNext) override;
     // False while the widget that has the keys is there to take them.
     bool bringKeysHome();
 
 private:
+    void findPointer();
+
     QPointer<QWidget> m_home;
 };
