@@ -7,6 +7,7 @@
 #include <QDBusVariant>
 #include <QEventLoop>
 #include <QTimer>
+#include <QWindow>
 
 #include "ThemeStyle.h"
 
@@ -65,6 +66,21 @@ QPalette paletteOf(const Colors &colors)
     for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
         palette.setColor(QPalette::Disabled, role, QColor(colors.disabled));
     return palette;
+}
+
+// Where the desktop leaves the frame of windows to Qt, as some do under Wayland, that takes its colours only
+// when it makes one.
+void renewFrames()
+{
+    if (!QGuiApplication::platformName().startsWith("wayland"))
+        return;
+    for (QWindow *window : QGuiApplication::topLevelWindows()) {
+        if (window->frameMargins().isNull())
+            continue;
+        const Qt::WindowFlags flags = window->flags();
+        window->setFlags(flags | Qt::FramelessWindowHint);
+        window->setFlags(flags);
+    }
 }
 
 } // namespace
@@ -156,4 +172,5 @@ void Theme::setDark(std::optional<bool> isDark)
 void Theme::apply()
 {
     QApplication::setPalette(m_choice.value_or(m_isDesktopDark) ? darkPalette() : lightPalette());
+    renewFrames();
 }
