@@ -4,9 +4,11 @@
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QMenu>
+#include <QMessageBox>
 #include <QRegularExpression>
 #include <QSet>
 
@@ -72,6 +74,8 @@ void assignMnemonics(QDialogButtonBox &buttons)
     for (const QAbstractButton *button : buttons.window()->findChildren<QAbstractButton *>())
         taken.insert(markedLetter(button->text()));
     QList<QAbstractButton *> unmarked = buttons.buttons();
+    if (const auto *alert = qobject_cast<const QMessageBox *>(buttons.window()); alert && alert->checkBox())
+        unmarked.append(alert->checkBox());
     unmarked.removeIf([](const auto *button) { return !markedLetter(button->text()).isNull(); });
     markLetters(unmarked, taken);
 }

@@ -7,5 +7,6 @@ class QMenu;
 // of a later word, else any. Those that have one keep it. For menus whose titles change, at each opening.
 void assignMnemonics(QMenu &menu);
 
-// The same for a dialog's buttons, beside the letters that other things in it have.
+// The same for a dialog's buttons, and the check box of an alert, beside the letters that other things in it
+// have.
 void assignMnemonics(QDialogButtonBox &buttons);

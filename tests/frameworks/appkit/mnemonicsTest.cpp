@@ -2,7 +2,10 @@
 #include "support.h"
 
 #include <QAction>
+#include <QCheckBox>
+#include <QDialogButtonBox>
 #include <QMenu>
+#include <QMessageBox>
 
 TEST(Mnemonics, AreOneLetterEachAndStayTheSame)
 {
@@ -17,4 +20,14 @@ TEST(Mnemonics, AreOneLetterEachAndStayTheSame)
         for (int i = 0; i < menu.actions().size(); ++i)
             EXPECT_EQ(menu.actions()[i]->text().toStdString(), entries[i].second);
     }
+}
+
+TEST(Mnemonics, LeaveTheCheckBoxOfAnAlertALetterToo)
+{
+    QMessageBox alert;
+    for (const char *title : {"Rename", "Apply", "Stop"})
+        alert.addButton(title, QMessageBox::AcceptRole);
+    alert.setCheckBox(new QCheckBox("Apply to all"));
+    assignMnemonics(*alert.findChild<QDialogButtonBox *>());
+    EXPECT_EQ(alert.checkBox()->text(), "A&pply to all");
 }
