@@ -15,6 +15,8 @@
 #include "sharingLabels.h"
 #include "text.h"
 
+#include <functional>
+
 #include <QApplication>
 #include <QComboBox>
 #include <QFormLayout>
@@ -38,10 +40,12 @@ UploaderController *askToHandOver(const ImageList &images, const QString &iconNa
     return new UploaderController(images, iconName, question, text(confirm), "#sharing", parent);
 }
 
-void tellOfMissingMail()
+void tellOfMissingMail(MailComposer::Client client)
 {
-    Notifier::warn(
-        text("Sharing failed"), text("Sorry, the configured email client is not actually supported."));
+    Notifier::warn(text("Sharing failed"),
+        MailComposer::isInstalled(client)
+            ? text("Sorry, the configured email client is not actually supported.")
+            : text("There is no mail program. Install one, or tell the desktop’s settings which is yours."));
 }
 
 void emailPhotos(const ImageList &images, QWidget *parent)
@@ -59,7 +63,10 @@ void emailPhotos(const ImageList &images, QWidget *parent)
         QString(), wrappedLabel(text("Send the message before you quit Vosk: the copies are removed then.")));
     QObject::connect(window, &QDialog::accepted, window, [=] {
         handOver(*window, [client = clients[choice->currentIndex()]](const Workspace::Paths &files) {
-            onMainThread([=] { MailComposer::compose(client, text("Photos"), files, tellOfMissingMail); });
+            onMainThread([=] {
+                MailComposer::compose(
+                    client, text("Photos"), files, std::bind_front(tellOfMissingMail, client));
+            });
         });
     });
     window->open();

@@ -145,9 +145,15 @@ QByteArrayList thunderbirdArguments(
 
 QList<MailComposer::Client> MailComposer::installedClients()
 {
-    if (QStandardPaths::findExecutable("thunderbird").isEmpty())
-        return {Client::Default};
-    return {Client::Default, Client::Thunderbird};
+    if (isInstalled(Client::Thunderbird))
+        return {Client::Default, Client::Thunderbird};
+    return {Client::Default};
+}
+
+bool MailComposer::isInstalled(Client client)
+{
+    return client == Client::Thunderbird ? !QStandardPaths::findExecutable("thunderbird").isEmpty()
+                                         : defaultMailProgram() != nullptr;
 }
 
 QString MailComposer::nameOf(Client client)

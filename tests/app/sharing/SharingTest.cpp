@@ -557,7 +557,7 @@ TEST_F(SharingTest, MailGoesToThePortalElseToAProgram)
     portal.response = 2;
     email();
     EXPECT_THAT(nextArguments(), HasSubstr("--attach\n"));
-    EXPECT_THAT(report(), HasSubstr("Sorry, the configured email client is not actually supported."));
+    EXPECT_THAT(report(), HasSubstr("There is no mail program."));
 
     email(1);
     const std::string copy = "file://" + scratch.path().string() + "/[^/]+/it%27s%2C%20so";
