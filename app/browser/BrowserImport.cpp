@@ -61,7 +61,7 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     m_arrived->setTextFormat(Qt::PlainText);
     m_arrived->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // paths may be long
     report->addWidget(m_arrived, 1);
-    addButton(report, text("Show"), [this] { Q_EMIT foldersWanted(std::set(m_newFolders)); });
+    m_show = addButton(report, text("Show"), [this] { Q_EMIT foldersWanted(std::set(m_newFolders)); });
     m_report->hide();
     column->addWidget(m_report);
 
@@ -226,9 +226,10 @@ void BrowserImport::tellArrived(const std::vector<fs::path> &files)
     m_newFolders.clear();
     for (const fs::path &file : files)
         m_newFolders.insert(file.parent_path());
-    m_report->setVisible(!files.empty());
+    m_report->show();
+    m_show->setVisible(!files.empty());
     if (files.empty())
-        return;
+        return m_arrived->setText(text("Nothing was imported."));
     const QString pictures =
         files.size() == 1 ? text("1 picture") : text("%1 pictures", {QString::number(files.size())});
     const QString place = m_newFolders.size() == 1

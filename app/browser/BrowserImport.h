@@ -12,6 +12,7 @@ class IVSidebarViewController;
 class PresetPopUp;
 class QComboBox;
 class QLabel;
+class QPushButton;
 
 // The bar below the thumbnails of a camera, which imports the selected images into a folder. While it shows,
 // the inspector has a tab with its options.
@@ -50,5 +51,6 @@ private:
     QComboBox *const m_folder;
     QWidget *const m_report;
     QLabel *const m_arrived;
+    QPushButton *m_show = nullptr;
     std::set<std::filesystem::path> m_newFolders; // that hold what has arrived
 };

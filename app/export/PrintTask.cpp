@@ -91,6 +91,18 @@ bool lacksRows(const Picture &picture)
         && !image->frames().front()->getCompositeLayer({})->isComplete();
 }
 
+// Paper tells by itself that it is printed.
+FileTask::Texts textsFor(const QPrinter &printer)
+{
+    const bool isFile = !printer.outputFileName().isEmpty();
+    return {.waiting = "Waiting to print…",
+        .status = "Printing…",
+        .completed = isFile ? "Printing completed" : "",
+        .failed = "Printing failed",
+        .one = isFile ? "“%1” is in %2" : "",
+        .underWay = "Pictures are still being printed."};
+}
+
 QStringList complaint(const char *sentence, QStringList names)
 {
     names.removeDuplicates();
@@ -100,11 +112,7 @@ QStringList complaint(const char *sentence, QStringList names)
 } // namespace
 
 PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
-    : FileTask({.waiting = "Waiting to print…",
-                   .status = "Printing…",
-                   .failed = "Printing failed",
-                   .underWay = "Pictures are still being printed."},
-        1)
+    : FileTask(textsFor(*printer), 1, QFileInfo(printer->outputFileName()).path())
     , m_view(std::move(view))
     , m_printer(std::move(printer))
     , m_name(m_printer->outputFileName().isEmpty() ? m_printer->printerName()
