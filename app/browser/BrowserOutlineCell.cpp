@@ -1,5 +1,6 @@
 #include "BrowserOutlineCell.h"
 
+#include "FileNameValidator.h"
 #include "FontsAndColorsPrefs.h"
 #include "SidebarModel.h"
 #include "theme.h"
@@ -93,6 +94,7 @@ QWidget *BrowserOutlineCell::createEditor(
     QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
     auto *field = new QLineEdit(parent);
+    new FileNameValidator(*field);
     QPalette colors;
     colors.setBrush(QPalette::Base, QApplication::palette().base());
     field->setPalette(colors);

@@ -1,5 +1,6 @@
 #include "IVImportSidebarViewController.h"
 
+#include "FileNameValidator.h"
 #include "FilenamePresetsWindowController.h"
 #include "IVBlockView.h"
 #include "IVSidebarView.h"
@@ -79,6 +80,7 @@ IVImportSidebarViewController::IVImportSidebarViewController(QWidget *parent)
     , m_folderPresets(new PresetPopUp(std::make_unique<FolderPresetsController>(),
           [this](const QString &chosen) { return FolderPresetsWindowController(window()).runModal(chosen); }))
 {
+    new FileNameValidator(m_renamePresets->customName()); // a folder's name may lead to one in another
     auto *blocks = new IVSidebarView;
     blocks->addBlockView(presetBlock(text("Main"), text("Rename files:"), m_renamePresets));
     blocks->addBlockView(presetBlock(text("Subfolder"), text("Sort into:"), m_folderPresets));

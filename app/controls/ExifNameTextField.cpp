@@ -1,8 +1,15 @@
 #include "ExifNameTextField.h"
 
+#include "FileNameValidator.h"
+
 #include <QFocusEvent>
 
 #include <utility>
+
+ExifNameTextField::ExifNameTextField()
+{
+    new FileNameValidator(*this);
+}
 
 void ExifNameTextField::selectName()
 {

@@ -1,6 +1,7 @@
 #include "BatchRenameWindowController.h"
 
 #include "BatchProcessorRenameOperation.h"
+#include "FileNameValidator.h"
 #include "FilenamePresetsWindowController.h"
 #include "GeneralPrefs.h"
 #include "IVDirectoryRoot.h"
@@ -44,6 +45,7 @@ void showRenameSheet(const std::shared_ptr<IVImage> &image, QWidget *window)
     sheet->setAttribute(Qt::WA_DeleteOnClose);
     sheet->setWindowTitle(text("Rename"));
     auto *field = new QLineEdit(image->name());
+    new FileNameValidator(*field);
     field->setMinimumWidth(nameFieldWidth);
     const qsizetype dot = field->text().lastIndexOf('.');
     field->setSelection(0, int(dot > 0 ? dot : field->text().size()));
@@ -86,6 +88,7 @@ BatchRenameWindowController::BatchRenameWindowController(
     m_presetsMenu->setMinimumWidth(nameFieldWidth);
     form->addRow(text("Preset:"), m_presetsMenu);
     m_options = new NamingOptions(form);
+    new FileNameValidator(m_options->customName());
     m_example->setTextFormat(Qt::PlainText);
     m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     form->addRow(text("Example:"), m_example);

@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+#include "FileNameValidator.h"
 #include "NamePatternField.h"
 #include "NamingOptions.h"
 #include "text.h"
@@ -32,7 +33,8 @@ NamePatternField *newPalette(const QVariantList &parts)
 } // namespace
 
 FilenamePresetsViewController::FilenamePresetsViewController(Names names)
-    : m_pattern(new NamePatternField(NamePatternField::Pattern))
+    : m_names(names)
+    , m_pattern(new NamePatternField(NamePatternField::Pattern))
     , m_example(new QLabel)
 {
     auto *column = new QVBoxLayout(this);
@@ -44,8 +46,10 @@ FilenamePresetsViewController::FilenamePresetsViewController(Names names)
     m_pattern->setMinimumWidth(440);
     m_pattern->setFixedHeight(2 * look::rowHeight + 12);
     form->addRow(text("Name:"), m_pattern);
-    addPalettes(form, names);
+    addPalettes(form);
     m_options = new NamingOptions(form);
+    if (names == OfFiles)
+        new FileNameValidator(m_options->customName());
     m_example->setTextFormat(Qt::PlainText);
     m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     form->addRow(text("Example:"), m_example);
@@ -62,11 +66,11 @@ void FilenamePresetsViewController::setValues(const QVariant &values)
     showExample();
 }
 
-void FilenamePresetsViewController::addPalettes(QFormLayout *form, Names names)
+void FilenamePresetsViewController::addPalettes(QFormLayout *form)
 {
     QVariantList parts =
         tokens({Token::Name, Token::CustomName, Token::Separator, Token::Counter, Token::Extension});
-    if (names == OfFolders)
+    if (m_names == OfFolders)
         parts += tokens({Token::Slash});
     parts.append(text("Text"));
     const std::pair<QString, QVariantList> groups[] = {
@@ -103,5 +107,6 @@ void FilenamePresetsViewController::showExample()
     handler.name = "FileName";
     handler.extension = "EXT";
     handler.date = handler.currentDate = QDateTime::currentDateTime();
-    m_example->setText(handler.stringWithFormat(FilenamePresetsController::formatForPreset(m_values)));
+    QString name = handler.stringWithFormat(FilenamePresetsController::formatForPreset(m_values));
+    m_example->setText(m_names == OfFiles ? name.replace('/', ':') : name);
 }

@@ -20,10 +20,11 @@ public:
     void setValues(const QVariant &values) override;
 
 private:
-    void addPalettes(QFormLayout *form, Names names);
+    void addPalettes(QFormLayout *form);
     void set(const QString &key, const QVariant &value);
     void showExample();
 
+    const Names m_names;
     QVariantMap m_values;
     NamePatternField *m_pattern;
     NamingOptions *m_options = nullptr;

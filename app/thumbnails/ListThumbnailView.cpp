@@ -2,6 +2,7 @@
 
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
+#include "FileNameValidator.h"
 #include "FontsAndColorsPrefs.h"
 #include "ImageTableModel.h"
 #include "KXImageTextFieldCell.h"
@@ -40,7 +41,9 @@ private:
     QWidget *createEditor(
         QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
-        return new QLineEdit(index.data(Qt::EditRole).toString(), parent);
+        auto *field = new QLineEdit(index.data(Qt::EditRole).toString(), parent);
+        new FileNameValidator(*field);
+        return field;
     }
 
     // What the user types stays when a thumbnail arrives.

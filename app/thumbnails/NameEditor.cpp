@@ -1,11 +1,14 @@
 #include "NameEditor.h"
 
+#include "FileNameValidator.h"
+
 #include <QKeyEvent>
 
 NameEditor::NameEditor(const QString &name, QWidget *parent)
     : QLineEdit(name, parent)
     , m_oldName(name)
 {
+    new FileNameValidator(*this);
     selectBaseName(*this);
     connect(this, &QLineEdit::editingFinished, this, [this] { end(text()); });
 }

@@ -1,3 +1,4 @@
+#include "FileNameValidator.h"
 #include "KXDocumentController.h"
 #include "KXFontPreviewField.h"
 #include "KXToolbarCenterSpaceItem.h"
@@ -10,9 +11,12 @@
 #include <QCoreApplication>
 #include <QGraphicsOpacityEffect>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMouseEvent>
 #include <QSequentialAnimationGroup>
+#include <QTest>
 #include <QToolButton>
+#include <QToolTip>
 
 TEST(symbols, CoverTheirShapeAndNoMore)
 {
@@ -76,6 +80,17 @@ TEST(KXToolbarCenterSpaceItem, KeepsTheNextItemInTheMiddle)
         EXPECT_TRUE(waitFor([&] { return std::abs(label->geometry().center().x() - width / 2) <= 2; }))
             << width;
     }
+}
+
+TEST(FileNameValidator, TellsWhatBecomesOfASlash)
+{
+    QLineEdit field;
+    new FileNameValidator(field);
+    field.show();
+    ASSERT_TRUE(waitFor([&] { return field.hasFocus(); }));
+    QTest::keyClicks(&field, "1/2");
+    EXPECT_EQ(field.text(), "1:2");
+    EXPECT_TRUE(QToolTip::text().contains("/"));
 }
 
 TEST(KXDocumentController, OpensTabsOnlyForDocumentsThatWantThem)
