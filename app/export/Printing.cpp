@@ -3,16 +3,18 @@
 #include "IVPrintAccessoryViewController.h"
 #include "KXFileOperation.h"
 #include "PrintTask.h"
+#include "freeNames.h"
 #include "systemFolder.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QPrintDialog>
 #include <QPrinter>
 
 namespace {
 
-// For printing to a file. Under Wayland, Qt proposes a folder.
+// For printing to a file. Under Wayland, Qt proposes a folder. What was printed before isn't in the way.
 void proposeFile(const QPrintDialog &dialog, const QString &pictureName)
 {
     auto *field = dialog.findChild<QLineEdit *>("filename");
@@ -20,7 +22,9 @@ void proposeFile(const QPrintDialog &dialog, const QString &pictureName)
         return;
     const QDir documents(systemFolder(QStandardPaths::DocumentsLocation));
     const QDir folder = documents.exists() ? documents : QDir::home();
-    field->setText(folder.filePath(QFileInfo(pictureName).completeBaseName() + ".pdf"));
+    const QString file = folder.filePath(QFileInfo(pictureName).completeBaseName() + ".pdf");
+    const auto free = checkForAvailablePath(QFile::encodeName(file).toStdString());
+    field->setText(free.empty() ? file : QFile::decodeName(free.c_str()));
 }
 
 } // namespace
