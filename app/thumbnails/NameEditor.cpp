@@ -2,12 +2,16 @@
 
 #include "FileNameValidator.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 
 NameEditor::NameEditor(const QString &name, QWidget *parent)
     : QLineEdit(name, parent)
     , m_oldName(name)
 {
+    QPalette colors; // of a field, in place of the view's, which may be as dark as the text
+    colors.setBrush(QPalette::Base, QApplication::palette().base());
+    setPalette(colors);
     new FileNameValidator(*this);
     selectBaseName(*this);
     connect(this, &QLineEdit::editingFinished, this, [this] { end(text()); });
