@@ -1,6 +1,5 @@
 #include "systemImages.h"
 
-#include "GIFPictures.h"
 #include "HEIFPictures.h"
 #include "IconPictures.h"
 #include "JPEG2000Pictures.h"
@@ -27,7 +26,6 @@ template <typename Source> std::unique_ptr<SystemImageSource> make(IOStream &str
 }
 
 constexpr Format formats[] = {
-    {GIFPictures::check, make<GIFPictures>},
     {HEIFPictures::check, make<HEIFPictures>},
     {JPEG2000Pictures::check, make<JPEG2000Pictures>},
     {PhotoshopPicture::check, make<PhotoshopPicture>},

@@ -16,12 +16,6 @@ constexpr char ByHeifConvert[] = "heif-convert picture a.png >log && convert a.p
 constexpr char ByOpenJPEG[] = "opj_decompress -i a.jp2 -o a.png >log && convert a.png";
 
 const Made madeFiles[] = {
-    {"GIF", "convert few.png -transparent red GIF:picture"},
-    {"GIFInterlaced", "convert few.png -interlace GIF GIF:picture"},
-    {"GIFofManyCodes",
-        "convert few.png -resize 300x200! -seed 1 +noise Impulse +dither -posterize 4 GIF:picture"},
-    {"GIFofLongStrings", "convert few.png -sample 1000% GIF:picture"},
-    {"GIFofTwoColors", "convert bits.png GIF:picture"},
     {"Icon", "convert photo.png ICO:picture", "convert photo.png"},
     {"IconOfSeveralSizes",
         "convert \\( few.png -resize 16x16 \\) photo.png \\( few.png -resize 20x20 \\) ICO:picture",
@@ -81,7 +75,6 @@ INSTANTIATE_TEST_SUITE_P(SystemImages, MadeFileTest, testing::ValuesIn(madeFiles
     [](const auto &info) { return std::string(info.param.name); });
 
 const Maker makers[] = {
-    {"GIF", "convert few.png bits.png GIF:picture"},
     {"Icon", "convert alpha.png few.png ICO:picture"},
     {"HEIC", "heif-enc alpha.png -o picture"},
     {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture"},
@@ -94,36 +87,6 @@ const Maker makers[] = {
 
 INSTANTIATE_TEST_SUITE_P(SystemImages, DamagedFileTest, testing::ValuesIn(makers),
     [](const auto &info) { return std::string(info.param.name); });
-
-TEST(SystemImagesTest, keepAllFramesOfAnAnimationWithTheirDelays)
-{
-    const PictureFolder folder;
-    const auto image = loadBytes(folder.make(
-        "convert -delay 7 few.png -delay 50 \\( photo.png -crop 9x9+5+5 \\) GIF:picture", "picture"));
-    ASSERT_EQ(image->frames().size(), 2u) << image->failure();
-    EXPECT_EQ(image->getImageUTI(), "com.compuserve.gif");
-    EXPECT_TRUE(image->sequence().animates);
-    EXPECT_DOUBLE_EQ(image->sequence().getDelay(0), 0.07);
-    EXPECT_DOUBLE_EQ(image->sequence().getDelay(1), 0.5);
-    EXPECT_LE(
-        difference(pixelsOf(*image, 1), referencePixels(folder, "convert GIF:picture -coalesce -delete 0")),
-        0.01);
-}
-
-TEST(SystemImagesTest, disposeOfFramesAsAGIFAsks)
-{
-    const PictureFolder folder;
-    const auto image = loadBytes(folder.make(
-        "convert -dispose none few.png -dispose previous \\( bits.png -crop 9x9+5+5 \\) -dispose background"
-        " \\( bits.png -crop 9x9+9+9 \\) -dispose none \\( bits.png -crop 20x9+0+2 -transparent black \\) "
-        "GIF:picture",
-        "picture"));
-    for (size_t frame = 0; frame < 4; ++frame) {
-        const std::string judge = "convert GIF:picture -background none -coalesce \\( -clone "
-            + std::to_string(frame) + " \\) -delete 0--2";
-        EXPECT_LE(difference(pixelsOf(*image, frame), referencePixels(folder, judge)), 0.01) << frame;
-    }
-}
 
 // The encoder's command leaves the box out, so it takes the place of a profile's.
 TEST(SystemImagesTest, showTheColorsThatAHEIFNames)
@@ -168,8 +131,6 @@ TEST(SystemImagesTest, tellOrientationAndMetadata)
         {"heif-enc photo.png -o a.heic && $tag a.heic -o b.heic && cp b.heic picture", "public.heic", 1},
         {"opj_compress -n 3 -i photo.png -o a.jp2 && $tag a.jp2 -o b.jp2 && cp b.jp2 picture",
             "public.jpeg-2000", 6},
-        {"convert photo.png a.gif && $tag -XMP-dc:Creator=me a.gif -o b.gif && cp b.gif picture",
-            "com.compuserve.gif", 1},
         {"convert photo.png a.psd && $tag a.psd -o b.psd && cp b.psd picture", "com.adobe.photoshop-image",
             6},
     };

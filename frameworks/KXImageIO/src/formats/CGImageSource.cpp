@@ -4,10 +4,6 @@
 
 namespace KXImageIO {
 
-// Many animations leave the delay out; browsers agreed on this one.
-static constexpr double DefaultDelay = 0.1;
-static constexpr double ShortestDelay = 0.0001;
-
 bool CGImageSource::checkImageFormat(const Probe &probe)
 {
     return !probe.startsWith("%PDF-") && !probe.startsWith("%!PS-Adobe-");
@@ -28,10 +24,6 @@ void CGImageSource::loadImageData()
             throw EndOfData("The picture has no pixels");
         createFrame({.fullSize = picture.fullSize, .imageSize = picture.size, .format = picture.format});
         setUTI(source->type());
-        if (picture.delay) {
-            setAnimates();
-            setDelay(i, *picture.delay < ShortestDelay ? DefaultDelay : *picture.delay);
-        }
         writePicture(picture);
         wanted.headerOnly = wanted.scaled; // the first frame was enough
     }

@@ -18,6 +18,7 @@ public:
 
     // The pixels there are, in stored orientation.
     KXSize size() const { return m_layers.back()->size(); }
+    const std::vector<std::shared_ptr<Layer>> &layers() const { return m_layers; }
 
     // The smallest layer that shows the frame at this size without loss: equal, or larger in both sides. The
     // largest when none suffices, and for an empty size. It may still be filling.

@@ -1,5 +1,6 @@
 #include "ImageSource.h"
 
+#include "AnimationCanvas.h"
 #include "Frame.h"
 #include "HalvingWriter.h"
 #include "ImageContainer.h"
@@ -8,6 +9,8 @@
 #include "claims.h"
 
 #include <algorithm>
+#include <iterator>
+#include <ranges>
 #include <stdexcept>
 
 namespace KXImageIO {
@@ -42,13 +45,32 @@ void checkSize(KXSize size)
         throw std::runtime_error("The picture is too large");
 }
 
+constexpr uint64_t largestScreen = 3840 * 2160 * 4;
+
 // In bytes that take as long to write. The tiniest frame needs its layer and its metadata, and an animation
 // larger than screens is composed in memory that the system has to clear for each frame.
 uint64_t costOfFrame(uint64_t bytes, bool animates)
 {
     constexpr uint64_t leastCost = 256 << 10;
-    constexpr uint64_t largestScreen = 3840 * 2160 * 4;
     return bytes > largestScreen && animates ? 3 * bytes : std::max(bytes, leastCost);
+}
+
+// What a frame draws on a canvas costs less than new pixels when it turns out as it was before.
+uint64_t costOfDrawing(uint64_t bytes)
+{
+    constexpr uint64_t drawnForOneNew = 4;
+    return costOfFrame(bytes > largestScreen ? bytes : bytes / drawnForOneNew, true);
+}
+
+// Frames share the tiles that don't change, so small ones are best, as long as there are not too many to
+// list.
+int tileSideOfAnimation(KXSize size)
+{
+    constexpr int mostTiles = 2048;
+    int side = 64;
+    while (side < Layer::largestTile && size.area() / side / side > mostTiles)
+        side *= 2;
+    return side;
 }
 
 } // namespace
@@ -118,35 +140,77 @@ void ImageSource::createFrame(const FrameDescription &description)
     checkSize(description.fullSize);
     checkSize(decoded);
     checkAborting();
-    // Small frames may claim a huge picture again and again.
-    m_bytesOfFrames +=
-        costOfFrame(uint64_t(decoded.area()) * uint64_t(description.format.planes), m_animates);
-    if (m_frame && !mayHoldFrames(stream(), m_bytesOfFrames)) {
+    countFrame(description, decoded);
+
+    const bool continues = description.changed && m_frame && m_frame->size() == decoded;
+    auto layers = continues ? copiedLayers() : newLayers(description.format, decoded);
+    m_part = continues ? RescaleFactory::partToWrite(*description.changed, layers) : KXRect(decoded);
+    if (!m_flags->headerOnly)
+        m_writer = continues
+            ? RescaleFactory::buildPartFilter(m_part, layers)
+            : RescaleFactory::buildRescaleFilter(decoded, layers.front(), {layers.begin() + 1, layers.end()});
+
+    std::ranges::reverse(layers);
+    m_frame = std::make_shared<Frame>(m_container->getImageContainer(), std::move(layers));
+    if (m_container->frames().empty())
+        m_container->setSize(m_flags->fullSize.isEmpty() ? description.fullSize : m_flags->fullSize);
+    m_container->addFrame(m_frame);
+    ++m_frameCount;
+}
+
+// Small frames may claim a huge picture again and again.
+void ImageSource::countFrame(const FrameDescription &description, KXSize decoded)
+{
+    const auto bytes = [&](KXSize size) {
+        return uint64_t(size.area()) * uint64_t(description.format.planes);
+    };
+    m_costOfFrame = description.changed ? costOfDrawing(bytes(description.changed->size()))
+                                        : costOfFrame(bytes(decoded), m_animates);
+    m_costOfFrames += m_costOfFrame;
+    if (m_frame && !mayHoldFrames(stream(), m_costOfFrames)) {
         metadata().addTag(Metadata::ImageIO, Tag::buildTag16(FramesLeftOutTag, 1));
         throw EndOfData("The file has more frames than it can hold");
     }
+}
 
-    LayerFormat format = description.format;
+std::vector<std::shared_ptr<Layer>> ImageSource::newLayers(LayerFormat format, KXSize decoded)
+{
     if (!format.profile)
         format.profile = m_flags->profile;
     const KXSize wanted = m_flags->getScaledSize(decoded);
     const KXSize held = sizeToHold(wanted, format, stream());
     if (held != wanted)
         metadata().addTag(Metadata::ImageIO, Tag::buildTag16(DetailLeftOutTag, 1));
-    auto layer = std::make_shared<Layer>(held, format);
-    std::vector<std::shared_ptr<Layer>> halved;
+    const int tileSide = m_animates ? tileSideOfAnimation(held) : Layer::largestTile;
+    std::vector layers{std::make_shared<Layer>(held, format, tileSide)};
     if (!m_flags->scaled)
-        halved = RescaleFactory::halvedLayers(*layer, smallestLayer);
-    if (!m_flags->headerOnly)
-        m_writer = RescaleFactory::buildRescaleFilter(decoded, layer, halved);
+        std::ranges::move(
+            RescaleFactory::halvedLayers(*layers.front(), smallestLayer), std::back_inserter(layers));
+    return layers;
+}
 
-    std::vector<std::shared_ptr<Layer>> layers(halved.rbegin(), halved.rend());
-    layers.push_back(std::move(layer));
-    m_frame = std::make_shared<Frame>(m_container->getImageContainer(), std::move(layers));
-    if (m_container->frames().empty())
-        m_container->setSize(m_flags->fullSize.isEmpty() ? description.fullSize : m_flags->fullSize);
-    m_container->addFrame(m_frame);
-    ++m_frameCount;
+std::vector<std::shared_ptr<Layer>> ImageSource::copiedLayers() const
+{
+    std::vector<std::shared_ptr<Layer>> layers;
+    for (const auto &layer : m_frame->layers() | std::views::reverse)
+        layers.push_back(std::make_shared<Layer>(*layer));
+    return layers;
+}
+
+void ImageSource::writeCanvas(const AnimationCanvas &canvas)
+{
+    constexpr int rowsAtOnce = 64; // they stay in the processor's cache
+    for (int y = 0; y < m_part.height; y += rowsAtOnce) {
+        checkAborting();
+        writer().writeLines(canvas.pixelAt(m_part.x, m_part.y + y), canvas.rowBytes(),
+            std::min(rowsAtOnce, m_part.height - y));
+    }
+    uint64_t ownBytes = 0;
+    for (const auto &layer : m_frame->layers())
+        ownBytes += layer->ownBytes();
+    const uint64_t cost =
+        costOfFrame(ownBytes * 3 / 4, m_animates); // without the halved layers of a whole one
+    m_costOfFrames += std::max(cost, m_costOfFrame) - m_costOfFrame;
 }
 
 void ImageSource::setUTI(std::string_view identifier, bool overwrite)

@@ -10,9 +10,11 @@
 #include <optional>
 #include <stop_token>
 #include <string_view>
+#include <vector>
 
 namespace KXImageIO {
 
+class AnimationCanvas;
 class Frame;
 class ImageContainer;
 
@@ -23,6 +25,8 @@ struct FrameDescription {
     // itself. Left out: the full size.
     KXSize imageSize{};
     LayerFormat format{};
+    // Of a frame that is given as a canvas: all that may differ from the frame before.
+    std::optional<KXRect> changed{};
 };
 
 // The base of every reader. A reader decodes one picture once: its codec lives in its members and ends with
@@ -53,6 +57,7 @@ protected:
     Metadata &frameMetadata();
     // Where nobody wants the rows, the reader ends when it asks for this: hand over metadata before.
     FilterWriter &writer();
+    void writeCanvas(const AnimationCanvas &canvas);
 
     // Throws when the load must stop. Ask once for every few rows.
     void checkAborting() const;
@@ -81,6 +86,11 @@ private:
     // In a load of the header only, nobody wants any rows. A small copy shows the first frame; a second one
     // without rows tells that there are more.
     bool hasEnough() const;
+    // Throws when the file has claimed too much by now.
+    void countFrame(const FrameDescription &description, KXSize decoded);
+    // Both answer the largest first.
+    std::vector<std::shared_ptr<Layer>> newLayers(LayerFormat format, KXSize decoded);
+    std::vector<std::shared_ptr<Layer>> copiedLayers() const;
 
     ImageContainer *m_container = nullptr;
     const ImageLoadFlags *m_flags = nullptr;
@@ -88,8 +98,10 @@ private:
     std::stop_token m_stop;
     std::shared_ptr<Frame> m_frame;
     std::unique_ptr<FilterWriter> m_writer;
+    KXRect m_part; // of the canvas that the writer takes
     std::optional<DecoderMemory> m_memory;
-    uint64_t m_bytesOfFrames = 0;
+    uint64_t m_costOfFrame = 0;
+    uint64_t m_costOfFrames = 0; // so far
     int m_frameCount = 0;
     bool m_animates = false;
     int m_fixedOrientation = 0;

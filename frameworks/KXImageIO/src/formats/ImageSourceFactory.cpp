@@ -4,6 +4,7 @@
 #include "BMPImageSource.h"
 #include "CGImageSource.h"
 #include "EXRImageSource.h"
+#include "GIFImageSource.h"
 #include "HDRImageSource.h"
 #include "ImageSource.h"
 #include "JPEGImageSource.h"
@@ -41,7 +42,8 @@ template <typename Source> constexpr Format format()
 }
 
 // The first format that accepts a file reads it: SGI, JPEG, BMP, JPEG XL, camera raw, TIFF, PNG, portable
-// bitmaps, PFM, Radiance HDR, OpenEXR, TGA, WebP, AVIF, Koala, XBM, XPM, SVG, and what the system decodes.
+// bitmaps, PFM, Radiance HDR, OpenEXR, TGA, WebP, AVIF, Koala, XBM, XPM, SVG, GIF, and what the system
+// decodes.
 constexpr Format formats[] = {
     format<SGIImageSource>(),
     format<JPEGImageSource>(),
@@ -61,6 +63,7 @@ constexpr Format formats[] = {
     format<XBMImageSource>(),
     format<XPMImageSource>(),
     format<SVGImageSource>(),
+    format<GIFImageSource>(),
     format<CGImageSource>(),
 };
 

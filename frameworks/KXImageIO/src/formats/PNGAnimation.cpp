@@ -31,6 +31,12 @@ void appendChunk(std::vector<uint8_t> &bytes, std::string_view type, const std::
     appendInt32(bytes, 0);
 }
 
+AnimationCanvas::Dispose disposeOf(uint8_t number)
+{
+    using enum AnimationCanvas::Dispose;
+    return number == 1 ? Clear : number == 2 ? Restore : Keep;
+}
+
 void appendFrom(IOStream &stream, int64_t count, std::vector<uint8_t> &bytes)
 {
     const size_t before = bytes.size();
@@ -99,8 +105,8 @@ void PNGAnimation::readFrameControl(IOStream &stream)
     const int numerator = stream.readInt16BE();
     const int denominator = stream.readInt16BE();
     frame.delay = double(numerator) / (denominator ? denominator : 100);
-    frame.dispose = Dispose(stream.readByte());
-    frame.blend = stream.readByte() == 1;
+    frame.dispose = disposeOf(stream.readByte());
+    frame.blends = stream.readByte() == 1;
 
     const KXRect &region = frame.region;
     if (region.size().isEmpty() || region.x < 0 || region.y < 0 || region.x > m_size.width - region.width

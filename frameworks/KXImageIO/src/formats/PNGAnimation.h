@@ -1,7 +1,7 @@
 #pragma once
 
+#include "AnimationCanvas.h"
 #include "IOStream.h"
-#include "KXRect.h"
 
 #include <vector>
 
@@ -11,13 +11,11 @@ namespace KXImageIO {
 // chunks that all have in common, to be put on the canvas that the frames before it have left.
 class PNGAnimation {
 public:
-    enum class Dispose : uint8_t { Keep = 0, Clear = 1, Restore = 2 };
-
     struct Frame {
         KXRect region;
         double delay = 0; // seconds
-        Dispose dispose = Dispose::Keep; // what happens to the region after the frame was shown
-        bool blend = false; // over what is there; else in its place
+        AnimationCanvas::Dispose dispose = AnimationCanvas::Dispose::Keep;
+        bool blends = false; // over what is there; else in its place
         std::vector<uint8_t> data;
     };
 

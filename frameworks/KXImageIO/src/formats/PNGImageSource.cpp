@@ -9,80 +9,7 @@
 
 namespace KXImageIO {
 
-namespace {
-
-constexpr int rowsAtOnce = 16;
-
-void blendPixel(uint8_t *below, const uint8_t *above, int planes)
-{
-    const int colors = planes - 1;
-    const int aboveWeight = 255 * above[colors];
-    const int belowWeight = (255 - above[colors]) * below[colors];
-    const int weight = aboveWeight + belowWeight;
-    if (weight == 0)
-        return;
-    for (int i = 0; i < colors; ++i)
-        below[i] = uint8_t((above[i] * aboveWeight + below[i] * belowWeight) / weight);
-    below[colors] = uint8_t(weight / 255);
-}
-
-// The picture as the frames so far have left it: bytes, the last plane alpha.
-class Canvas {
-public:
-    Canvas(KXSize size, int planes)
-        : m_planes(planes)
-        , m_rowBytes(size_t(size.width) * size_t(planes))
-        , m_pixels(m_rowBytes * size_t(size.height))
-    {
-    }
-
-    size_t rowBytes() const { return m_rowBytes; }
-    const std::vector<uint8_t> &pixels() const { return m_pixels; }
-
-    void draw(const PNGAnimation::Frame &frame, const std::vector<uint8_t> &pixels);
-    // Makes room for the next frame.
-    void dispose(const PNGAnimation::Frame &frame);
-
-private:
-    uint8_t *row(const KXRect &region, int y)
-    {
-        return m_pixels.data() + size_t(region.y + y) * m_rowBytes + size_t(region.x) * size_t(m_planes);
-    }
-
-    int m_planes;
-    size_t m_rowBytes;
-    std::vector<uint8_t> m_pixels;
-    std::vector<uint8_t> m_before; // for a frame that leaves no trace
-};
-
-void Canvas::draw(const PNGAnimation::Frame &frame, const std::vector<uint8_t> &pixels)
-{
-    if (frame.dispose == PNGAnimation::Dispose::Restore)
-        m_before = m_pixels;
-    const size_t frameRowBytes = size_t(frame.region.width) * size_t(m_planes);
-    for (int y = 0; y < frame.region.height; ++y) {
-        const uint8_t *from = pixels.data() + size_t(y) * frameRowBytes;
-        uint8_t *to = row(frame.region, y);
-        if (!frame.blend) {
-            std::copy_n(from, frameRowBytes, to);
-            continue;
-        }
-        for (size_t i = 0; i < frameRowBytes; i += size_t(m_planes))
-            blendPixel(to + i, from + i, m_planes);
-    }
-}
-
-void Canvas::dispose(const PNGAnimation::Frame &frame)
-{
-    if (frame.dispose == PNGAnimation::Dispose::Restore)
-        m_pixels.swap(m_before);
-    if (frame.dispose != PNGAnimation::Dispose::Clear)
-        return;
-    for (int y = 0; y < frame.region.height; ++y)
-        std::fill_n(row(frame.region, y), frame.region.width * m_planes, uint8_t(0));
-}
-
-} // namespace
+static constexpr int rowsAtOnce = 16;
 
 void PNGImageSource::loadImageData()
 {
@@ -155,23 +82,23 @@ void PNGImageSource::loadAnimation(const PNGAnimation &animation)
 {
     const KXSize size = animation.size();
     checkPixels(stream(), uint64_t(size.width), uint64_t(size.height));
-    std::optional<Canvas> canvas;
+    std::optional<AnimationCanvas> canvas;
+    std::vector<uint8_t> pixels;
     int count = 0;
     for (const PNGAnimation::Frame &frame : animation.frames()) {
         const std::vector<uint8_t> file = animation.file(frame);
         MemoryFile frameStream(file);
         PNGDecoder decoder(frameStream, PNGDecoder::Alpha::Always);
         const LayerFormat format = decoder.format();
-        createFrame({.fullSize = size, .format = format});
-        setUTI("public.png");
-        checkAborting();
-        std::vector<uint8_t> pixels;
-        readPixels(decoder, pixels);
         if (!canvas)
             canvas.emplace(size, format.planes);
-        canvas->draw(frame, pixels);
-        writer().writeLines(canvas->pixels().data(), canvas->rowBytes(), size.height);
-        canvas->dispose(frame);
+        createFrame({.fullSize = size, .format = format, .changed = canvas->changedBy(frame.region)});
+        setUTI("public.png");
+        checkAborting();
+        readPixels(decoder, pixels);
+        canvas->beginFrame(frame.region, frame.dispose);
+        canvas->draw(pixels.data(), frame.blends);
+        writeCanvas(*canvas);
         setDelay(count++, frame.delay);
     }
 }

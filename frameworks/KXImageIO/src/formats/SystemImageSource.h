@@ -26,7 +26,6 @@ public:
         // Rows without padding, samples in this machine's order. A damaged file may give fewer rows than the
         // picture has.
         std::vector<uint8_t> pixels = {};
-        std::optional<double> delay = {}; // seconds; none for pictures that don't move
     };
     // Blocks as they stand in the file.
     struct Blocks {
@@ -38,7 +37,7 @@ public:
 
     virtual ~SystemImageSource() = default;
 
-    virtual std::string type() const = 0; // "com.compuserve.gif"
+    virtual std::string type() const = 0; // "public.heic"
     virtual int count() const = 0;
     virtual Blocks blocks() { return {}; }
     // The picture at its own size, or at least at the one that the load needs when that is cheaper. Pictures

@@ -1,10 +1,12 @@
 #include "WebPImageSource.h"
 
+#include "AnimationCanvas.h"
 #include "DecoderThreads.h"
 #include "ImageSourceFactory.h"
 #include "WholeFile.h"
 
 #include <algorithm>
+#include <vector>
 #include <webp/decode.h>
 
 namespace KXImageIO {
@@ -15,6 +17,16 @@ static constexpr size_t BytesAtOnce = 64 * 1024;
 bool WebPImageSource::checkImageFormat(const Probe &probe)
 {
     return probe.startsWith("RIFF") && probe.startsWith("WEBP", 8);
+}
+
+static WebPDecoderConfig configFor(WEBP_CSP_MODE colors, const DecoderThreads &threads)
+{
+    WebPDecoderConfig config;
+    if (!WebPInitDecoderConfig(&config))
+        throw std::runtime_error("The WebP library has another version");
+    config.output.colorspace = colors;
+    config.options.use_threads = threads.count() > 1;
+    return config;
 }
 
 void WebPImageSource::loadImageData()
@@ -29,11 +41,11 @@ void WebPImageSource::loadImageData()
     m_canvas = {int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_WIDTH)),
         int(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_CANVAS_HEIGHT))};
     const bool animates = WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FORMAT_FLAGS) & ANIMATION_FLAG;
-    // An animation is composed on two canvases.
+    // A frame of an animation may be as large as the canvas that it is drawn on.
     holdMemory(uint64_t(m_canvas.area()) * 4 * (animates ? 2 : 1));
     readMetadata();
     if (animates)
-        loadAnimation(data);
+        loadAnimation();
     else
         loadPicture();
 }
@@ -77,11 +89,7 @@ void WebPImageSource::loadPicture()
     setUTI("com.google.webp");
 
     const DecoderThreads threads;
-    WebPDecoderConfig config;
-    if (!WebPInitDecoderConfig(&config))
-        throw std::runtime_error("The WebP library has another version");
-    config.output.colorspace = frame.has_alpha ? MODE_RGBA : MODE_RGB;
-    config.options.use_threads = threads.count() > 1;
+    WebPDecoderConfig config = configFor(frame.has_alpha ? MODE_RGBA : MODE_RGB, threads);
     config.options.use_scaling = reduces;
     config.options.scaled_width = size.width;
     config.options.scaled_height = size.height;
@@ -104,30 +112,39 @@ void WebPImageSource::loadPicture()
         throw EndOfData("Damaged WebP picture");
 }
 
-void WebPImageSource::loadAnimation(const WebPData &file)
+void WebPImageSource::loadAnimation()
 {
-    const DecoderThreads threads;
-    WebPAnimDecoderOptions options;
-    WebPAnimDecoderOptionsInit(&options);
-    options.use_threads = threads.count() > 1;
-    const Handle<WebPAnimDecoder, WebPAnimDecoderDelete> decoder(WebPAnimDecoderNew(&file, &options));
-    if (!decoder)
-        throw std::runtime_error("Damaged WebP animation");
+    WebPIterator frame;
+    if (!WebPDemuxGetFrame(m_demuxer.get(), 1, &frame))
+        throw EndOfData();
+    const std::unique_ptr<WebPIterator, HandleDeleter<WebPDemuxReleaseIterator>> release(&frame);
 
     setAnimates();
-    int shownUntil = 0;
-    for (int frame = 0; WebPAnimDecoderHasMoreFrames(decoder.get()); ++frame) {
-        createFrame({.fullSize = m_canvas, .format = {.planes = 4, .alpha = true, .profile = m_profile}});
+    const DecoderThreads threads;
+    AnimationCanvas canvas(m_canvas, 4);
+    std::vector<uint8_t> pixels;
+    do {
+        const KXRect region(frame.x_offset, frame.y_offset, frame.width, frame.height);
+        createFrame({.fullSize = m_canvas,
+            .format = {.planes = 4, .alpha = true, .profile = m_profile},
+            .changed = canvas.changedBy(region)});
         setUTI("com.google.webp");
         checkAborting();
-        uint8_t *pixels = nullptr;
-        int end = 0;
-        if (!WebPAnimDecoderGetNext(decoder.get(), &pixels, &end))
-            throw EndOfData();
-        writer().writeLines(pixels, size_t(m_canvas.width) * 4, m_canvas.height);
-        setDelay(frame, (end - shownUntil) / 1000.0);
-        shownUntil = end;
-    }
+
+        WebPDecoderConfig config = configFor(MODE_RGBA, threads);
+        pixels.resize(size_t(region.size().area()) * 4);
+        config.output.is_external_memory = 1;
+        config.output.u.RGBA = {pixels.data(), frame.width * 4, pixels.size()};
+        if (!frame.complete
+            || WebPDecode(frame.fragment.bytes, frame.fragment.size, &config) != VP8_STATUS_OK)
+            throw EndOfData("Damaged WebP animation");
+        canvas.beginFrame(region,
+            frame.dispose_method == WEBP_MUX_DISPOSE_BACKGROUND ? AnimationCanvas::Dispose::Clear
+                                                                : AnimationCanvas::Dispose::Keep);
+        canvas.draw(pixels.data(), frame.blend_method == WEBP_MUX_BLEND);
+        writeCanvas(canvas);
+        setDelay(size_t(frame.frame_num) - 1, frame.duration / 1000.0);
+    } while (WebPDemuxNextFrame(&frame));
 }
 
 } // namespace KXImageIO

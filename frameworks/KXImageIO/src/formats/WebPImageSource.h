@@ -22,7 +22,7 @@ private:
     void readMetadata();
     std::span<const uint8_t> chunk(const char *name) const;
     void loadPicture();
-    void loadAnimation(const WebPData &file);
+    void loadAnimation();
 
     Handle<WebPDemuxer, WebPDemuxDelete> m_demuxer;
     std::shared_ptr<const ICCProfile> m_profile;

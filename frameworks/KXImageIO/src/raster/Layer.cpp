@@ -111,13 +111,13 @@ void convertToRGBA(const Stored *from, int count, const LayerFormat &format, Sam
         }
     }
     const size_t samples = size_t(count) * 4;
-    std::array<Stored, TileManager::tileSide * 4> spread;
+    std::array<Stored, Layer::largestTile * 4> spread;
     spreadToFour(from, count, layout, spread.data());
     if (!format.converter) {
         std::transform(spread.data(), spread.data() + samples, to, convertedSample<Sample, Stored>);
         return;
     }
-    std::array<float, TileManager::tileSide * 4> colors;
+    std::array<float, Layer::largestTile * 4> colors;
     std::transform(spread.data(), spread.data() + samples, colors.data(), convertedSample<float, Stored>);
     convertColors(*format.converter, {colors.data(), samples});
     std::transform(colors.data(), colors.data() + samples, to, convertedSample<Sample, float>);
@@ -125,22 +125,41 @@ void convertToRGBA(const Stored *from, int count, const LayerFormat &format, Sam
 
 } // namespace
 
-Layer::Layer(KXSize size, LayerFormat format)
+Layer::Layer(KXSize size, LayerFormat format, int tileSide)
     : m_size(size)
     , m_rowFormat(std::move(format))
     , m_format(storedFormat(m_rowFormat))
+    , m_isCopy(false)
 {
     if (size.isEmpty() || m_rowFormat.planes < 1)
         throw std::invalid_argument("a layer needs pixels");
-    m_tiles = std::make_unique<TileManager>(size, storedPixelBytes(m_format));
+    m_tiles = std::make_unique<TileManager>(size, storedPixelBytes(m_format), tileSide);
+}
+
+Layer::Layer(const Layer &before)
+    : m_size(before.m_size)
+    , m_rowFormat(before.m_rowFormat)
+    , m_format(before.m_format)
+    , m_isCopy(true)
+    , m_tiles(std::make_unique<TileManager>(*before.m_tiles))
+{
 }
 
 Layer::~Layer() = default;
 
+int Layer::tileSide() const
+{
+    return m_tiles->tileWidth();
+}
+
+size_t Layer::ownBytes() const
+{
+    return m_tiles->ownBytes();
+}
+
 template <typename Sample, typename Convert>
 void Layer::copyRuns(Sample *samples, int planes, const KXRect &rect, size_t rowBytes, Convert convert) const
 {
-    constexpr int side = TileManager::tileSide;
     const int left = std::max(rect.x, 0);
     const int top = std::max(rect.y, 0);
     const int right = int(std::min<int64_t>(int64_t(rect.x) + rect.width, m_size.width));
@@ -148,9 +167,10 @@ void Layer::copyRuns(Sample *samples, int planes, const KXRect &rect, size_t row
     if (left >= right || top >= bottom)
         return;
     const int written = m_rowsWritten;
+    const int tileWidth = m_tiles->tileWidth();
     const int tileHeight = m_tiles->tileHeight();
     for (int row = top / tileHeight; row * tileHeight < bottom; ++row) {
-        for (int column = left / side; column * side < right; ++column) {
+        for (int column = left / tileWidth; column * tileWidth < right; ++column) {
             const KXRect tile = m_tiles->tileRect(column, row);
             const int x = std::max(left, tile.x);
             const int count = std::min(right, tile.x + tile.width) - x;

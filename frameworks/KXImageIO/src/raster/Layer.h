@@ -16,7 +16,13 @@ class TileManager;
 // down; any number of others read it meanwhile. Rows that have not arrived are zero.
 class Layer {
 public:
-    Layer(KXSize size, LayerFormat format);
+    static constexpr int largestTile = 512;
+
+    // Small tiles let copies share more.
+    Layer(KXSize size, LayerFormat format, int tileSide = largestTile);
+    // Begins as the same picture, of which a part may then be written. Tiles that stay as they are take no
+    // memory of their own. Nothing can be read before the part is complete.
+    Layer(const Layer &before);
     ~Layer();
 
     KXSize size() const { return m_size; }
@@ -27,6 +33,9 @@ public:
 
     int rowsWritten() const { return m_rowsWritten; }
     bool isComplete() const { return m_rowsWritten >= m_size.height; }
+    int tileSide() const;
+    // Of the pixels that it shares with no other layer.
+    size_t ownBytes() const;
 
     // Four samples a pixel: red, green, blue and straight alpha, or the four inks of a CMYK layer. Grey is
     // repeated; a converter is applied. Rows that have not arrived are transparent. The rectangle counts from
@@ -53,6 +62,7 @@ private:
     const KXSize m_size;
     const LayerFormat m_rowFormat; // of the rows that are written
     const LayerFormat m_format;
+    const bool m_isCopy;
     std::unique_ptr<TileManager> m_tiles;
     std::atomic<int> m_rowsWritten = 0;
 };

@@ -24,6 +24,8 @@ public:
     Tile(const Tile &) = delete;
     Tile &operator=(const Tile &) = delete;
 
+    size_t bytes() const { return m_bytes; }
+
 private:
     friend class TileCache;
 
@@ -46,7 +48,12 @@ public:
         , m_pixels(other.m_pixels)
     {
     }
-    UsedTile &operator=(UsedTile &&) = delete;
+    UsedTile &operator=(UsedTile &&other) noexcept
+    {
+        std::swap(m_tile, other.m_tile);
+        std::swap(m_pixels, other.m_pixels);
+        return *this;
+    }
 
     std::byte *pixels() const { return m_pixels; }
 

@@ -26,6 +26,12 @@ const Made madeFiles[] = {
     {"AVIFGrid", "convert photo.png -resize 128x128! a.png && avifenc -s 9 --grid 2x1 a.png a.png picture",
         "avifdec picture a.png >log && convert a.png"},
     {"AVIFCropped", "avifenc -l --crop 4,2,32,16 photo.png picture", "convert photo.png -crop 32x16+4+2"},
+    {"GIF", "convert few.png -transparent red GIF:picture"},
+    {"GIFInterlaced", "convert few.png -interlace GIF GIF:picture"},
+    {"GIFofManyCodes",
+        "convert few.png -resize 300x200! -seed 1 +noise Impulse +dither -posterize 4 GIF:picture"},
+    {"GIFofLongStrings", "convert few.png -sample 1000% GIF:picture"},
+    {"GIFofTwoColors", "convert bits.png GIF:picture"},
     {"SVG",
         "echo '<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"33.4\" height=\"20\">"
         "<circle cx=\"9\" cy=\"9\" r=\"8\" fill=\"#fa3\" opacity=\"0.4\"/></svg>' >picture",
@@ -86,6 +92,10 @@ TEST(CodecFormatsTest, tellOrientationMetadataAndProfile)
         {"cwebp -metadata all a.jpg -o a.webp && webpmux -set icc photo.png a.webp -o picture", 6, true},
         {"avifenc -s 9 --icc photo.png a.jpg picture", 6, true},
         {"avifenc -s 9 --irot 1 --imir 0 a.jpg picture", 5, false},
+        {"convert a.jpg -auto-orient -strip a.gif && exiftool -q -XMP-dc:Creator=me -XMP:Rating=4 a.gif -o "
+         "b.gif"
+         " && mv b.gif picture",
+            1, false},
     };
     const PictureFolder folder;
     folder.make("convert photo.png a.jpg && exiftool -q -n -overwrite_original -Orientation=6 -Artist=me"

@@ -41,6 +41,7 @@ const Maker makers[] = {
     {"WebP", "cwebp alpha.png -o picture"},
     {"WebPAnimation", "img2webp -lossless few.png bits.png -o picture"},
     {"AVIF", "avifenc -s 9 alpha.png picture"},
+    {"GIF", "convert few.png bits.png GIF:picture"},
     {"SVG", "echo '<svg xmlns=\"http://www.w3.org/2000/svg\"><circle r=\"9\"/></svg>' >picture"},
 };
 

@@ -2,6 +2,9 @@
 
 #include "support.h"
 
+#include <algorithm>
+#include <random>
+
 using namespace KXImageIO;
 using testing::ElementsAre;
 
@@ -36,6 +39,62 @@ TEST(RescaleFactoryTest, FillsHalvedLayersWithAverages)
     EXPECT_EQ(halved[0]->size(), (KXSize{3, 2}));
     EXPECT_THAT(packed(*halved[0]), ElementsAre(4, 8, 100, 1, 60, 7));
     EXPECT_THAT(packed(*halved[1]), ElementsAre(18, 54));
+}
+
+// A part of a copy, written at any place, leaves the same pixels as a whole picture, and no trace in the
+// layers that were copied.
+TEST(RescaleFactoryTest, FillsPartsOfCopies)
+{
+    using Layers = std::vector<std::shared_ptr<Layer>>;
+    const KXSize size{301, 203};
+    const size_t rowBytes = size_t(size.width) * 4;
+    const LayerFormat format{.planes = 4, .alpha = true};
+    const auto newLayers = [&] {
+        Layers layers{std::make_shared<Layer>(size, format, 64)};
+        for (const auto &halved : RescaleFactory::halvedLayers(*layers.front(), 40))
+            layers.push_back(halved);
+        return layers;
+    };
+    const auto packedAll = [](const Layers &layers) {
+        std::vector<std::vector<uint8_t>> all;
+        for (const auto &layer : layers)
+            all.push_back(packed(*layer));
+        return all;
+    };
+    std::vector<uint8_t> picture(rowBytes * size_t(size.height));
+    const auto writeWhole = [&](const Layers &layers) {
+        RescaleFactory::buildRescaleFilter(size, layers.front(), {layers.begin() + 1, layers.end()})
+            ->writeLines(picture.data(), rowBytes, size.height);
+    };
+    Layers layers = newLayers();
+    writeWhole(layers);
+
+    std::mt19937 random(1);
+    const auto below = [&](int end) { return int(random() % unsigned(end)); };
+    for (int step = 0; step < 40; ++step) {
+        const int x = below(size.width), y = below(size.height);
+        const KXRect changed(x, y, 1 + below(size.width - x), 1 + below(size.height - y));
+        const bool isSame = step % 4 == 0;
+        for (int row = 0; row < changed.height && !isSame; ++row)
+            std::generate_n(picture.data() + size_t(y + row) * rowBytes + size_t(x) * 4, changed.width * 4,
+                [&] { return uint8_t(random()); });
+
+        Layers copies;
+        for (const auto &layer : layers)
+            copies.push_back(std::make_shared<Layer>(*layer));
+        const auto before = packedAll(layers);
+        const KXRect part = RescaleFactory::partToWrite(changed, copies);
+        RescaleFactory::buildPartFilter(part, copies)
+            ->writeLines(
+                picture.data() + size_t(part.y) * rowBytes + size_t(part.x) * 4, rowBytes, part.height);
+
+        const Layers whole = newLayers();
+        writeWhole(whole);
+        ASSERT_TRUE(packedAll(copies) == packedAll(whole)) << step;
+        ASSERT_TRUE(packedAll(layers) == before) << step;
+        EXPECT_EQ(copies.front()->ownBytes() == 0, isSame) << step;
+        layers = copies;
+    }
 }
 
 // A transparent pixel's colour must not shine through.

@@ -1,5 +1,6 @@
-#include "GIFPictures.h"
+#include "GIFImageSource.h"
 
+#include "WholeFile.h"
 #include "claims.h"
 #include "unpackLZW.h"
 
@@ -7,7 +8,7 @@
 #include <cstring>
 #include <utility>
 
-using namespace KXImageIO;
+namespace KXImageIO {
 
 namespace {
 
@@ -40,13 +41,20 @@ std::vector<int> storedRows(int height, bool isInterlaced, size_t count)
     return rows;
 }
 
+AnimationCanvas::Dispose disposeOf(int number)
+{
+    using enum AnimationCanvas::Dispose;
+    return number == 2 ? Clear : number == 3 ? Restore : Keep;
+}
+
 } // namespace
 
-GIFPictures::GIFPictures(IOStream &stream)
-    : m_file(stream)
+void GIFImageSource::loadImageData()
 {
+    const WholeFile file(stream());
+    m_file = file.bytes();
     try {
-        readParts(ByteCursor(m_file.bytes()));
+        readParts(ByteCursor(m_file));
     } catch (const EndOfData &) {
         // The frames before the damage count.
     }
@@ -55,9 +63,16 @@ GIFPictures::GIFPictures(IOStream &stream)
     // Some programs leave the screen smaller than the picture.
     const KXRect &first = m_parts.front().region;
     m_size = {std::max(m_size.width, first.x + first.width), std::max(m_size.height, first.y + first.height)};
+
+    if (m_parts.size() > 1)
+        setAnimates();
+    if (m_parts.size() > 1 || first != KXRect(m_size) || m_parts.front().isInterlaced)
+        loadAnimation();
+    else
+        loadPicture(m_parts.front());
 }
 
-void GIFPictures::readParts(ByteCursor file)
+void GIFImageSource::readParts(ByteCursor file)
 {
     enum Introducer { Extension = 0x21, Descriptor = 0x2C, Trailer = 0x3B };
     constexpr uint8_t graphicControl = 0xF9;
@@ -77,8 +92,9 @@ void GIFPictures::readParts(ByteCursor file)
             const uint8_t label = file.takeByte();
             const Bytes data = takeSubBlock(file);
             if (label == graphicControl && data.size() >= 4) {
-                next.disposal = data[0] >> 2 & 7;
-                next.hundredths = data[1] | data[2] << 8;
+                next.dispose = disposeOf(data[0] >> 2 & 7);
+                const int hundredths = data[1] | data[2] << 8;
+                next.delay = hundredths < 2 ? usualDelay : hundredths / 100.0;
                 next.transparentIndex = data[0] & 1 ? data[3] : -1;
             }
             if (label == application && std::ranges::equal(data, std::string_view("XMP DataXMP")))
@@ -90,17 +106,17 @@ void GIFPictures::readParts(ByteCursor file)
 }
 
 // The packet stands there as it is. Bytes behind it lead whoever takes it for blocks to its end.
-void GIFPictures::readXMP(ByteCursor &file)
+void GIFImageSource::readXMP(ByteCursor &file)
 {
     constexpr size_t bytesBehind = 258;
-    const Bytes rest = m_file.bytes().last(file.left());
+    const Bytes rest = m_file.last(file.left());
     skipSubBlocks(file);
     const Bytes packet = rest.first(rest.size() - file.left());
     if (packet.size() > bytesBehind)
-        m_xmp.assign(packet.begin(), packet.end() - bytesBehind);
+        metadata().readXMPPacket(packet.first(packet.size() - bytesBehind));
 }
 
-void GIFPictures::readPart(ByteCursor &file, Part part)
+void GIFImageSource::readPart(ByteCursor &file, Part part)
 {
     part.region = {file.takeInt16(), file.takeInt16(), file.takeInt16(), file.takeInt16()};
     const uint8_t flags = file.takeByte();
@@ -108,13 +124,13 @@ void GIFPictures::readPart(ByteCursor &file, Part part)
     if (const Bytes own = takeColorTable(file, flags); !own.empty())
         part.colors = own;
     part.indexBits = file.takeByte();
-    part.blocks = m_file.bytes().last(file.left());
+    part.blocks = m_file.last(file.left());
     skipSubBlocks(file);
     if (!part.region.size().isEmpty())
         m_parts.push_back(part);
 }
 
-std::shared_ptr<Palette> GIFPictures::paletteOf(const Part &part)
+std::shared_ptr<Palette> GIFImageSource::paletteOf(const Part &part)
 {
     const auto palette = std::make_shared<Palette>(256);
     for (size_t i = 0; i < part.colors.size() / 3; ++i)
@@ -124,73 +140,86 @@ std::shared_ptr<Palette> GIFPictures::paletteOf(const Part &part)
     return palette;
 }
 
-std::vector<uint8_t> GIFPictures::indicesOf(const Part &part, const std::stop_token &stop)
+void GIFImageSource::loadPicture(const Part &part)
+{
+    createFrame({.fullSize = m_size,
+        .format = {.planes = 1, .colorModel = ColorModel::Indexed, .palette = paletteOf(part)}});
+    setUTI("com.compuserve.gif");
+    checkAborting();
+    holdMemory(uint64_t(m_size.area()));
+    const auto indices = indicesOf(part);
+    const int rows = int(indices.size() / size_t(m_size.width));
+    writer().writeLines(indices.data(), size_t(m_size.width), rows);
+    if (rows < m_size.height)
+        throw EndOfData();
+}
+
+void GIFImageSource::loadAnimation()
+{
+    AnimationCanvas canvas(m_size, 4);
+    uint64_t hiddenPixels = 0;
+    for (size_t i = 0; i < m_parts.size(); ++i) {
+        const Part &part = m_parts[i];
+        const KXRect visible = visibleRegion(part);
+        createFrame({.fullSize = m_size,
+            .format = {.planes = 4, .alpha = true},
+            .changed = canvas.changedBy(visible)});
+        setUTI("com.compuserve.gif");
+        if (m_parts.size() > 1)
+            setDelay(i, part.delay);
+        checkAborting();
+
+        // A part may be far larger than the screen that shows it.
+        hiddenPixels += uint64_t(part.region.size().area() - visible.size().area());
+        if (i > 1 && !mayHoldFrames(stream(), hiddenPixels * 4))
+            throw EndOfData("The file has more frames than it can hold");
+        holdMemory(uint64_t(part.region.size().area() + m_size.area() * 8));
+        const auto indices = indicesOf(part);
+        canvas.beginFrame(visible, part.dispose);
+        draw(part, visible, indices, canvas);
+        writeCanvas(canvas);
+    }
+}
+
+// Empty for one that begins outside the picture.
+KXRect GIFImageSource::visibleRegion(const Part &part) const
+{
+    const KXRect &region = part.region;
+    const int width = std::clamp(m_size.width - region.x, 0, region.width);
+    const int height = std::clamp(m_size.height - region.y, 0, region.height);
+    return width > 0 && height > 0 ? KXRect(region.x, region.y, width, height) : KXRect();
+}
+
+std::vector<uint8_t> GIFImageSource::indicesOf(const Part &part) const
 {
     std::vector<uint8_t> codes;
     ByteCursor file(part.blocks);
     for (Bytes block; !(block = takeSubBlock(file)).empty();)
         codes.insert(codes.end(), block.begin(), block.end());
-    auto indices = unpackLZW(codes, part.indexBits, size_t(part.region.size().area()), stop);
+    auto indices = unpackLZW(codes, part.indexBits, size_t(part.region.size().area()), stopToken());
     if (indices.empty())
         throw EndOfData();
     return indices;
 }
 
-// Answers the picture with the part on it, and makes the canvas ready for the next one.
-std::vector<uint8_t> GIFPictures::compose(const Part &part, Bytes indices)
+// As far as there are indices.
+void GIFImageSource::draw(const Part &part, const KXRect &visible, Bytes indices, AnimationCanvas &canvas)
 {
-    const KXRect &region = part.region;
-    const auto visible = [&](int y) {
-        const int count = region.y + y < m_size.height ? m_size.width - region.x : 0;
-        return size_t(std::clamp(count, 0, region.width));
-    };
-    const auto offsetOf = [&](int y) { return (size_t(region.y + y) * m_size.width + region.x) * 4; };
-
-    m_canvas.resize(size_t(m_size.area()) * 4);
-    std::vector<uint8_t> before = part.disposal == Restore ? m_canvas : std::vector<uint8_t>();
     const auto palette = paletteOf(part);
-    const size_t rows = (indices.size() + size_t(region.width) - 1) / size_t(region.width);
-    for (const int y : storedRows(region.height, part.isInterlaced, rows)) {
-        const Bytes row = indices.first(std::min(indices.size(), size_t(region.width)));
+    const size_t width = size_t(part.region.width);
+    for (const int y :
+        storedRows(part.region.height, part.isInterlaced, (indices.size() + width - 1) / width)) {
+        const Bytes row = indices.first(std::min(indices.size(), width));
         indices = indices.subspan(row.size());
-        size_t to = offsetOf(y);
-        for (const uint8_t index : row.first(std::min(row.size(), visible(y)))) {
+        if (y >= visible.height)
+            continue;
+        uint8_t *to = canvas.pixelAt(visible.x, visible.y + y);
+        for (const uint8_t index : row.first(std::min(row.size(), size_t(visible.width)))) {
             if (index != part.transparentIndex)
-                std::memcpy(&m_canvas[to], &(*palette)[index], 4);
+                std::memcpy(to, &(*palette)[index], 4);
             to += 4;
         }
     }
-    if (part.disposal == Restore || &part == &m_parts.back())
-        return std::exchange(m_canvas, std::move(before));
-    std::vector<uint8_t> shown = m_canvas;
-    for (int y = 0; part.disposal == Clear && y < region.height && visible(y) > 0; ++y)
-        std::fill_n(&m_canvas[offsetOf(y)], visible(y) * 4, 0);
-    return shown;
 }
 
-SystemImageSource::Picture GIFPictures::picture(
-    int index, const ImageLoadFlags &flags, const std::stop_token &stop)
-{
-    const Part &part = m_parts.at(size_t(index));
-    const bool needsCanvas = count() > 1 || part.region != KXRect(m_size) || part.isInterlaced;
-    Picture picture{.fullSize = m_size, .size = m_size, .format = {.planes = 4, .alpha = true}};
-    if (!needsCanvas)
-        picture.format = {.planes = 1, .colorModel = ColorModel::Indexed, .palette = paletteOf(part)};
-    // Browsers take the shortest delays for none.
-    if (count() > 1)
-        picture.delay = part.hundredths < 2 ? 0 : part.hundredths / 100.0;
-    if (flags.headerOnly)
-        return picture;
-
-    const uint64_t bytes = uint64_t(part.region.size().area() + (needsCanvas ? m_size.area() * 8 : 0));
-    m_file.stream().checkMemory(bytes);
-    // A part may be far larger than the screen that shows it.
-    m_pixelsOfParts += uint64_t(part.region.size().area());
-    if (index > 1 && !mayHoldFrames(m_file.stream(), m_pixelsOfParts * 4))
-        throw EndOfData("The file has more frames than it can hold");
-    holdMemory(bytes, stop);
-    picture.pixels = indicesOf(part, stop);
-    if (needsCanvas)
-        picture.pixels = compose(part, picture.pixels);
-    return picture;
-}
+} // namespace KXImageIO

@@ -4,6 +4,8 @@
 #include <array>
 #include <cstring>
 
+namespace KXImageIO {
+
 namespace {
 
 constexpr int widestCode = 12;
@@ -102,3 +104,5 @@ std::vector<uint8_t> unpackLZW(
     indices.resize(std::min(count, size_t(to - indices.data())));
     return indices;
 }
+
+} // namespace KXImageIO
