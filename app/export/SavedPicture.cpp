@@ -146,8 +146,7 @@ bool SavedPicture::hasAllRows() const
         return true;
     if (image->metadata().getTag(Metadata::ImageIO, KXImageIO::DetailLeftOutTag))
         return false;
-    if (m_destination.frames != Destination::Frames::One
-        && image->metadata().getTag(Metadata::ImageIO, KXImageIO::FramesLeftOutTag))
+    if (m_destination.frames != Destination::Frames::One && m_picture->lacksFrames())
         return false;
     const auto frames = image->frames();
     return std::all_of(frames.begin(), frames.begin() + std::min(std::ssize(frames), std::ssize(m_frames)),

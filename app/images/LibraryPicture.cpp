@@ -2,6 +2,7 @@
 
 #include "Frame.h"
 #include "Image.h"
+#include "claims.h"
 
 using namespace KXImageIO;
 
@@ -30,6 +31,11 @@ std::shared_ptr<Frame> LibraryPicture::frameAt(int frame) const
 int LibraryPicture::numberOfFrames() const
 {
     return int(m_image->frames().size());
+}
+
+bool LibraryPicture::lacksFrames() const
+{
+    return m_image->metadata().getTag(Metadata::ImageIO, FramesLeftOutTag) != nullptr;
 }
 
 // Only the image knows the full size of a frame that was reduced while it was read.

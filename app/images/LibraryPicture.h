@@ -17,6 +17,7 @@ public:
     explicit LibraryPicture(std::shared_ptr<const KXImageIO::Image> image);
 
     int numberOfFrames() const override;
+    bool lacksFrames() const override;
     QSize frameSize(int frame) const override;
     int frameOrientation(int frame) const override;
     bool isComplete() const override;

@@ -285,6 +285,7 @@ void ImageWindowController::imageDisplayed()
             if (!drawable->isAnimating())
                 updateWindowTitle();
         });
+        connect(drawable, &IVImageDrawable::lookChanged, this, &ImageWindowController::updateWindowTitle);
     }
     if (!isVisible())
         firstShow();
@@ -323,8 +324,13 @@ void ImageWindowController::updateWindowTitle()
 {
     QString title = visibleImage()->name();
     const IVImageDrawable *drawable = m_canvas->drawable();
-    if (drawable && drawable->numberOfFrames() > 1)
-        title += QString(" [%1/%2]").arg(drawable->frame() + 1).arg(drawable->numberOfFrames());
+    const int count = drawable ? drawable->numberOfFrames() : 0;
+    if (count > 1) {
+        const int frame = drawable->isAnimating() ? 0 : drawable->frame();
+        const QStringList numbers{QString::number(frame + 1), QString::number(count)};
+        title += drawable->picture()->lacksFrames() ? text(" [%1/%2, first frames only]", numbers)
+                                                    : text(" [%1/%2]", numbers);
+    }
     setWindowTitle(SoftProofing::shared().title(title));
     m_canvas->setAccessibleName(title);
 }

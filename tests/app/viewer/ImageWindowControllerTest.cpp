@@ -210,6 +210,17 @@ TEST_F(ImageWindowControllerTest, GoesThroughFramesAndTellsThemInItsTitle)
     EXPECT_TRUE(isTitled("z.png"));
 }
 
+TEST_F(ImageWindowControllerTest, TellsHowManyFramesItShowsOfTooMany)
+{
+    using namespace std::string_literals;
+    std::string file = "GIF89a\1\0\1\0\x80\0\0\xFF\xFF\xFF\0\0\0"s;
+    for (int i = 0; i < 7000; ++i)
+        file += ",\0\0\0\0\1\0\1\0\0\2\2\x44\1\0"s;
+    writeFile(folder / "b.gif", file + ';');
+    open("b.gif");
+    EXPECT_TRUE(waitFor([&] { return viewer->windowTitle().endsWith(", first frames only]"); }));
+}
+
 TEST_F(ImageWindowControllerTest, GreysTheButtonsThatWouldChangeNothing)
 {
     const auto areGrey = [&](const QStringList &titles) {
