@@ -9,7 +9,6 @@
 #include "PickerTool.h"
 #include "SelectionTool.h"
 #include "StraightenTool.h"
-#include "imageEdits.h"
 #include "text.h"
 
 #include <algorithm>
@@ -240,7 +239,7 @@ void CanvasTools::doResetCropAction()
 {
     abortTool();
     if (canCrop())
-        imageEdits::setCrop({m_main->image()}, {}, 0);
+        CropSession(*m_main->drawable()).commit({});
     Q_EMIT changed();
 }
 

@@ -14,6 +14,13 @@ PictureGeometry storedGeometry(const IVImageDrawable &drawable)
         picture.frameSize(frame), picture.frameOrientation(frame), drawable.image()->edits().frame(frame));
 }
 
+// Pages are cropped each for itself, animations whole.
+int croppedFrame(const IVImageDrawable &drawable)
+{
+    const bool isPage = drawable.numberOfFrames() > 1 && !drawable.animates();
+    return isPage ? drawable.frame() : Edits::AllFrames;
+}
+
 QRect rectThrough(const QTransform &transform, const QRect &rect)
 {
     return transform.mapRect(QRectF(rect)).toRect();
@@ -75,9 +82,18 @@ void CropSession::setAngle(double angle)
 
 void CropSession::commit(const QRect &rect)
 {
+    if (!m_drawable)
+        return;
     const QRect crop = rectThrough(turning().inverted(), rect);
-    const bool isAll = crop.isEmpty() || crop.size() == m_stored.frameSize;
-    imageEdits::setCrop({m_image}, isAll ? std::nullopt : std::optional(crop), m_angle);
+    std::optional<QRect> stored(crop);
+    if (crop.isEmpty() || crop.size() == m_stored.frameSize)
+        stored.reset();
+    const int frame = croppedFrame(*m_drawable);
+    // A page that is whole again has to say so where all were cropped before.
+    const Edits::Frame all = m_image->edits().frame(Edits::AllFrames);
+    if (!stored && frame != Edits::AllFrames && (all.crop || all.angle != 0))
+        stored.emplace(QPoint(), m_stored.frameSize);
+    imageEdits::setCrop({m_image}, stored, m_angle, frame);
     abort();
 }
 

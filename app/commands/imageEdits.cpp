@@ -15,14 +15,12 @@ void change(const QString &name, const ImageList &images, auto change)
     undo.commands().whenKnown(images, [=, &undo] { undo.change(name, images, change); });
 }
 
-// Frames with an orientation of their own turn with the others. In a mirror, angles go the other way.
+// All frames turn together, each from where it lies. In a mirror, angles go the other way.
 void turn(
     const ImageList &images, KXImageIO::Orientation (*turned)(KXImageIO::Orientation), bool isMirror = false)
 {
     change("Orientation", images, [=](Edits &edits, const IVImage &image) {
-        auto &all = edits.frames[Edits::AllFrames].orientation;
-        if (!all)
-            all = image.fileOrientation();
+        edits.completeOrientations(image.fileOrientations());
         for (auto &[index, frame] : edits.frames) {
             if (frame.orientation)
                 frame.orientation = turned(*frame.orientation);
@@ -54,14 +52,15 @@ void imageEdits::flipHorizontal(const ImageList &images)
     turn(images, FrameContainer::getFlipHorizontal, true);
 }
 
-void imageEdits::setCrop(const ImageList &images, std::optional<QRect> crop, double angle)
+void imageEdits::setCrop(const ImageList &images, std::optional<QRect> crop, double angle, int frame)
 {
     change("Crop", images, [=](Edits &edits) {
-        for (auto &[index, frame] : edits.frames)
-            frame = {frame.orientation, {}, 0};
-        Edits::Frame &all = edits.frames[Edits::AllFrames];
-        all = {all.orientation, crop, angle};
-        std::erase_if(edits.frames, [](const auto &entry) { return entry.second == Edits::Frame(); });
+        if (frame == Edits::AllFrames) {
+            for (auto &[index, other] : edits.frames)
+                other = {other.orientation, {}, 0};
+        }
+        Edits::Frame &cropped = edits.frames[frame];
+        cropped = {cropped.orientation, crop, angle};
     });
 }
 

@@ -15,8 +15,9 @@ void rotateRight(const ImageList &images);
 void flipVertical(const ImageList &images);
 void flipHorizontal(const ImageList &images);
 
-// Of all frames, as the file has them. Neither a rectangle nor an angle: the whole picture again.
-void setCrop(const ImageList &images, std::optional<QRect> crop, double angle);
+// As the file has the frame, or all of them. Neither a rectangle nor an angle: what holds for all frames, or
+// the whole picture again.
+void setCrop(const ImageList &images, std::optional<QRect> crop, double angle, int frame = Edits::AllFrames);
 
 void discardEditingChanges(const ImageList &images);
 void discardIPTCMetadata(const ImageList &images);

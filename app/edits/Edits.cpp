@@ -88,11 +88,24 @@ Edits::Frame Edits::frame(int index) const
     const Frame all = entry(AllFrames);
     if (!frame.orientation)
         frame.orientation = all.orientation;
-    if (!frame.crop)
-        frame.crop = all.crop;
+    if (frame.crop)
+        return frame;
+    frame.crop = all.crop;
     if (frame.angle == 0)
         frame.angle = all.angle;
     return frame;
+}
+
+void Edits::completeOrientations(const std::vector<int> &ownOfFrames)
+{
+    if (frames[AllFrames].orientation)
+        return;
+    const int first = ownOfFrames.front();
+    frames[AllFrames].orientation = first;
+    for (size_t i = 1; i < ownOfFrames.size(); ++i) {
+        if (ownOfFrames[i] != first && !frames[int(i)].orientation)
+            frames[int(i)].orientation = ownOfFrames[i];
+    }
 }
 
 bool Edits::looksLike(const Edits &other) const

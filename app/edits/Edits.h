@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include <QRect>
 #include <QStringList>
@@ -38,7 +39,11 @@ struct Edits {
     QStringList keywords;
     QList<KXColorTag> tags;
 
-    Frame frame(int index) const; // its own entry completed by that for all frames
+    // Its own entry completed by that for all frames. A crop comes with its angle.
+    Frame frame(int index) const;
+    // For frames that have no orientation yet: those of their file, from the first on. All others lie like
+    // the first.
+    void completeOrientations(const std::vector<int> &ownOfFrames);
 
     bool looksLike(const Edits &other) const; // frames and adjustments: the picture is drawn the same
     bool readsLike(const Edits &other) const; // all others

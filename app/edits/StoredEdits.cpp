@@ -57,7 +57,7 @@ QVariant crop(const Edits::Frame &frame)
         values["w"] = float(frame.crop->width());
         values["h"] = float(frame.crop->height());
     }
-    if (frame.angle != 0)
+    if (frame.angle != 0 || frame.crop) // or a page would take that for all frames
         values["a"] = frame.angle;
     return values.isEmpty() ? QVariant() : values;
 }

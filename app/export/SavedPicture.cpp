@@ -134,11 +134,6 @@ std::vector<RenderImage> SavedPicture::recipes(int count) const
     return frames;
 }
 
-int SavedPicture::orientation() const
-{
-    return m_orientations.front();
-}
-
 bool SavedPicture::hasAllRows() const
 {
     const auto image = m_picture->kxImage();
@@ -205,7 +200,7 @@ void SavedPicture::addMetadata(OutputPicture &output) const
     const auto image = m_picture->kxImage();
     const Metadata none;
     SavedMetadata metadata{image ? image->metadata() : none, m_edits, m_settings.preset,
-        m_settings.includeMetadata, output.frames.front().size, orientation()};
+        m_settings.includeMetadata, output.frames.front().size, m_orientations.front()};
     if (*m_colorSpace == *IVColorSpace::sRGB())
         metadata.colorSpace = SavedMetadata::ColorSpace::SRGB;
     if (*m_colorSpace == *IVColorSpace::adobeRGB1998())

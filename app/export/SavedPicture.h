@@ -23,7 +23,8 @@ public:
     // Into an open file that is empty. For one that appears whole, see saveImage().
     void writeInto(int file, const Progress &progress = {}) const;
 
-    int orientation() const; // that the file tells
+    // That the file tells, for each frame.
+    const std::vector<int> &orientations() const { return m_orientations; }
     const Edits &edits() const { return m_edits; }
     // Of the file, as it was loaded.
     std::optional<FileVersion> fileVersion() const { return m_picture->version().content(); }

@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <vector>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -30,7 +31,8 @@ namespace {
 
 // A sidecar speaks for every picture of its name, and may be a raw file's. So it stays as it is, and an edit
 // keeps it from turning the new pixels again.
-Edits overrulingSidecar(const fs::path &file, const SaveSettings &settings, int orientation)
+Edits overrulingSidecar(
+    const fs::path &file, const SaveSettings &settings, const std::vector<int> &orientations)
 {
     if (settings.type == "public.heif") // it is read upright, whatever a sidecar says
         return {};
@@ -38,8 +40,8 @@ Edits overrulingSidecar(const fs::path &file, const SaveSettings &settings, int 
     Metadata sidecar;
     sidecar.readSidecar(file);
     const auto told = sidecar.getTag(Metadata::Image, Metadata::OrientationTag);
-    if (told && told->integer() != orientation)
-        edits.frames[Edits::AllFrames].orientation = orientation;
+    if (told && told->integer() != orientations.front())
+        edits.completeOrientations(orientations);
     return edits;
 }
 
@@ -220,7 +222,7 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
     if (options.replaces && isOwnFile(image.path(), file)) {
         const auto old = options.newer ? options.newer : picture.fileVersion();
         checkReplaceable(image, picture, file, old);
-        const Edits sidecar = overrulingSidecar(image.path(), settings, picture.orientation());
+        const Edits sidecar = overrulingSidecar(image.path(), settings, picture.orientations());
         return replaceOwn(image, picture, *old, preset, sidecar, options);
     }
 
@@ -230,7 +232,7 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
         options.place(made);
     else
         placeAlone(made, file, options.replaces);
-    Edits edits = overrulingSidecar(file, settings, picture.orientation());
+    Edits edits = overrulingSidecar(file, settings, picture.orientations());
     edits.tags = preset.mergedTags({});
     store(edits, file);
     if (!picture.hasAllRows())

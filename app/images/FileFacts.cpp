@@ -10,6 +10,7 @@
 #include "Number.h"
 #include "PDFPicture.h"
 #include "fileContents.h"
+#include "pageOrientations.h"
 #include "text.h"
 
 #include <algorithm>
@@ -140,6 +141,7 @@ FileFacts::FileFacts(const Metadata &described)
     , location(locationIn(described))
     , size(describedNumber(described, Metadata::Width), describedNumber(described, Metadata::Height))
     , orientation(orientationIn(described))
+    , pageOrientations(KXImageIO::pageOrientations(described))
     , numberOfFrames(std::max(1, describedNumber(described, FramesTag)))
     , colorSpace(describedText(described, ColorSpaceTag))
     , colorProfile(describedText(described, ColorProfileTag))

@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include <QDateTime>
 #include <QSize>
@@ -24,6 +25,7 @@ struct FileFacts {
     std::optional<GeoLocation> location;
     QSize size; // of the first frame, as stored
     int orientation = 1;
+    std::vector<int> pageOrientations; // empty when all frames lie like the first
     int numberOfFrames = 1; // a header tells of the first only
     QString colorSpace;
     QString colorProfile;

@@ -335,9 +335,13 @@ QSize IVImage::size() const
     return file ? displayedSize(*file, edits()) : QSize();
 }
 
-int IVImage::fileOrientation() const
+std::vector<int> IVImage::fileOrientations() const
 {
-    return fileFacts()->orientation;
+    const FileFactsPtr file = fileFacts();
+    std::vector<int> orientations = file->pageOrientations;
+    orientations.resize(std::max<size_t>(orientations.size(), 1));
+    orientations.front() = file->orientation; // of which a sidecar may know better
+    return orientations;
 }
 
 int IVImage::numberOfFrames() const

@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 #include <stop_token>
+#include <vector>
 
 #include <QDateTime>
 #include <QHash>
@@ -78,7 +79,8 @@ public:
     // As displayed: straightened, cropped and upright, in image pixels. Empty while unknown.
     QSize size() const;
     int numberOfFrames() const; // 1 while unknown
-    int fileOrientation() const; // 1 to 8, without edits; may read the file
+    // 1 to 8, without edits: of the first frame, and of the others where they may differ. May read the file.
+    std::vector<int> fileOrientations() const;
 
     // A fact by its key: one of the property names, or a dotted metadata key ("Exif.Exif.FNumber"). Edited
     // values first. Invalid when there is none. The first question for metadata may read the file.

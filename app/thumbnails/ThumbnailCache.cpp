@@ -24,7 +24,7 @@ constexpr int smallestSide = 400;
 constexpr int largestSide = 2000;
 
 // Count it up when pictures are read in other colours or shapes than before: all copies are then made anew.
-constexpr char readersVersion[] = "r3 ";
+constexpr char readersVersion[] = "r4 ";
 
 // Others, FAT above all, number their files anew whenever they are mounted.
 bool keepsIdentities(const fs::path &file)

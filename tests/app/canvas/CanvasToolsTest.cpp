@@ -92,6 +92,40 @@ TEST_F(CanvasToolsTest, CropsWhatWasFramedInEveryOrientation)
     }
 }
 
+TEST_F(CanvasToolsTest, CropsAPageForItself)
+{
+    makeImage("a.png");
+    output("cd " + quoted(folder.path())
+        + " && convert a.png \\( a.png -flip \\) a.tif && tiffset -d 1 -s 274 6 a.tif");
+    const auto image = IVImage::imageWithPath(folder / "a.tif");
+    ASSERT_NO_FATAL_FAILURE(show(image));
+    const auto page = [&](int frame) {
+        canvas.drawable()->setFrame(frame);
+        return shown();
+    };
+    const QImage first = page(0);
+    const QImage second = page(1);
+    ASSERT_EQ(second.size(), first.size().transposed());
+    const Edits::Frame edits[] = {{}, {{}, QRect(9, 9, 50, 40), 5}};
+    for (const Edits::Frame &before : edits) { // of all pages, as they were once stored
+        undo.change("Crop", {image}, [&](Edits &edits) { edits.frames = {{Edits::AllFrames, before}}; });
+        const QImage other = page(0);
+        EXPECT_EQ(other == first, before == Edits::Frame());
+        page(1);
+        tools.doCropAction();
+        EXPECT_EQ(canvas.drawable()->frameInBox(0, {1000, 1000}).size(), other.size());
+        tools.setStraightenAngle(0);
+        tools.setCropFrame({20, 30, 100, 60});
+        tools.doCropAction();
+        EXPECT_EQ(page(1), second.copy(20, 30, 100, 60));
+        EXPECT_EQ(page(0), other);
+        page(1);
+        tools.doResetCropAction();
+        EXPECT_EQ(page(1), second);
+        EXPECT_EQ(page(0), other);
+    }
+}
+
 TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
 {
     QImage pixels(300, 300, QImage::Format_RGB32);

@@ -145,6 +145,30 @@ TEST_F(IVUndoManagerTest, changesImagesAsPeopleSeeThem)
     EXPECT_EQ(ratings(), QList<int>({5, 5, 5}));
 }
 
+// Nobody has decoded the pages by then.
+TEST_F(IVUndoManagerTest, turnsEachPageFromWhereItLies)
+{
+    KXImageIO::ImageIOInitialize();
+    output("cd " + folder.path().string()
+        + " && convert -size 8x4 xc:red xc:blue xc:green a.tif && tiffset -d 1 -s 274 6 a.tif");
+    const ImageList image{IVImage::imageWithPath(folder / "a.tif")};
+    const auto orientations = [&] {
+        undo.commands().finish();
+        std::vector<int> found;
+        for (int page = 0; page < 3; ++page)
+            found.push_back(image[0]->edits().frame(page).orientation.value_or(0));
+        return found;
+    };
+    imageEdits::rotateRight(image);
+    EXPECT_EQ(orientations(), std::vector({6, 3, 6}));
+    undo.undoManager().undo();
+    EXPECT_TRUE(image[0]->edits().frames.empty());
+    // As it was stored when all pages were turned as one.
+    image[0]->editingObject().change([](Edits &edits) { edits.frames[Edits::AllFrames].orientation = 8; });
+    imageEdits::rotateRight(image);
+    EXPECT_EQ(orientations(), std::vector({1, 1, 1}));
+}
+
 TEST_F(IVUndoManagerTest, readsManyImagesFirstAndKeepsTheOrderOfCommands)
 {
     KXImageIO::ImageIOInitialize();

@@ -320,6 +320,25 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfKeepsHowEachPageLies)
+{
+    run("convert -size 60x40 gradient:red-blue gradient:green-blue a.tif && tiffset -d 1 -s 274 6 a.tif"
+        " && exiftool -q -n -XMP-tiff:Orientation=8 a.xmp");
+    const auto image = IVImage::imageWithPath(folder / "a.tif");
+    const auto pages = [&] {
+        IVImageDrawable drawable(image, image->load());
+        const QImage first = drawable.imageOfSize({99, 99});
+        drawable.setFrame(1);
+        return std::pair(first, drawable.imageOfSize({99, 99}));
+    };
+    const auto before = pages();
+    image->editingObject().change([](Edits &edits) { edits.frames[0].orientation = 1; });
+    saveImage(*image, folder / "a.tif", {.type = "public.tiff"}, {.replaces = true});
+    const auto after = pages();
+    EXPECT_EQ(after.first.size(), before.first.size().transposed());
+    EXPECT_LE(largestDifference(after.second, before.second), 1);
+}
+
 TEST_F(SaveImageTest, OverItselfLeavesTheOriginalInTheTrash)
 {
     const fs::path trashed = fs::path(getenv("XDG_DATA_HOME")) / "Trash/files/dear.jpg";

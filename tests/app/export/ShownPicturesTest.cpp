@@ -306,7 +306,7 @@ protected:
             FileFacts(describedMetadata(ref.path(), false)).own, PictureVersion::of(ref.path()));
         PictureFacts facts = image->facts();
         facts.edits = stored->edits();
-        facts.orientation = facts.edits.frame(0).orientation.value_or(image->fileOrientation());
+        facts.orientation = facts.edits.frame(0).orientation.value_or(image->fileOrientations().front());
         if (const std::string difference = differenceOf(file, facts); !difference.empty())
             return difference + " on disk";
         const IVImage anew(ref);

@@ -5,8 +5,10 @@
 #include "Samples.h"
 #include "TIFFPage.h"
 #include "TIFFTags.h"
+#include "pageOrientations.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string_view>
 
 namespace KXImageIO {
@@ -65,6 +67,11 @@ void TIFFImageSource::loadImageHeader()
 void TIFFImageSource::loadImageData()
 {
     const std::vector<Place> pages = findPages();
+    if (pages.size() > 1) {
+        std::vector<int> orientations;
+        std::ranges::transform(pages, std::back_inserter(orientations), &Place::orientation);
+        addPageOrientations(metadata(), orientations);
+    }
     for (const Place &page : pages) {
         try {
             loadPage(page);
@@ -88,7 +95,8 @@ std::vector<TIFFImageSource::Place> TIFFImageSource::findPages()
     do {
         const auto kind = tiffField<uint32_t>(tiff, TIFFTAG_SUBFILETYPE, 0);
         if (!(kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK))) {
-            pages.push_back({TIFFCurrentDirOffset(tiff)});
+            const int orientation = tiffField<uint16_t>(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+            pages.push_back({TIFFCurrentDirOffset(tiff), orientation <= 8 ? orientation : 1});
             uint16_t count = 0;
             const uint64_t *below = nullptr;
             if (TIFFGetField(tiff, TIFFTAG_SUBIFD, &count, &below))

@@ -23,6 +23,7 @@ private:
     // Where the directories of a page stand.
     struct Place {
         uint64_t page;
+        int orientation = 1;
         std::vector<uint64_t> reducedCopies = {};
     };
 
