@@ -76,7 +76,11 @@ INSTANTIATE_TEST_SUITE_P(SystemImages, MadeFileTest, testing::ValuesIn(madeFiles
 
 const Maker makers[] = {
     {"Icon", "convert alpha.png few.png ICO:picture"},
+    {"IconWithMask", "ffmpeg -v error -i photo.png -c:v bmp -pix_fmt bgr24 -f ico picture"},
     {"HEIC", "heif-enc alpha.png -o picture"},
+    {"HEIFSequence",
+        "ffmpeg -v error -i photo.png -vf scale=64:48 -c:v libx265 -x265-params log-level=none -tag:v hvc1"
+        " -movflags faststart -f mp4 picture && printf msf1 | dd of=picture bs=1 seek=8 conv=notrunc 2>log"},
     {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture"},
     {"JPEG2000inTiles", "opj_compress -n 2 -t 16,16 -i photo.png -o a.jp2 && cp a.jp2 picture"},
     {"PICT", "convert photo.png PICT:picture"},
