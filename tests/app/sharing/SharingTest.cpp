@@ -555,6 +555,7 @@ TEST_F(SharingTest, MailGoesToThePortalElseToAProgram)
     EXPECT_FALSE(fs::exists(programs / "arguments"));
 
     portal.response = 2;
+    setDefaultMailProgram("uninstalled");
     email();
     EXPECT_THAT(nextArguments(), HasSubstr("--attach\n"));
     EXPECT_THAT(report(), HasSubstr("There is no mail program."));
