@@ -163,6 +163,24 @@ TEST_F(QuittingTest, StartsCleanAfterItWasKilledInACopy)
     EXPECT_THAT(attributesOf(photos / "apple.jpg"), HasSubstr("Orientation"));
 }
 
+TEST_F(QuittingTest, AsksOnceAfterItWasKilledWhileItOpenedAFolder)
+{
+    auto photo = std::make_unique<HeldFile>(photos / "apple.jpg");
+    start(photos, "Pictures");
+    EXPECT_TRUE(comesTrue([&] { return photo->isWaitedFor() && settings().contains("LastFolders"); }));
+    kill(SIGKILL);
+    wait();
+    photo.reset();
+
+    start("", "");
+    press("Return");
+    expectWindow("Pictures");
+    expectFoldersOpened();
+    kill(SIGKILL);
+    wait();
+    expectCleanStart();
+}
+
 TEST_F(QuittingTest, TellsOnceOfACrashAndLetsTheUserLeaveTheFolder)
 {
     start(photos / "Trip", "Trip");

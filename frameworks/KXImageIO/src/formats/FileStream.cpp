@@ -4,9 +4,10 @@
 #include <cstring>
 #include <system_error>
 
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include "openPromptly.h"
 
 namespace KXImageIO {
 
@@ -23,8 +24,7 @@ constexpr size_t windowSize = 64 * 1024;
 
 FileStream::FileStream(const std::filesystem::path &path)
 {
-    // A pipe or a device would block; a picture is a plain file.
-    m_descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    m_descriptor = openPromptly(path);
     if (m_descriptor < 0)
         throwSystemError("open");
     struct stat status;

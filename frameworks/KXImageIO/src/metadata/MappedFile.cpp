@@ -4,10 +4,11 @@
 #include <csignal>
 #include <system_error>
 
-#include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include "openPromptly.h"
 
 namespace KXImageIO {
 
@@ -38,7 +39,7 @@ static bool watchForLostPages()
 
 static std::span<uint8_t> map(const std::filesystem::path &path)
 {
-    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    const int file = openPromptly(path);
     struct stat status { };
     void *bytes = MAP_FAILED;
     if (file >= 0 && fstat(file, &status) == 0)

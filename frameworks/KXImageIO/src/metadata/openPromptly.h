@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cerrno>
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include <fcntl.h>
+
+namespace KXImageIO {
+
+// Opens a file to be read. A pipe or a device of that name keeps nobody waiting; another program that has a
+// lease on the file, such as a file server, gets the time to give it up. Below 0 when that fails.
+inline int openPromptly(const std::filesystem::path &path)
+{
+    for (;;) {
+        const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+        if (file >= 0 || errno != EWOULDBLOCK)
+            return file;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+} // namespace KXImageIO
