@@ -31,6 +31,13 @@ QMimeType mimeType(const QString &name)
     return QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
 }
 
+// Some endings belong to movies and to something else.
+bool hasMovieName(const QString &name)
+{
+    return std::ranges::any_of(QMimeDatabase().mimeTypesForFileName(name),
+        [](const QMimeType &type) { return type.name().startsWith("video/"); });
+}
+
 QSize displayedSize(const FileFacts &file, const Edits &edits)
 {
     if (file.size.isEmpty())
@@ -77,7 +84,8 @@ QString IVImage::localizedUTI() const
 // Any other name says that the file is none.
 bool IVImage::mayBeMovie() const
 {
-    return kind() == Kind::Movie || (kind() == Kind::Other && mimeType(name()).isDefault());
+    return kind() == Kind::Movie
+        || (kind() == Kind::Other && (mimeType(name()).isDefault() || hasMovieName(name())));
 }
 
 bool IVImage::isEqualToLinkedImage(const IVImage &other) const

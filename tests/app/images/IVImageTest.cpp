@@ -280,7 +280,9 @@ TEST_F(IVImageTest, ShowsDocumentsAndMovies)
 TEST_F(IVImageTest, FollowsNoPlaylistThatIsNamedLikeAMovie)
 {
     output("ffmpeg -v error -f lavfi -i color=s=64x64:d=1 " + quoted(folder / "film.ts"));
-    ASSERT_TRUE(movieHeader(folder / "film.ts"));
+    const auto film = IVImage::imageWithPath(folder / "film.ts"); // as translations are called, too
+    ASSERT_TRUE(film->load());
+    EXPECT_EQ(film->kind(), IVImage::Kind::Movie);
     for (const char *list : {"ffconcat version 1.0\nfile film.ts\n",
              "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nfilm.ts\n#EXT-X-ENDLIST\n"}) {
         writeFile(folder / "list.mp4", list);
