@@ -1,5 +1,6 @@
 #include "lookAtFiles.h"
 
+#include <algorithm>
 #include <mutex>
 
 #include "DiskQueues.h"
