@@ -64,7 +64,7 @@ uint64_t costOfDrawing(uint64_t bytes)
 
 // Frames share the tiles that don't change, so small ones are best, as long as there are not too many to
 // list.
-int tileSideOfAnimation(KXSize size)
+int tileSideOfCanvas(KXSize size)
 {
     constexpr int mostTiles = 2048;
     int side = 64;
@@ -143,7 +143,7 @@ void ImageSource::createFrame(const FrameDescription &description)
     countFrame(description, decoded);
 
     const bool continues = description.changed && m_frame && m_frame->size() == decoded;
-    auto layers = continues ? copiedLayers() : newLayers(description.format, decoded);
+    auto layers = continues ? copiedLayers() : newLayers(description, decoded);
     m_part = continues ? RescaleFactory::partToWrite(*description.changed, layers) : KXRect(decoded);
     if (!m_flags->headerOnly)
         m_writer = continues
@@ -173,15 +173,17 @@ void ImageSource::countFrame(const FrameDescription &description, KXSize decoded
     }
 }
 
-std::vector<std::shared_ptr<Layer>> ImageSource::newLayers(LayerFormat format, KXSize decoded)
+std::vector<std::shared_ptr<Layer>> ImageSource::newLayers(
+    const FrameDescription &description, KXSize decoded)
 {
+    LayerFormat format = description.format;
     if (!format.profile)
         format.profile = m_flags->profile;
     const KXSize wanted = m_flags->getScaledSize(decoded);
     const KXSize held = sizeToHold(wanted, format, stream());
     if (held != wanted)
         metadata().addTag(Metadata::ImageIO, Tag::buildTag16(DetailLeftOutTag, 1));
-    const int tileSide = m_animates ? tileSideOfAnimation(held) : Layer::largestTile;
+    const int tileSide = description.changed ? tileSideOfCanvas(held) : Layer::largestTile;
     std::vector layers{std::make_shared<Layer>(held, format, tileSide)};
     if (!m_flags->scaled)
         std::ranges::move(
@@ -208,8 +210,8 @@ void ImageSource::writeCanvas(const AnimationCanvas &canvas)
     uint64_t ownBytes = 0;
     for (const auto &layer : m_frame->layers())
         ownBytes += layer->ownBytes();
-    const uint64_t cost =
-        costOfFrame(ownBytes * 3 / 4, m_animates); // without the halved layers of a whole one
+    const uint64_t largestBytes = ownBytes * 3 / 4; // the halved layers of a whole one take the rest
+    const uint64_t cost = costOfFrame(largestBytes, m_animates);
     m_costOfFrames += std::max(cost, m_costOfFrame) - m_costOfFrame;
 }
 

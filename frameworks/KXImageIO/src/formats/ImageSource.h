@@ -89,7 +89,7 @@ private:
     // Throws when the file has claimed too much by now.
     void countFrame(const FrameDescription &description, KXSize decoded);
     // Both answer the largest first.
-    std::vector<std::shared_ptr<Layer>> newLayers(LayerFormat format, KXSize decoded);
+    std::vector<std::shared_ptr<Layer>> newLayers(const FrameDescription &description, KXSize decoded);
     std::vector<std::shared_ptr<Layer>> copiedLayers() const;
 
     ImageContainer *m_container = nullptr;
