@@ -1,11 +1,11 @@
-// Decodes a JPEG XL picture for the image library, within bounds that the codec itself doesn't know. The file
-// is the standard input. To the standard output go the pixels of its frames, one after the other, without
-// gaps. Usage: vosk-jxl MEGABYTES SECONDS THREADS PLANES TYPE, with the seconds for each frame and a
-// JxlDataType
+// Decodes a JPEG XL picture for the image library, within bounds that the codec itself doesn't know. The
+// standard input is memory that both map: the file, and behind it the pixels of one frame, without gaps. When
+// they are there, a byte goes to the standard output, and once they are no longer needed one comes back.
+// Usage: vosk-jxl MEGABYTES SECONDS FILE-BYTES START-OF-PIXELS THREADS PLANES TYPE COARSE, with the seconds
+// for each frame and a JxlDataType. COARSE is 1 when an eighth of the first frame's detail suffices.
 
 #include <cstdlib>
 #include <span>
-#include <vector>
 
 #include <jxl/decode.h>
 #include <jxl/resizable_parallel_runner.h>
@@ -17,13 +17,13 @@
 
 namespace {
 
-std::span<const uint8_t> standardInput()
+std::span<uint8_t> sharedMemory()
 {
     struct stat status { };
     fstat(STDIN_FILENO, &status);
     const auto size = size_t(status.st_size);
-    void *bytes = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, STDIN_FILENO, 0);
-    return {static_cast<const uint8_t *>(bytes), bytes == MAP_FAILED ? 0 : size};
+    void *bytes = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, STDIN_FILENO, 0);
+    return {static_cast<uint8_t *>(bytes), bytes == MAP_FAILED ? 0 : size};
 }
 
 void limitMemory(rlim_t bytes)
@@ -42,61 +42,63 @@ void limitTime(rlim_t seconds)
     setrlimit(RLIMIT_CPU, &limit);
 }
 
-bool writeAll(std::span<const uint8_t> bytes)
+bool handOverPixels()
 {
-    while (!bytes.empty()) {
-        const ssize_t count = write(STDOUT_FILENO, bytes.data(), bytes.size());
-        if (count <= 0)
-            return false;
-        bytes = bytes.subspan(size_t(count));
-    }
-    return true;
+    char byte = 0;
+    return write(STDOUT_FILENO, &byte, 1) == 1 && read(STDOUT_FILENO, &byte, 1) == 1;
 }
 
 } // namespace
 
 int main(int argc, char **argv)
 {
-    if (argc != 6)
+    if (argc != 9)
         return EXIT_FAILURE;
-    const auto number = [argv](int index) { return uint32_t(std::strtoul(argv[index], nullptr, 10)); };
+    const auto number = [argv](int index) { return std::strtoull(argv[index], nullptr, 10); };
     const rlim_t seconds = number(2);
-    const JxlPixelFormat format{number(4), JxlDataType(number(5)), JXL_NATIVE_ENDIAN, 0};
+    const JxlPixelFormat format{uint32_t(number(6)), JxlDataType(number(7)), JXL_NATIVE_ENDIAN, 0};
+    const bool isCoarse = number(8) == 1;
 
     prctl(PR_SET_DUMPABLE, 0); // to run into a limit is no crash
-    const auto file = standardInput();
+    const auto memory = sharedMemory();
+    if (memory.size() < number(4))
+        return EXIT_FAILURE;
+    const auto pixels = memory.subspan(number(4));
     limitMemory(rlim_t(number(1)) << 20);
     limitTime(seconds);
 
     void *runner = JxlResizableParallelRunnerCreate(nullptr);
-    JxlResizableParallelRunnerSetThreads(runner, number(3));
+    JxlResizableParallelRunnerSetThreads(runner, number(5));
     JxlDecoder *decoder = JxlDecoderCreate(nullptr);
     JxlDecoderSetParallelRunner(decoder, JxlResizableParallelRunner, runner);
-    JxlDecoderSubscribeEvents(decoder, JXL_DEC_FULL_IMAGE);
+    JxlDecoderSubscribeEvents(decoder, JXL_DEC_FULL_IMAGE | (isCoarse ? JXL_DEC_FRAME_PROGRESSION : 0));
     JxlDecoderSetUnpremultiplyAlpha(decoder, JXL_TRUE);
-    JxlDecoderSetInput(decoder, file.data(), file.size());
-    std::vector<uint8_t> pixels;
+    JxlDecoderSetInput(decoder, memory.data(), number(3));
+    bool hasBegun = false;
     for (;;) {
         switch (JxlDecoderProcessInput(decoder)) {
-        case JXL_DEC_NEED_IMAGE_OUT_BUFFER: {
-            size_t size = 0;
-            JxlDecoderImageOutBufferSize(decoder, &format, &size);
-            pixels.assign(size, 0);
-            JxlDecoderSetImageOutBuffer(decoder, &format, pixels.data(), size);
-            break;
-        }
-        case JXL_DEC_FULL_IMAGE:
-            if (!writeAll(pixels))
+        case JXL_DEC_NEED_IMAGE_OUT_BUFFER:
+            hasBegun = JxlDecoderSetImageOutBuffer(decoder, &format, pixels.data(), pixels.size())
+                == JXL_DEC_SUCCESS;
+            if (!hasBegun)
                 return EXIT_FAILURE;
-            pixels.clear();
+            break;
+        case JXL_DEC_FRAME_PROGRESSION:
+            if (JxlDecoderFlushImage(decoder) == JXL_DEC_SUCCESS)
+                return handOverPixels() ? EXIT_SUCCESS : EXIT_FAILURE;
+            break;
+        case JXL_DEC_FULL_IMAGE:
+            if (!handOverPixels())
+                return EXIT_FAILURE;
+            hasBegun = false;
             limitTime(seconds);
             break;
         case JXL_DEC_SUCCESS:
             return EXIT_SUCCESS;
         default:
             // Of a file that was cut short, the codec draws a coarser picture from what came.
-            if (!pixels.empty() && JxlDecoderFlushImage(decoder) == JXL_DEC_SUCCESS)
-                writeAll(pixels);
+            if (hasBegun && JxlDecoderFlushImage(decoder) == JXL_DEC_SUCCESS)
+                handOverPixels();
             return EXIT_FAILURE;
         }
     }

@@ -4,39 +4,18 @@
 
 #include <filesystem>
 #include <system_error>
+#include <utility>
 
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
-#include <sys/mman.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace KXImageIO {
 
 namespace {
-
-int checked(int result, const char *what)
-{
-    if (result < 0)
-        throw std::system_error(errno, std::generic_category(), what);
-    return result;
-}
-
-struct Descriptor {
-    ~Descriptor() { ::close(number); }
-    const int number;
-};
-
-void writeAll(int descriptor, std::span<const uint8_t> bytes)
-{
-    while (!bytes.empty()) {
-        const ssize_t count = ::write(descriptor, bytes.data(), bytes.size());
-        if (count < 0)
-            throw std::system_error(errno, std::generic_category(), "write");
-        bytes = bytes.subspan(size_t(count));
-    }
-}
 
 // The build says where they stand, seen from the program's folder.
 std::string pathOf(const std::string &decoder)
@@ -46,7 +25,7 @@ std::string pathOf(const std::string &decoder)
 }
 
 // Answers none when there is no such program.
-pid_t start(const std::string &path, std::vector<std::string> arguments, int input, int output)
+pid_t start(const std::string &path, std::vector<std::string> arguments, int memory, int socket)
 {
     std::vector<char *> pointers;
     for (std::string &argument : arguments)
@@ -55,8 +34,8 @@ pid_t start(const std::string &path, std::vector<std::string> arguments, int inp
 
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, input, STDIN_FILENO);
-    posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&actions, memory, STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&actions, socket, STDOUT_FILENO);
     posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
     pid_t process = -1;
     const int error = posix_spawn(&process, path.c_str(), &actions, nullptr, pointers.data(), environ);
@@ -67,22 +46,24 @@ pid_t start(const std::string &path, std::vector<std::string> arguments, int inp
 } // namespace
 
 DecoderProcess::DecoderProcess(const std::string &decoder, const Limits &limits,
-    const std::vector<std::string> &arguments, std::span<const uint8_t> file, const std::stop_token &stop)
-    : m_memory(limits.bytes / 2, stop) // as much as sound pictures take
+    const std::vector<std::string> &arguments, std::span<const uint8_t> file, size_t frameBytes,
+    const std::stop_token &stop)
+    : m_memory((limits.bytes + frameBytes) / 2, stop) // as much as sound pictures take
+    , m_shared(file, frameBytes)
 {
-    const Descriptor input{checked(memfd_create("picture", MFD_CLOEXEC), "memfd_create")};
-    writeAll(input.number, file);
-    int pipe[2];
-    checked(pipe2(pipe, O_CLOEXEC), "pipe2");
-    m_output = pipe[0];
-    const Descriptor output{pipe[1]};
-
-    std::vector<std::string> all{
-        decoder, std::to_string(limits.bytes >> 20), std::to_string(limits.secondsForFrame)};
+    std::vector<std::string> all{decoder, std::to_string(limits.bytes >> 20),
+        std::to_string(limits.secondsForFrame), std::to_string(file.size()),
+        std::to_string(m_shared.startOfRoom())};
     all.insert(all.end(), arguments.begin(), arguments.end());
-    m_process = start(pathOf(decoder), std::move(all), input.number, output.number);
+
+    int sockets[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets) != 0)
+        throw std::system_error(errno, std::generic_category(), "socketpair");
+    m_socket = sockets[0];
+    m_process = start(pathOf(decoder), std::move(all), m_shared.descriptor(), sockets[1]);
+    ::close(sockets[1]);
     if (m_process < 0) {
-        ::close(m_output);
+        ::close(m_socket);
         throw std::runtime_error("The decoder " + decoder + " is missing");
     }
     m_stop.emplace(stop, [this] { kill(m_process, SIGKILL); });
@@ -91,27 +72,33 @@ DecoderProcess::DecoderProcess(const std::string &decoder, const Limits &limits,
 DecoderProcess::~DecoderProcess()
 {
     m_stop.reset(); // the number of an ended process may go to another one
-    ::close(m_output);
+    ::close(m_socket);
     kill(m_process, SIGKILL);
     while (waitpid(m_process, nullptr, 0) < 0 && errno == EINTR) { }
 }
 
-void DecoderProcess::read(void *destination, size_t count)
+std::span<const uint8_t> DecoderProcess::nextFrame()
 {
-    auto *to = static_cast<uint8_t *>(destination);
-    while (count > 0) {
-        const ssize_t part = ::read(m_output, to, count);
-        if (part < 0 && errno == EINTR)
-            continue;
-        if (part <= 0)
-            throw EndOfData("The picture is damaged, or larger than its file can hold");
-        to += part;
-        count -= size_t(part);
-    }
+    releaseFrame();
+    char byte = 0;
+    ssize_t count = 0;
+    while ((count = recv(m_socket, &byte, 1, 0)) < 0 && errno == EINTR) { }
+    if (count != 1)
+        throw EndOfData("The picture is damaged, or larger than its file can hold");
+    m_hasFrame = true;
+    return m_shared.room();
+}
+
+// The process waits to write the next one there. It may have ended.
+void DecoderProcess::releaseFrame()
+{
+    if (std::exchange(m_hasFrame, false))
+        (void)!send(m_socket, "", 1, MSG_NOSIGNAL);
 }
 
 bool DecoderProcess::succeeds()
 {
+    releaseFrame();
     siginfo_t end{};
     while (waitid(P_PID, id_t(m_process), &end, WEXITED | WNOWAIT) < 0 && errno == EINTR) { }
     return end.si_code == CLD_EXITED && end.si_status == EXIT_SUCCESS;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DecoderMemory.h"
+#include "SharedMemory.h"
 
 #include <cstdint>
 #include <functional>
@@ -20,30 +21,34 @@ class DecoderProcess {
 public:
     // The process may use no more.
     struct Limits {
-        uint64_t bytes;
+        uint64_t bytes; // beside the pixels of a frame
         int secondsForFrame; // of a processor
     };
 
-    // Runs one of the library's own decoders, which reads the file from its standard input and writes pixels
-    // to its standard output. Its first arguments are the limits, in megabytes and seconds. Waits until there
-    // is room beside the other decoders.
+    // Runs one of the library's own decoders, which writes the pixels of each frame into memory that both
+    // have. Its first arguments are the limits, in megabytes and seconds, the size of the file and where the
+    // pixels begin. Waits until there is room beside the other decoders.
     DecoderProcess(const std::string &decoder, const Limits &limits,
-        const std::vector<std::string> &arguments, std::span<const uint8_t> file,
+        const std::vector<std::string> &arguments, std::span<const uint8_t> file, size_t frameBytes,
         const std::stop_token &stop);
     // Ends it.
     ~DecoderProcess();
     DecoderProcess(const DecoderProcess &) = delete;
     DecoderProcess &operator=(const DecoderProcess &) = delete;
 
-    // Throws EndOfData when fewer bytes come.
-    void read(void *destination, size_t count);
+    // Waits for the next frame, whose pixels stay until the next call. Throws EndOfData when none comes.
+    std::span<const uint8_t> nextFrame();
     // Waits for its end, and answers whether it has decoded the whole file.
     bool succeeds();
 
 private:
+    void releaseFrame();
+
     const DecoderMemory m_memory;
+    const SharedMemory m_shared;
     pid_t m_process = -1;
-    int m_output = -1;
+    int m_socket = -1;
+    bool m_hasFrame = false;
     std::optional<std::stop_callback<std::function<void()>>> m_stop;
 };
 

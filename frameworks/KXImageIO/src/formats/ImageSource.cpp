@@ -99,7 +99,7 @@ void ImageSource::loadFrames()
         // What came is kept. A frame that never got a row is none.
         if (m_writer && m_writer->row() == 0)
             container().removeLastFrame();
-        if (container().frames().empty())
+        if (container().frames().empty() || isAborting())
             throw;
     }
 }

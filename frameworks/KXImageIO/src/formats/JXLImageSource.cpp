@@ -39,7 +39,7 @@ void JXLImageSource::loadImageData()
     m_decoder.reset(JxlDecoderCreate(nullptr));
     require(JxlDecoderSetParallelRunner(m_decoder.get(), JxlResizableParallelRunner, m_runner.get()));
     // Boxes may stand behind the frames, which the decoder skips unless it is asked for their pixels.
-    const int pixels = m_isPlain ? JXL_DEC_FULL_IMAGE : 0;
+    const int pixels = m_isPlain ? JXL_DEC_FULL_IMAGE | (flags().scaled ? JXL_DEC_FRAME_PROGRESSION : 0) : 0;
     require(JxlDecoderSubscribeEvents(
         m_decoder.get(), JXL_DEC_BASIC_INFO | JXL_DEC_COLOR_ENCODING | JXL_DEC_FRAME | JXL_DEC_BOX | pixels));
     require(JxlDecoderSetUnpremultiplyAlpha(m_decoder.get(), JXL_TRUE));
@@ -85,6 +85,8 @@ void JXLImageSource::handle(JxlDecoderStatus event)
         return beginFrame();
     case JXL_DEC_NEED_IMAGE_OUT_BUFFER:
         return provideImageBuffer();
+    case JXL_DEC_FRAME_PROGRESSION:
+        return takeCoarseFrame();
     case JXL_DEC_FULL_IMAGE:
         return writeFrame();
     case JXL_DEC_BOX:
@@ -119,6 +121,10 @@ void JXLImageSource::readBasicInfo()
     }
     if (m_info.have_animation)
         setAnimates();
+    const KXSize size{int(m_info.xsize), int(m_info.ysize)};
+    const KXSize wanted = flags().getScaledSize(size);
+    constexpr int leastReduction = 10; // an eighth of the detail is a little soft at its own size
+    m_isCoarse = wanted.width <= size.width / leastReduction && wanted.height <= size.height / leastReduction;
 }
 
 // The decoder's own profiles for high dynamic range make white of the brightest light that could be told.
@@ -186,24 +192,20 @@ void JXLImageSource::startProcess()
         .secondsForFrame = int(seconds + pixels / pixelsInSecond + uint64_t(megabytes))};
     if (megabytes == 0)
         limits.bytes = std::min(limits.bytes, mostBytesOfSmallFile);
+    const uint64_t frameBytes = pixels * storedPixelBytes(m_format);
+    if (frameBytes >= limits.bytes)
+        throw EndOfData("The picture is larger than its file can hold");
+    limits.bytes -= frameBytes;
     m_process.emplace("vosk-jxl", limits,
         std::vector{std::to_string(m_threadCount), std::to_string(m_pixelFormat.num_channels),
-            std::to_string(m_pixelFormat.data_type)},
-        m_file, stopToken());
+            std::to_string(m_pixelFormat.data_type), std::to_string(int(m_isCoarse))},
+        m_file, frameBytes, stopToken());
 }
 
 void JXLImageSource::receiveFrame()
 {
-    constexpr int rowsAtOnce = 64;
     describeFrame();
-    const int height = int(m_info.ysize);
-    const size_t rowBytes = m_info.xsize * storedPixelBytes(m_format);
-    std::vector<uint8_t> rows(rowBytes * rowsAtOnce);
-    for (int y = 0; y < height; y += rowsAtOnce) {
-        const int count = std::min(rowsAtOnce, height - y);
-        m_process->read(rows.data(), rowBytes * size_t(count));
-        writeRows(rows.data(), rowBytes, count);
-    }
+    writePixels(m_process->nextFrame());
 }
 
 void JXLImageSource::provideImageBuffer()
@@ -226,16 +228,26 @@ void JXLImageSource::describeFrame()
 void JXLImageSource::writeFrame()
 {
     describeFrame();
-    const int height = int(m_info.ysize);
-    writeRows(m_pixels.get(), m_pixelsSize / size_t(height), height);
+    writePixels({static_cast<const uint8_t *>(m_pixels.get()), m_pixelsSize});
     m_pixels.reset();
 }
 
-void JXLImageSource::writeRows(const void *rows, size_t rowBytes, int count)
+void JXLImageSource::writePixels(std::span<const uint8_t> pixels)
 {
+    const int height = int(m_info.ysize);
     withStoredSample(m_format.type, [&](auto sample) {
-        writer().writeLines(static_cast<const decltype(sample) *>(rows), rowBytes, count);
+        writer().writeLines(reinterpret_cast<const decltype(sample) *>(pixels.data()),
+            pixels.size() / size_t(height), height);
     });
+}
+
+// Most files begin with an eighth of their detail, enough for a thumbnail.
+void JXLImageSource::takeCoarseFrame()
+{
+    if (!m_isCoarse || JxlDecoderFlushImage(m_decoder.get()) != JXL_DEC_SUCCESS)
+        return;
+    writeFrame();
+    require(JxlDecoderSkipCurrentFrame(m_decoder.get()));
 }
 
 // Of a file that was cut short, the decoder draws a coarser picture from what came.

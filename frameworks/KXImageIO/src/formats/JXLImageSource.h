@@ -34,10 +34,11 @@ private:
     void readProfile();
     void beginFrame();
     void describeFrame();
-    void writeRows(const void *rows, size_t rowBytes, int count);
+    void writePixels(std::span<const uint8_t> pixels);
 
     // Of a plain picture.
     void provideImageBuffer();
+    void takeCoarseFrame();
     void writeFrame();
     void writeUnfinishedFrame();
 
@@ -59,6 +60,7 @@ private:
     JxlPixelFormat m_pixelFormat = {};
     LayerFormat m_format;
     int m_threadCount = 1;
+    bool m_isCoarse = false; // an eighth of the detail suffices
 
     Handle<void, std::free> m_pixels; // of the frame that is being decoded
     size_t m_pixelsSize = 0;

@@ -79,6 +79,20 @@ TEST(CodecFormatsTest, keepAllFramesOfAnAnimationWithTheirDelays)
     }
 }
 
+TEST(CodecFormatsTest, makeSmallCopiesOfWhatAFileBeginsWith)
+{
+    const PictureFolder folder;
+    folder.make("convert photo.png -modulate 100,40 -blur 0x2 -resize 400x300! b.png", "b.png");
+    for (const char *maker :
+        {"cjxl b.png picture", "cjxl --progressive_dc=1 b.png picture", "cjxl -d 0 b.png picture"}) {
+        folder.make(maker, "picture");
+        const auto copy = loadThumbnail(folder / "picture", 40);
+        EXPECT_EQ(copy->size(), (KXSize{400, 300})) << maker << copy->failure();
+        EXPECT_LE(difference(pixelsOf(*copy), referencePixels(folder, "convert b.png -resize 40x30")), 14)
+            << maker;
+    }
+}
+
 // A picture that must be turned by 90 degrees: some decoders do it, others leave it to the viewer.
 TEST(CodecFormatsTest, tellOrientationMetadataAndProfile)
 {

@@ -38,6 +38,7 @@ const Maker makers[] = {
     {"EXRinTiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture"},
     {"CameraRaw", "cp raw.dng picture"},
     {"JXL", "cjxl alpha.png picture"},
+    {"JXLWithHiddenFrame", "cjxl --progressive_dc=1 alpha.png picture"},
     {"WebP", "cwebp alpha.png -o picture"},
     {"WebPAnimation", "img2webp -lossless few.png bits.png -o picture"},
     {"AVIF", "avifenc -s 9 alpha.png picture"},
