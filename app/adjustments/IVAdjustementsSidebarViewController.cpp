@@ -11,9 +11,10 @@
 #include "ImageManager.h"
 #include "ImageNews.h"
 #include "KXViewContainer.h"
+#include "StrayTyping.h"
 #include "imageEdits.h"
-#include "isGone.h"
 #include "text.h"
+#include "textCommands.h"
 #include "theme.h"
 
 #include <QAbstractSpinBox>
@@ -123,7 +124,7 @@ void IVAdjustementsSidebarViewController::observeImages()
 }
 
 void IVAdjustementsSidebarViewController::selectionDidChange(
-    const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral)
+    const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral, bool isChosen)
 {
     if (isOneOfSeveral) {
         const QString name =
@@ -134,28 +135,28 @@ void IVAdjustementsSidebarViewController::selectionDidChange(
     if (masterImage == m_image)
         return updateSelectedImages();
     // A number that is still being typed is meant for the image of before, the next one for this.
-    auto *field = qobject_cast<QAbstractSpinBox *>(window()->focusWidget());
-    const bool isTyping = field && isAncestorOf(field);
-    if (isTyping)
+    auto *field = hasCursor(*this) ? qobject_cast<QAbstractSpinBox *>(window()->focusWidget()) : nullptr;
+    if (field)
         field->interpretText();
-    if (m_image && isGone(*m_image))
-        m_strayTyping.pictureHasGone();
+    if (!isChosen)
+        StrayTyping::shared().pictureHasGone(*this);
     if (m_picking)
         pickFor(m_picking, false);
     m_image = masterImage;
     for (IVFilterBlockView *block : std::as_const(m_blocks))
         block->selectionDidChange(masterImage);
     updateSelectedImages();
-    if (isTyping)
+    if (field)
         field->selectAll();
 }
 
+// A field that has the cursor keeps it also while a movie is shown, and takes nothing for that.
 bool IVAdjustementsSidebarViewController::eventFilter(QObject *, QEvent *event)
 {
-    const bool isStray = m_strayTyping.has(*event);
-    if (isStray)
+    const bool isInVain = isTyping(*event) && !(m_image && m_image->isAdjustable());
+    if (isInVain)
         event->accept();
-    return isStray;
+    return isInVain;
 }
 
 void IVAdjustementsSidebarViewController::updateSelectedImages()

@@ -3,7 +3,6 @@
 #include "HistogramCounter.h"
 #include "KXViewController.h"
 #include "PickedColor.h"
-#include "StrayTyping.h"
 
 #include <memory>
 
@@ -22,8 +21,10 @@ public:
     IVAdjustementsSidebarViewController(const QString &prefix, CanvasTools &tools, QWidget *parent = nullptr);
 
     // The image may be none. To be told again when the panel comes into sight: till then it counts nothing.
-    // Where it is one of several that are selected, the panel says which.
-    void selectionDidChange(const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral = false);
+    // Where it is one of several that are selected, the panel says which. Where nobody has chosen it, digits
+    // that are being typed aren't meant for it.
+    void selectionDidChange(
+        const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral = false, bool isChosen = true);
 
 private:
     bool eventFilter(QObject *field, QEvent *event) override;
@@ -41,7 +42,6 @@ private:
     CanvasTools &m_tools;
     QLabel *const m_notice;
     std::shared_ptr<IVImage> m_image;
-    StrayTyping m_strayTyping;
     QList<IVFilterBlockView *> m_blocks; // from the top
     IVFilterBlockView *m_picking = nullptr; // the last one that asked for a colour
     QPushButton *m_revertButton = nullptr;

@@ -4,10 +4,10 @@
 #include "IVSimpleLayout.h"
 #include "icon.h"
 #include "text.h"
+#include "textCommands.h"
 #include "theme.h"
 
 #include <QAbstractItemView>
-#include <QAbstractSpinBox>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeyEvent>
@@ -52,13 +52,6 @@ private:
 
     QComboBox &m_popUp;
 };
-
-// A field that lost it would make commands of what is typed on.
-bool hasCursor(const IVSLControl &row)
-{
-    const auto *field = qobject_cast<const QAbstractSpinBox *>(row.window()->focusWidget());
-    return field && row.isAncestorOf(field);
-}
 
 } // namespace
 
@@ -150,7 +143,7 @@ void IVFilterBlockView::reloadData()
     const auto rows = m_controls ? m_controls->findChildren<IVSLControl *>(Qt::FindDirectChildrenOnly)
                                  : QList<IVSLControl *>();
     for (IVSLControl *row : rows)
-        row->setEnabled(isAdjustable() || hasCursor(*row));
+        row->setEnabled(isAdjustable() || hasCursor(*row)); // without it, what is typed on would be commands
     if (!m_group)
         return;
     const Filters shown = filters();

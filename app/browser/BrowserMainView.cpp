@@ -11,6 +11,7 @@
 #include "isInOrder.h"
 #include "switchCommand.h"
 #include "text.h"
+#include "textCommands.h"
 
 #include <QAbstractScrollArea>
 #include <QStackedWidget>
@@ -260,7 +261,7 @@ void BrowserMainView::showThumbnailOptions()
 
 void BrowserMainView::keyPressEvent(QKeyEvent *event)
 {
-    if (!isForThumbnails(*event))
+    if (!isForThumbnails(*event) || hasCursor(*this))
         event->ignore();
     else if (!scrollsImage(*event))
         pressInThumbnails(event->key(), event->modifiers() & Qt::ShiftModifier);

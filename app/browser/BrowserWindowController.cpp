@@ -27,6 +27,7 @@
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
+#include "textCommands.h"
 
 #include <map>
 
@@ -404,8 +405,10 @@ void BrowserWindowController::addInspector()
     m_inspector = new IVSidebarViewController("browser", m_mainView->tools());
     m_splitView->addItem(
         {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 500, .preferred = 320});
-    connect(m_mainView, &BrowserMainView::selectionSettled, m_inspector,
-        [this] { m_inspector->selectionDidChange(m_images->selectedImages(), m_images->selectedImage()); });
+    connect(m_mainView, &BrowserMainView::selectionSettled, m_inspector, [this] {
+        m_inspector->selectionDidChange(
+            m_images->selectedImages(), m_images->selectedImage(), m_images->isSelectionChosen());
+    });
     connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
         &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
 
@@ -468,6 +471,8 @@ bool BrowserWindowController::focusNextPrevChild(bool isNext)
 // What the panes leave.
 void BrowserWindowController::keyPressEvent(QKeyEvent *event)
 {
+    if (hasCursor(*this)) // a field had no use for it
+        return KXViewerWindowController::keyPressEvent(event);
     static const std::map<int, QString> commands{
         {Qt::Key_Space, "previewAction"}, {Qt::Key_Plus, "zoomIn"}, {Qt::Key_Minus, "zoomOut"}};
     const auto command = commands.find(event->key());

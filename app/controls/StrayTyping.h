@@ -1,15 +1,24 @@
 #pragma once
 
-#include <QEvent>
+#include "SharedObject.h"
 
-// A picture may go while somebody types about it. What follows without a pause isn't meant for the next one.
-class StrayTyping {
+#include <QObject>
+
+class QWidget;
+
+// A picture may go while somebody types about it. What follows without a pause is meant for nothing that
+// comes in its place: no other picture, and no command of the window behind.
+class StrayTyping : public QObject, public SharedObject<StrayTyping> {
+    Q_OBJECT
 public:
-    void pictureHasGone() { m_isStray = true; }
-    // To be asked about every key of the fields.
-    bool has(const QEvent &event);
+    StrayTyping();
+
+    // To be told by a pane that shows something else now, or closes, though nobody wanted that.
+    void pictureHasGone(const QWidget &pane);
 
 private:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
     bool m_isStray = false;
     quint64 m_lastKey = 0; // milliseconds, as keys tell them
 };

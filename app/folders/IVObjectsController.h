@@ -54,6 +54,8 @@ public:
     ImageList selectedImagesInDisplayOrder() const;
     std::vector<int> selectedIndexes() const; // in display order
     std::shared_ptr<IVImage> selectedImage() const;
+    // False while it only takes the place of one that has left the list.
+    bool isSelectionChosen() const { return m_isSelectionChosen; }
     bool isImageSelected(const std::shared_ptr<IVImage> &image) const;
     void selectImages(const ImageList &images, bool clearSelection = true);
     void deselectImages(const ImageList &images);
@@ -103,6 +105,7 @@ private:
 
     ImageList m_selected;
     QSet<KXFSRef> m_selectedFiles; // the same
+    bool m_isSelectionChosen = true;
     QSet<KXFSRef> m_edited; // since the filter has looked at them
     bool m_isFollowing = false; // the selection of a relative, or a relative follows this one's
 

@@ -25,7 +25,8 @@ public:
     void edit(const TagItem &item, const QVariant &value);
     // A part of a text, which the next edit finishes. Both are one step of undo.
     void keepTyped(const TagItem &item, const QVariant &text);
-    ImageList editedImages() const; // those that an edit goes to
+    ImageList wantedImages() const { return imagesOf(m_wanted); } // those that the panel is about
+    ImageList editedImages() const; // the same, once their values are shown: an edit goes to them
     // Why the last edits of the image shown can't be written to its file. Empty when they can.
     QString reasonForUnsaved() const;
     // Why there are still none, and fields take nothing. Empty while there is hope.
@@ -43,7 +44,7 @@ private:
         bool operator==(const Selection &) const = default;
     };
 
-    static ImageList imagesOf(const Selection &selection); // those that the panel is about
+    static ImageList imagesOf(const Selection &selection);
 
     void observe();
     void reload();

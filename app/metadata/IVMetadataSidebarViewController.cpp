@@ -4,12 +4,11 @@
 #include "IVBlockView.h"
 #include "IVSidebarView.h"
 #include "KXViewContainer.h"
-#include "isGone.h"
+#include "StrayTyping.h"
 #include "text.h"
 #include "theme.h"
 
 #include <algorithm>
-#include <utility>
 
 #include <QApplication>
 #include <QLabel>
@@ -58,12 +57,17 @@ IVMetadataSidebarViewController::~IVMetadataSidebarViewController()
 }
 
 void IVMetadataSidebarViewController::selectionDidChange(
-    const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
+    const ImageList &images, const std::shared_ptr<IVImage> &masterImage, bool isChosen)
 {
-    const auto before = std::exchange(m_masterImage, masterImage);
-    if (before && before != masterImage && isGone(*before))
-        m_strayTyping.pictureHasGone();
+    const ImageList before = m_delegate.wantedImages();
     m_delegate.selectionDidChange(images, masterImage);
+    if (isChosen)
+        return;
+    // Of several, those that are left get the rest of the words.
+    const QSet<std::shared_ptr<IVImage>> known(before.begin(), before.end());
+    if (!std::ranges::all_of(
+            m_delegate.wantedImages(), [&](const auto &image) { return known.contains(image); }))
+        StrayTyping::shared().pictureHasGone(*this);
 }
 
 // Whoever uses a field before it has its value waits for it, so that nothing goes to the image of before, and
@@ -77,7 +81,7 @@ bool IVMetadataSidebarViewController::eventFilter(QObject *watched, QEvent *even
         return false;
     const QPointer field(static_cast<QWidget *>(watched));
     m_delegate.waitForValues();
-    const bool isInVain = !field || m_strayTyping.has(*event) || (isTyping(*event) && isIdle(*field));
+    const bool isInVain = !field || (isTyping(*event) && isIdle(*field));
     if (isInVain)
         event->accept();
     else if (!m_keeper.isActive())

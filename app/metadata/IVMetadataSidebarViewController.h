@@ -2,7 +2,6 @@
 
 #include "ExifDelegate.h"
 #include "KXViewController.h"
-#include "StrayTyping.h"
 
 #include <QBasicTimer>
 
@@ -19,8 +18,10 @@ public:
     explicit IVMetadataSidebarViewController(const QString &prefix, QWidget *parent = nullptr);
     ~IVMetadataSidebarViewController() override;
 
-    // The image that lends its values is the master image. It may be none.
-    void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
+    // The image that lends its values is the master image. It may be none. Where nobody has chosen it, what
+    // is being typed isn't meant for it.
+    void selectionDidChange(
+        const ImageList &images, const std::shared_ptr<IVImage> &masterImage, bool isChosen = true);
 
 private:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -33,8 +34,6 @@ private:
 
     const QString m_prefix;
     ExifDelegate m_delegate;
-    std::shared_ptr<IVImage> m_masterImage;
-    StrayTyping m_strayTyping;
     QBasicTimer m_keeper;
     QLabel *const m_notice;
     IVSidebarView *const m_blocks;

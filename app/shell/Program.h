@@ -21,6 +21,7 @@
 #include "Printing.h"
 #include "ScratchFolder.h"
 #include "SlideshowPrefs.h"
+#include "StrayTyping.h"
 #include "ThumbnailManager.h"
 #include "Updater.h"
 #include "VolumeTable.h"
@@ -54,6 +55,7 @@ struct Program {
     ImageSorting sorting;
     WindowsOnScreen windowsOnScreen;
     ActionRouter actions;
+    StrayTyping strayTyping;
     VolumeTable volumes;
     IVEditingManager edits;
     ImageManager images;

@@ -10,6 +10,7 @@
 #include "SlideshowPrefs.h"
 #include "onMainThread.h"
 #include "text.h"
+#include "textCommands.h"
 
 #include <algorithm>
 #include <utility>
@@ -43,8 +44,7 @@ std::filesystem::path musicFolder()
 // What is typed, or chosen from a menu, is meant for the picture that it was begun with.
 bool isUserAtWorkIn(const QWidget &window)
 {
-    const QWidget *focus = window.focusWidget();
-    return QApplication::activePopupWidget() || (focus && focus->testAttribute(Qt::WA_InputMethodEnabled));
+    return QApplication::activePopupWidget() || hasCursor(window);
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "FullscreenAccessoryController.h"
 
+#include "textCommands.h"
+
 #include <chrono>
 #include <utility>
 
@@ -52,9 +54,7 @@ void FullscreenAccessoryController::followPointer(QPoint point, bool isCalled)
 // Not from under a menu, a drag or a text that is being typed; the timer asks again.
 void FullscreenAccessoryController::moveOut()
 {
-    const QWidget *focus = window()->focusWidget();
-    const bool isTyping = focus && isAncestorOf(focus) && focus->testAttribute(Qt::WA_InputMethodEnabled);
-    if (isTyping || QApplication::activePopupWidget() || QApplication::mouseButtons())
+    if (hasCursor(*this) || QApplication::activePopupWidget() || QApplication::mouseButtons())
         return;
     m_farewell.stop();
     slide(false);

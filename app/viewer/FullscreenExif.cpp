@@ -2,6 +2,7 @@
 
 #include "CanvasLoader.h"
 #include "IVMetadataSidebarViewController.h"
+#include "IVObjectsController.h"
 #include "ImageViewCanvas.h"
 
 #include <algorithm>
@@ -33,5 +34,5 @@ void FullscreenExif::showEvent(QShowEvent *)
 void FullscreenExif::showImage()
 {
     if (const auto image = m_loader.imageFor(*this); image && !isHidden())
-        m_metadata->selectionDidChange({image}, image);
+        m_metadata->selectionDidChange({image}, image, m_loader.list()->isSelectionChosen());
 }

@@ -24,7 +24,9 @@ IVSidebarViewController::IVSidebarViewController(const QString &prefix, CanvasTo
 
     auto *metadata = new IVMetadataSidebarViewController(prefix);
     attachTab({"Metadata", "sb_info", text("Info"), metadata,
-        std::bind_front(&IVMetadataSidebarViewController::selectionDidChange, metadata)});
+        [=, this](const ImageList &images, const std::shared_ptr<IVImage> &masterImage) {
+            metadata->selectionDidChange(images, masterImage, m_isChosen);
+        }});
     attachAdjustments(prefix);
 
     connect(m_tabView, &IVTabView::tabSelected, this, &IVSidebarViewController::updateSidebarSelection);
@@ -43,7 +45,7 @@ void IVSidebarViewController::attachAdjustments(const QString &prefix)
             m_adjustments->show();
         }
         if (m_adjustments)
-            m_adjustments->selectionDidChange(masterImage, images.size() > 1);
+            m_adjustments->selectionDidChange(masterImage, images.size() > 1, m_isChosen);
     };
     attachTab({"Adjustements", "sb_adjustments", text("Adjustments"), page, show});
 }
@@ -101,10 +103,11 @@ void IVSidebarViewController::chooseTab(const QString &identifier)
 }
 
 void IVSidebarViewController::selectionDidChange(
-    const ImageList &images, const std::shared_ptr<IVImage> &masterImage)
+    const ImageList &images, const std::shared_ptr<IVImage> &masterImage, bool isChosen)
 {
     m_images = images;
     m_masterImage = masterImage;
+    m_isChosen = isChosen;
     updateSidebarSelection();
     Q_EMIT selectionChanged();
 }

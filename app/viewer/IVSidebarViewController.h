@@ -37,12 +37,15 @@ public:
     void selectTab(const QString &identifier);
     QString selectedTab() const;
 
-    void selectionDidChange(const ImageList &images, const std::shared_ptr<IVImage> &masterImage);
+    // Where others have taken the place of images that are gone, nobody has chosen them.
+    void selectionDidChange(
+        const ImageList &images, const std::shared_ptr<IVImage> &masterImage, bool isChosen);
     // To be told by the window when the inspector has come into sight.
     void updateSidebarSelection();
 
     CanvasTools &tools() const { return m_tools; }
     const std::shared_ptr<IVImage> &masterImage() const { return m_masterImage; }
+    bool isChosen() const { return m_isChosen; }
 
 Q_SIGNALS:
     void selectionChanged();
@@ -60,4 +63,5 @@ private:
     IVAdjustementsSidebarViewController *m_adjustments = nullptr;
     ImageList m_images;
     std::shared_ptr<IVImage> m_masterImage;
+    bool m_isChosen = true;
 };

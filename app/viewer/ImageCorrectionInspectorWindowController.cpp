@@ -42,7 +42,7 @@ void ImageCorrectionInspectorWindowController::followActiveWindow()
 void ImageCorrectionInspectorWindowController::showMasterImage()
 {
     if (m_pane)
-        m_pane->selectionDidChange(m_inspector->masterImage());
+        m_pane->selectionDidChange(m_inspector->masterImage(), false, m_inspector->isChosen());
 }
 
 void ImageCorrectionInspectorWindowController::showEvent(QShowEvent *event)

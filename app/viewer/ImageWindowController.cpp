@@ -13,6 +13,7 @@
 #include "MoviePlayback.h"
 #include "SlideshowPrefs.h"
 #include "SoftProofing.h"
+#include "StrayTyping.h"
 #include "Trash.h"
 #include "ViewerFullScreen.h"
 #include "ViewerInput.h"
@@ -24,6 +25,7 @@
 #include "fileUrls.h"
 #include "onMainThread.h"
 #include "text.h"
+#include "textCommands.h"
 #include "viewerToolbar.h"
 
 #include <cmath>
@@ -116,7 +118,7 @@ ImageWindowController::ImageWindowController()
         if (!isVisible())
             firstShow();
     });
-    connect(m_loader, &CanvasLoader::emptied, this, &QWidget::close);
+    connect(m_loader, &CanvasLoader::emptied, this, &ImageWindowController::closeWithoutImage);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         &ImageWindowController::updateWindowTitle);
     connect(&SoftProofing::shared(), &SoftProofing::changed, this, &ImageWindowController::updateWindowTitle);
@@ -276,6 +278,7 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
 
 void ImageWindowController::imageDisplayed()
 {
+    m_field = nullptr;
     updateWindowTitle();
     attachFramesSidebar();
     inspectImage();
@@ -296,7 +299,7 @@ void ImageWindowController::imageDisplayed()
 void ImageWindowController::inspectImage()
 {
     if (const auto image = m_loader->imageFor(*m_inspector))
-        m_inspector->selectionDidChange({image}, image);
+        m_inspector->selectionDidChange({image}, image, imageController()->isSelectionChosen());
 }
 
 // Pages are frames too, with a tab and a size of their own.
@@ -438,17 +441,28 @@ void ImageWindowController::toggleFullScreen()
     m_fullScreen->toggle();
 }
 
+// The field that had the cursor gets it back.
 void ImageWindowController::fullScreenChanged()
 {
+    QWidget *const field = hasCursor(*m_inspector) ? focusWidget() : nullptr;
+    if (field || isFullScreen())
+        m_field = field;
     showInspector();
     m_inspector->updateSidebarSelection();
     m_canvas->setFullscreen(isFullScreen());
-    m_canvas->setFocus();
+    (m_field && m_field->isVisible() ? m_field.data() : m_canvas)->setFocus();
     // A screen is too large to enlarge small pictures to.
     if (!isFullScreen())
         m_zoom.returnToChoice();
     else if (m_zoom.mode() == ZoomController::Mode::FitScreen)
         m_zoom.fitForNow();
+}
+
+// Its picture was deleted, perhaps by others.
+void ImageWindowController::closeWithoutImage()
+{
+    StrayTyping::shared().pictureHasGone(*this);
+    close();
 }
 
 // The window lives a moment longer. No image may come to it now, and show it again.

@@ -10,6 +10,8 @@
 #include <filesystem>
 #include <functional>
 
+#include <QPointer>
+
 class IVSidebarViewController;
 class IVSplitView;
 class IVThumbnailCollectionController;
@@ -75,6 +77,7 @@ private:
     ViewerSizing::Content content() const;
     void toggleFullScreen();
     void fullScreenChanged();
+    void closeWithoutImage();
     void closeEvent(QCloseEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;
     void dropEvent(QDropEvent *event) override;
@@ -92,5 +95,6 @@ private:
     ViewerSlideshow *const m_slideshow;
     bool m_opensInFullScreen;
     IVSidebarViewController *m_inspector = nullptr;
+    QPointer<QWidget> m_field; // had the cursor when full screen began, with the same image
     std::array<IVThumbnailCollectionController *, 2> m_frameLists{}; // of pictures, of documents
 };

@@ -1,6 +1,7 @@
 #include "ViewerInput.h"
 
 #include "KXWindowController.h"
+#include "textCommands.h"
 
 #include <QHash>
 #include <QKeyEvent>
@@ -60,15 +61,11 @@ bool ViewerInput::keyPressed(const QKeyEvent &event)
     const QString command = commandFor(event.key());
     if (command.isEmpty() || event.modifiers() & ~Qt::KeypadModifier)
         return false;
-    // Fields pass on keys that were meant for them: Return, which stores what was typed. Whoever leaves a
-    // field by Escape isn't done with the window.
-    const QWidget *focus = m_window.focusWidget();
-    if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled)) {
-        if (command == "performEsc")
-            m_canvas.setFocus();
-    } else if (!event.isAutoRepeat() || !isBehind()) {
+    // Fields pass on keys that were meant for them: Return, which stores what was typed. Escape leaves them.
+    if (hasCursor(m_window))
+        return command != "performEsc";
+    if (!event.isAutoRepeat() || !isBehind())
         run(command);
-    }
     return true;
 }
 

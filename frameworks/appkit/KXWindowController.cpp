@@ -3,9 +3,11 @@
 #include "ActionRouter.h"
 #include "KXViewController.h"
 #include "onMainThread.h"
+#include "textCommands.h"
 
 #include <QApplication>
 #include <QEnterEvent>
+#include <QKeyEvent>
 #include <QWindow>
 
 KXWindowController::KXWindowController(QWidget *parent)
@@ -61,6 +63,15 @@ void KXWindowController::findPointer()
 bool KXWindowController::focusNextPrevChild(bool isNext)
 {
     return bringKeysHome() || QMainWindow::focusNextPrevChild(isNext);
+}
+
+// Whoever leaves a field by Escape isn't done with the window.
+void KXWindowController::keyPressEvent(QKeyEvent *event)
+{
+    if (m_home && event->matches(QKeySequence::Cancel) && hasCursor(*this))
+        m_home->setFocus();
+    else
+        QMainWindow::keyPressEvent(event);
 }
 
 bool KXWindowController::bringKeysHome()

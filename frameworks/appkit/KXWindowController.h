@@ -21,6 +21,7 @@ protected:
     bool event(QEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
     bool focusNextPrevChild(bool isNext) override;
+    void keyPressEvent(QKeyEvent *event) override;
     // False while the widget that has the keys is there to take them.
     bool bringKeysHome();
 

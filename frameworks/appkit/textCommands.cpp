@@ -87,6 +87,12 @@ std::optional<Command> textCommand(QWidget *focus, const QString &name)
     return std::nullopt;
 }
 
+bool hasCursor(const QWidget &pane)
+{
+    QWidget *focus = pane.window()->focusWidget();
+    return focus && (focus == &pane || pane.isAncestorOf(focus)) && takesText(focus);
+}
+
 bool keepsKey(QWidget *focus, const QKeyEvent &key)
 {
     const bool isPlain = !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));

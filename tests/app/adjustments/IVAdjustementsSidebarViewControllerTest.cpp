@@ -16,6 +16,7 @@
 #include "ImageManager.h"
 #include "ImageViewCanvas.h"
 #include "NumberField.h"
+#include "StrayTyping.h"
 #include "ThemeStyle.h"
 #include "VolumeTable.h"
 #include "ZoomController.h"
@@ -128,6 +129,7 @@ protected:
     IVEditingManager edits;
     ImageManager images;
     IVUndoManager undo;
+    StrayTyping strayTyping;
     std::shared_ptr<IVImage> image;
     ImageManager::RequestPtr request;
     ZoomController zoom;
@@ -244,15 +246,24 @@ TEST_F(AdjustmentsTest, DigitsForAnImageThatHasGoneReachNoOther)
     field->setFocus();
     field->selectAll();
     QTest::keyClicks(field, "1");
-    std::filesystem::remove(image->path());
-    writeFile(folder / "b.mov", "no picture");
-    pane.selectionDidChange(IVImage::imageWithPath(folder / "b.mov"));
-    EXPECT_EQ(QApplication::focusWidget(), field);
-    QTest::keyClicks(field, ",5");
-    show(make("c.png", "rose:"));
+    image = make("b.png", "rose:");
+    pane.selectionDidChange(image, false, false);
     QTest::keyClicks(field, "2");
     QTest::keyClick(field, Qt::Key_Tab);
     EXPECT_EQ(image->edits().filters, nullptr);
+}
+
+TEST_F(AdjustmentsTest, AFieldKeepsTheCursorForAMovieAndTakesNothing)
+{
+    auto *field = row("Basic", 2).findChild<NumberField *>();
+    QApplication::setActiveWindow(&pane);
+    field->setFocus();
+    writeFile(folder / "b.mov", "no picture");
+    pane.selectionDidChange(IVImage::imageWithPath(folder / "b.mov"));
+    EXPECT_EQ(QApplication::focusWidget(), field);
+    const QString before = field->text();
+    QTest::keyClicks(field, "2");
+    EXPECT_EQ(field->text(), before);
 }
 
 TEST_F(AdjustmentsTest, AClickOnASliderLeavesTheKeysToThePictures)

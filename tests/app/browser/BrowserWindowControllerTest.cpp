@@ -32,6 +32,7 @@
 #include "MapsPrefs.h"
 #include "PreviewPanel.h"
 #include "SearchField.h"
+#include "StrayTyping.h"
 #include "ThumbnailManager.h"
 #include "ToolbarController.h"
 #include "VolumeTable.h"
@@ -181,6 +182,7 @@ protected:
     MapsPrefs mapsPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ActionRouter actions;
+    StrayTyping strayTyping;
     VolumeTable volumes;
     IVEditingManager edits;
     ImageManager images;
@@ -534,6 +536,7 @@ TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)
         actions.run("moveToTrash");
         ASSERT_TRUE(lists(left));
         EXPECT_EQ(selected(), successor);
+        EXPECT_FALSE(list().isSelectionChosen());
     }
 }
 

@@ -12,6 +12,7 @@
 #include "KXTokenField.h"
 #include "MapsPrefs.h"
 #include "RateView.h"
+#include "StrayTyping.h"
 #include "support.h"
 
 #include <QDateTimeEdit>
@@ -84,6 +85,7 @@ protected:
     ImageManager manager;
     IVUndoManager undo;
     KXFileOperation fileTasks;
+    StrayTyping strayTyping;
     IVMetadataSidebarViewController panel{"test"};
 };
 
@@ -280,17 +282,21 @@ TEST_F(MetadataPanelTest, GivesEveryWordToItsImageWhileTheDiskIsSlow)
     EXPECT_EQ(comments, QStringList({" by a.jpg", "Old by b.jpg", " by c.jpg"}));
 }
 
-TEST_F(MetadataPanelTest, LeavesTheRestOfTheWordsWithAnImageThatHasGone)
+TEST_F(MetadataPanelTest, WordsGoOnlyToImagesThatTheyWereBegunFor)
 {
-    const auto first = makeImage("a.jpg");
-    const auto second = makeImage("b.jpg");
-    select({first});
+    const ImageList images{makeImage("a.jpg"), makeImage("b.jpg"), makeImage("c.jpg"), makeImage("d.jpg")};
+    select({images[2], images[1], images[0]});
     comment()->setFocus();
-    QTest::keyClicks(comment(), "First");
-    std::filesystem::remove(folder / "a.jpg");
-    select({second});
+    QTest::keyClicks(comment(), "One");
+    panel.selectionDidChange({images[0], images[1]}, images[1], false); // the third has gone
     QTest::keyClicks(comment(), " of all");
+    panel.selectionDidChange({images[3]}, images[3], false);
+    QTest::keyClicks(comment(), " three");
     EXPECT_EQ(comment()->toPlainText(), "");
+    QStringList comments;
+    for (const auto &image : images)
+        comments.append(image->edits().iptc.value("UserComment").toString());
+    EXPECT_EQ(comments, QStringList({"One of all", "One of all", "One", ""}));
     QKeyEvent later(QEvent::KeyPress, Qt::Key_S, {}, "S");
     later.setTimestamp(5000);
     QApplication::sendEvent(comment(), &later);

@@ -110,6 +110,20 @@ TEST_F(ImageWindowControllerTest, FollowsTheFolder)
     EXPECT_TRUE(waitFor([&] { return !viewer; }));
 }
 
+TEST_F(ImageWindowControllerTest, WordsForItsLastPictureCommandNothingElse)
+{
+    open("a.png");
+    QLineEdit *field = openInspector();
+    field->setFocus();
+    QTest::keyClicks(field, "Sea");
+    for (const char *name : {"a.png", "b.png", "c.png", "d.png"})
+        fs::remove(folder / name);
+    ASSERT_TRUE(waitFor([&] { return !viewer; }));
+    QLineEdit other;
+    QTest::keyClicks(&other, "side");
+    EXPECT_EQ(other.text(), "");
+}
+
 TEST_F(ImageWindowControllerTest, TrashesTheImageOnScreen)
 {
     settings.set("MoveToTrashAlertSuppress", true);
@@ -301,7 +315,8 @@ TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
 TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
 {
     open("a.png");
-    openInspector();
+    QLineEdit *field = openInspector();
+    field->setFocus();
     for (const bool isWholeWindow : {false, true}) {
         displayPrefs.lionFullscreen.set(isWholeWindow);
         actions.run("toggleFullScreen");
@@ -318,6 +333,7 @@ TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
         EXPECT_TRUE(showsA<QToolBar>());
         EXPECT_TRUE(showsA<QLineEdit>());
         EXPECT_TRUE(waitFor([&] { return viewer->size() != viewer->screen()->size(); }));
+        EXPECT_EQ(viewer->focusWidget(), field);
     }
 }
 

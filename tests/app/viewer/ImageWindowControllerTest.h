@@ -18,6 +18,7 @@
 #include "KXFileOperation.h"
 #include "MapsPrefs.h"
 #include "SlideshowPrefs.h"
+#include "StrayTyping.h"
 #include "ThumbnailManager.h"
 #include "VolumeTable.h"
 #include "fileCommands.h"
@@ -103,6 +104,7 @@ protected:
     MapsPrefs mapsPrefs;
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ActionRouter actions;
+    StrayTyping strayTyping;
     VolumeTable volumes;
     IVEditingManager edits;
     ImageManager images;
