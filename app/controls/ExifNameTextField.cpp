@@ -22,7 +22,9 @@ void ExifNameTextField::focusInEvent(QFocusEvent *event)
     QLineEdit::focusInEvent(event);
     const Qt::FocusReason reason = event->reason();
     m_isEnteredByClick = reason == Qt::MouseFocusReason;
-    if (!m_isEnteredByClick && reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason)
+    const bool comesBack = reason == Qt::PopupFocusReason || reason == Qt::MenuBarFocusReason
+        || reason == Qt::ActiveWindowFocusReason;
+    if (!m_isEnteredByClick && !comesBack)
         selectName();
 }
 

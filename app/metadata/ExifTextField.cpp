@@ -38,6 +38,8 @@ void ExifTextField::focusInEvent(QFocusEvent *event)
     QTextEdit::focusInEvent(event);
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
         selectAll();
+    else if (event->reason() == Qt::OtherFocusReason) // the window gives the cursor back
+        moveCursor(QTextCursor::End);
 }
 
 void ExifTextField::focusOutEvent(QFocusEvent *event)
@@ -45,7 +47,9 @@ void ExifTextField::focusOutEvent(QFocusEvent *event)
     QTextEdit::focusOutEvent(event);
     if (event->reason() == Qt::PopupFocusReason)
         return;
-    moveCursor(QTextCursor::Start);
+    // From a menu or another window, the user comes back to where he was.
+    if (event->reason() != Qt::MenuBarFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+        moveCursor(QTextCursor::Start);
     finishEditing();
 }
 
