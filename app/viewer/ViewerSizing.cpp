@@ -9,6 +9,7 @@
 #include <cmath>
 #include <utility>
 
+#include <QAbstractButton>
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWindow>
@@ -146,8 +147,16 @@ void ViewerSizing::saveFrame()
         m_savedFrame.set(m_window.saveGeometry());
 }
 
-bool ViewerSizing::eventFilter(QObject *, QEvent *event)
+bool ViewerSizing::eventFilter(QObject *watched, QEvent *event)
 {
+    // The desktop's window gets what any widget in it does.
+    if (watched != &m_window) {
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+            m_isPointing = event->type() == QEvent::MouseButtonPress;
+        return false;
+    }
+    if (event->type() == QEvent::Show)
+        m_window.windowHandle()->installEventFilter(this);
     if (event->type() == QEvent::WindowStateChange)
         followWindowState();
     // The desktop's answer. More of it may be on its way.
@@ -282,11 +291,21 @@ QRect ViewerSizing::centered(QRect frame) const
     return frame.translated(0, -m_margins.top() - m_content().toolbar.height());
 }
 
+// On one of the window's buttons, where the pointer still is.
+bool ViewerSizing::isClicked() const
+{
+    const QPoint pointer = m_window.mapFromGlobal(QCursor::pos());
+    return m_isPointing && qobject_cast<const QAbstractButton *>(m_window.childAt(pointer));
+}
+
 void ViewerSizing::fitToCanvas(QSize canvas)
 {
     const QRect before = frame();
     QRect frame(before.topLeft(), allowedSize(canvas + m_content().around));
-    if (DisplayPrefs::sharedPrefs().centerWindowFrame())
+    // The next click is meant for the same button.
+    if (isClicked())
+        frame.setSize((frame & availableScreenSpace()).size().expandedTo(allowedSize({})));
+    else if (DisplayPrefs::sharedPrefs().centerWindowFrame())
         frame = centered(frame);
     else if (frame.height() > before.height())
         frame.moveBottom(before.bottom());

@@ -49,6 +49,7 @@ private:
     void followZoom();
     void fitToZoom();
     void fitToPicture();
+    bool isClicked() const;
     void fitToCanvas(QSize canvas);
     void moveTo(QRect frame);
 
@@ -69,6 +70,7 @@ private:
     QMargins m_margins; // of the desktop's frame, as they were reckoned with
     bool m_isFitted = false; // with them, when it opened
     bool m_keepsFrame = false; // for its first picture
+    bool m_isPointing = false; // the user, who types at other times
     std::pair<int, int> m_raised; // the height before and since the inspector needed more
     QSize m_picture; // the size that was last adjusted to
     std::optional<QRect> m_windowedFrame; // while in full screen or on the way back

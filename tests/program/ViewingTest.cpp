@@ -71,6 +71,19 @@ TEST_F(ViewingTest, OpensByDoubleClickAndStepsThroughTheFolder)
     expectWindow("Pictures - (blue.png)");
 }
 
+// The window takes the size of each picture, whatever size the user has given it.
+TEST_F(ViewingTest, KeepsTheButtonUnderThePointer)
+{
+    output("convert -size 300x700 xc:lime " + quoted(photos / "lime.png"));
+    start(photos / "blue.png", "blue.png");
+    output("xdotool getactivewindow windowsize --sync 700 300");
+    const QPoint next = windowRect().topLeft() + QPoint(52, 38);
+    click(next);
+    expectPicture("lime");
+    click(next);
+    expectPicture("red");
+}
+
 TEST_F(ViewingTest, TellsWhatItCannotShow)
 {
     writeFile(photos / "damaged.png", readFile(photos / "red.png").substr(0, 20));
