@@ -622,6 +622,16 @@ TEST_F(BrowserWindowControllerTest, ArrowsChooseImagesWhereverTheFocusIsInTheMid
     EXPECT_THAT(selected(), ElementsAre("e"));
     QTest::keyRelease(browser, Qt::Key_MediaPrevious);
     EXPECT_THAT(selected(), ElementsAre("d"));
+
+    QLineEdit field(pane->parentWidget()); // leaves Return and the arrows to its parents
+    field.show();
+    field.setFocus();
+    press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    EXPECT_THAT(selected(), ElementsAre("d"));
+    EXPECT_THAT(viewers(), IsEmpty());
+    press(Qt::Key_Escape);
+    EXPECT_EQ(QApplication::focusWidget(), thumbnailView());
 }
 
 TEST_F(BrowserWindowControllerTest, ControlWithAnArrowMovesTheImageBesideTheThumbnails)
