@@ -126,19 +126,45 @@ FolderState FolderReader::read()
     FolderState state = FolderState::Complete;
     if (m_task.files)
         readList();
-    else if (onlyFilesChanged())
-        readChanged();
-    else
+    else if (const auto changed = changedHere(); m_task.changed.empty() || !areFiles(changed))
         state = readAll();
+    else
+        readChanged(changed);
     if (isStopped())
         return FolderState::Reading;
     deliver();
     return state;
 }
 
-bool FolderReader::onlyFilesChanged() const
+// What changed elsewhere was told for the sake of links.
+QuarvQueue::Names FolderReader::changedHere() const
 {
-    return !m_task.changed.empty() && std::ranges::none_of(m_task.changed, [&](const std::string &path) {
+    QuarvQueue::Names changed;
+    for (const std::string &path : m_task.changed) {
+        if (isInReach(path))
+            changed.insert(path);
+        if (const auto links = m_contents.links.find(path); links != m_contents.links.end())
+            changed.insert(links->second.begin(), links->second.end());
+    }
+    return changed;
+}
+
+bool FolderReader::isInReach(const std::string &path) const
+{
+    const std::string inside = inFolder(m_path, "");
+    if (!path.starts_with(inside))
+        return false;
+    int level = 0;
+    for (size_t end = path.find('/', inside.size()); end != path.npos; end = path.find('/', end + 1)) {
+        if (++level > m_task.depth || !isOpen(path.substr(0, end)))
+            return false;
+    }
+    return true;
+}
+
+bool FolderReader::areFiles(const QuarvQueue::Names &paths) const
+{
+    return std::ranges::none_of(paths, [&](const std::string &path) {
         std::error_code error;
         const auto entry = Entry::at(path, error);
         return m_contents.folders.contains(path) || isSearchFile(nameOf(path))
@@ -146,12 +172,13 @@ bool FolderReader::onlyFilesChanged() const
     });
 }
 
-void FolderReader::readChanged()
+void FolderReader::readChanged(const QuarvQueue::Names &changed)
 {
     if (!m_task.wantsImages)
         return;
     QuarvQueue::Names deleted;
-    for (const std::string &path : m_task.changed) {
+    for (const std::string &path : changed) {
+        followLink(path);
         std::error_code error;
         const auto entry = Entry::at(path, error);
         if (isStopped())
@@ -163,24 +190,13 @@ void FolderReader::readChanged()
     }
     if (!deleted.empty())
         forgetDeleted(deleted);
-    sidecarsChanged(m_task.changed);
+    sidecarsChanged(changed);
 }
 
 void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
 {
     for (const std::string &path : paths)
         m_contents.sidecars.erase(path);
-    const std::string inside = inFolder(m_path, "");
-    const auto isInReach = [&](const std::string &path) {
-        if (!path.starts_with(inside))
-            return false;
-        int level = 0;
-        for (size_t end = path.find('/', inside.size()); end != path.npos; end = path.find('/', end + 1)) {
-            if (++level > m_task.depth || !isOpen(path.substr(0, end)))
-                return false;
-        }
-        return true;
-    };
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
         // A file that was found in another folder since has a new path.
@@ -244,8 +260,9 @@ FolderState FolderReader::readAll()
     const bool knewImages = !m_contents.items.isEmpty();
     ++m_contents.reading;
     m_contents.folders.clear();
-    std::vector<std::shared_ptr<QuarvQueue::Watch>> before; // the same folders share what the system watches
-    before.swap(m_contents.watches);
+    m_contents.links.clear();
+    // The same folders share what the system watches.
+    const auto before = std::exchange(m_contents.watches, {});
     m_contents.isWatched = true;
     if (!m_task.wantsImages)
         m_contents.items.clear();
@@ -275,16 +292,19 @@ FolderState FolderReader::readAll()
 
 std::error_code FolderReader::readFolder(const std::string &folder, int level)
 {
-    watch(folder); // first, so that no change is missed
+    m_contents.isWatched &= watch(folder); // first, so that no change is missed
     const std::unique_ptr<DIR, CloseDirectory> directory(opendir(folder.c_str()));
     if (isStopped())
         return {};
     if (!directory)
         return lastError();
     std::error_code unknown;
-    if (const fs::path real = fs::read_symlink(pathOfOpenFile(dirfd(directory.get())), unknown); !unknown)
-        LinkedFolders::found(folder, real);
-    if (isVisited(dirfd(directory.get())))
+    const fs::path place = fs::read_symlink(pathOfOpenFile(dirfd(directory.get())), unknown);
+    if (!unknown)
+        LinkedFolders::found(folder, place);
+    if (level == 0)
+        m_place = place;
+    if (isVisited(dirfd(directory.get())) || !isOpenPlace(place))
         return {};
 
     for (;;) {
@@ -300,6 +320,8 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
             continue;
         std::error_code error;
         const std::string path = inFolder(folder, name);
+        if (m_task.wantsImages && (next->d_type == DT_LNK || next->d_type == DT_UNKNOWN))
+            followLink(path);
         const auto entry = Entry::at(path, error);
         if (isStopped())
             return {};
@@ -327,22 +349,37 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
     return {};
 }
 
-void FolderReader::watch(const std::string &folder)
+// False when not every change will be told.
+bool FolderReader::watch(const std::string &folder)
 {
-    auto watch =
-        m_watcher.addPath(folder, [folder, tell = m_task.tellChange](const QuarvQueue::Names &names) {
+    auto &watch = m_contents.watches[folder];
+    if (!watch) {
+        watch = m_watcher.addPath(folder, [folder, tell = m_task.tellChange](const QuarvQueue::Names &names) {
             QuarvQueue::Names paths;
             for (const std::string &name : names)
                 paths.insert(inFolder(folder, name));
             tell(paths);
         });
+    }
     if (isStopped())
-        return;
+        return false;
     // What other computers do there, the system doesn't see.
     const auto volume = VolumeTable::shared().volumeOf(folder);
-    m_contents.isWatched &= watch && volume && volume->kind != Volume::Kind::Network;
-    if (watch)
-        m_contents.watches.push_back(std::move(watch));
+    return watch && volume && volume->kind != Volume::Kind::Network;
+}
+
+// The system tells the folder of a link nothing of what it leads to, which may also be gone for a while.
+void FolderReader::followLink(const std::string &path)
+{
+    std::error_code isNone;
+    const fs::path target = fs::read_symlink(path, isNone);
+    if (isNone)
+        return;
+    const fs::path place = fs::weakly_canonical(fs::path(path).replace_filename(target), isNone);
+    if (isNone || isStopped())
+        return;
+    m_contents.links[place].insert(path);
+    watch(place.parent_path());
 }
 
 // Links may lead back to a folder above.
@@ -350,6 +387,17 @@ bool FolderReader::isVisited(int directory)
 {
     struct stat status = {};
     return fstat(directory, &status) == 0 && !m_visited.emplace(status.st_dev, status.st_ino).second;
+}
+
+// A link may lead into a library or a trash.
+bool FolderReader::isOpenPlace(fs::path folder) const
+{
+    while (folder != m_place && folder.has_relative_path()) {
+        if (isLibrary(folder.filename().native()) || Trash::isTrash(folder))
+            return false;
+        folder = folder.parent_path();
+    }
+    return true;
 }
 
 void FolderReader::takeFolder(const Entry &entry, int level)

@@ -68,7 +68,8 @@ struct FolderContents {
     Items items;
     std::map<std::string, Sidecar> sidecars; // "a.xmp" and "._a.jpg", by their paths
     std::set<std::string> folders; // paths of all subfolders seen
-    std::vector<std::shared_ptr<QuarvQueue::Watch>> watches;
+    std::map<std::string, std::set<std::string>> links; // by the place that they lead to
+    std::map<std::string, std::shared_ptr<QuarvQueue::Watch>> watches; // by folder
     bool isWatched = false; // every change will be told
     bool isThere = false; // it was, when it was read last
     std::filesystem::path volume; // where the folder's volume was mounted
@@ -104,8 +105,10 @@ private:
     // To be asked after each wait for a disk: one that was dead may answer when the program has ended.
     bool isStopped() const { return m_task.stop.stop_requested(); }
 
-    bool onlyFilesChanged() const;
-    void readChanged();
+    QuarvQueue::Names changedHere() const;
+    bool isInReach(const std::string &path) const;
+    bool areFiles(const QuarvQueue::Names &paths) const;
+    void readChanged(const QuarvQueue::Names &changed);
     void forgetDeleted(const QuarvQueue::Names &paths);
     void sidecarsChanged(const QuarvQueue::Names &paths);
 
@@ -113,8 +116,10 @@ private:
 
     FolderState readAll();
     std::error_code readFolder(const std::string &folder, int level);
-    void watch(const std::string &folder);
+    bool watch(const std::string &folder);
+    void followLink(const std::string &path);
     bool isVisited(int directory);
+    bool isOpenPlace(std::filesystem::path folder) const;
     void takeFolder(const Entry &entry, int level);
     void takeSearchFile(const Entry &entry);
     void takeFile(const Entry &entry);
@@ -133,6 +138,7 @@ private:
     FolderContents &m_contents;
     const Task &m_task;
     const std::string m_path;
+    std::filesystem::path m_place; // the same without links
 
     FolderNews m_news;
     Clock::time_point m_nextDelivery;

@@ -68,7 +68,7 @@ IVDirectoryRoot::IVDirectoryRoot()
         m_failed.subtract(changed);
         if (!changed.isEmpty())
             Q_EMIT failedImagesChanged(changed);
-        // The system tells the folder of a link nothing of the file that it leads to.
+        // The system tells the folder of a hard link nothing of what is done under the other names.
         for (const KXFSRef &file : files) {
             for (const KXFSRef &other : file.otherNames())
                 refreshFile(other.path());

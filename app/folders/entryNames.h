@@ -29,12 +29,17 @@ inline bool isPicturePackage(std::string_view name)
     return name.ends_with(".pxd");
 }
 
-// What it holds is not the user's to sort or to throw away: neither searches nor the view of subfolders enter
-// it. The sidebar opens the last two like folders.
+// What it holds is not the user's to sort or to throw away. The sidebar opens the last two like folders.
+inline bool isLibrary(std::string_view name)
+{
+    return isPackage(name) || isPicturePackage(name) || name.ends_with(".photolibrary")
+        || name.ends_with(".lrdata");
+}
+
+// Neither searches nor the view of subfolders enter it.
 inline bool isClosed(std::string_view name)
 {
-    return isHidden(name) || isPackage(name) || isPicturePackage(name) || name.ends_with(".photolibrary")
-        || name.ends_with(".lrdata");
+    return isHidden(name) || isLibrary(name);
 }
 
 // It defines smart folders.

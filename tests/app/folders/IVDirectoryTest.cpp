@@ -2,6 +2,7 @@
 #include "ExtendedAttributes.h"
 #include "FileTransfer.h"
 #include "FoldersTest.h"
+#include "ImageIOInitialize.h"
 #include "KXFileOperation.h"
 
 namespace fs = std::filesystem;
@@ -111,6 +112,32 @@ TEST_F(IVDirectoryTest, keepsAnImageThroughRenamesAndSeesNewContents)
     run("setfattr -n user.com.apple.metadata:kMDItemStarRating -v \"$(cat rating)\" "
         + quoted(image->path()));
     EXPECT_TRUE(waitFor([&] { return image->edits().rating == 4; }));
+}
+
+TEST_F(IVDirectoryTest, showsWhatStandsWhereALinkLeads)
+{
+    KXImageIO::ImageIOInitialize();
+    run("mkdir here there; ln -s ../there/a.pgm here/link.pgm");
+    const auto directory = root.directoryAtPath(folder / "here");
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    const auto width = [&] {
+        return directory->images().isEmpty() ? 0 : directory->images().first()->facts().size.width();
+    };
+    const std::pair<const char *, int> cases[] = {
+        {"printf 'P5 1 1 255 x' > there/a.pgm", 1},
+        {"printf 'P5 2 1 255 xx' > there/new; mv there/new there/a.pgm", 2},
+        {"rm there/a.pgm; printf 'P5 3 1 255 xxx' > there/a.pgm", 3},
+        {"mv there/a.pgm there/trashed", 0},
+        {"mv there/trashed there/a.pgm", 3},
+        {"printf 'P5 4 1 255 xxxx' > here/b; ln -sfn b here/link.pgm; rm -r there; mv here/b here/.b", 0},
+        {"ln -sfn .b here/link.pgm", 4},
+        {"printf 'P5 5 1 255 xxxxx' > here/.b", 5},
+    };
+    for (const auto &[command, expected] : cases) {
+        run(command);
+        EXPECT_TRUE(waitFor([&] { return width() == expected; })) << command;
+    }
 }
 
 TEST_F(IVDirectoryTest, letsGoOfAPictureThatTheUserMovedToASubfolder)
@@ -323,7 +350,8 @@ TEST_F(IVDirectoryTest, showsOfSubfoldersOnlyWhatPeoplePutThere)
 {
     makeFiles({"home/trip/day/a.jpg", "home/Trash/b.jpg", "home/.cache/c.jpg", "home/d.photoslibrary/d.jpg",
         "home/e.photolibrary/e.jpg", "home/f.lrdata/f.jpg", "home/.local/share/Trash/files/g.jpg",
-        "home/.local/share/h.jpg"});
+        "home/.local/share/h.jpg", "home/e.photolibrary/2020/i.jpg"});
+    run("ln -s ../e.photolibrary/2020 home/trip/year; ln -s ../.local/share/Trash/files home/trip/gone");
     browserPrefs.deepFolderView.set(5);
     const auto shows = [&](const fs::path &chosen, const std::vector<std::string> &expected) {
         const auto directory = root.directoryAtPath(folder / chosen);
@@ -333,7 +361,7 @@ TEST_F(IVDirectoryTest, showsOfSubfoldersOnlyWhatPeoplePutThere)
     };
     shows("home/.local", {"h.jpg"});
     shows("home/.local/share/Trash", {"g.jpg"});
-    shows("home/e.photolibrary", {"e.jpg"});
+    shows("home/e.photolibrary", {"e.jpg", "i.jpg"});
     shows("home", {"a.jpg", "b.jpg"});
 
     const auto home = root.directoryAtPath(folder / "home");
