@@ -196,9 +196,7 @@ void ImageArrangement::moveImages(const ImageList &images, int index)
     if (list == m_arranged.visible())
         return;
 
-    // Those that are not shown follow as they are.
-    std::ranges::copy_if(
-        m_arranged.all(), std::back_inserter(list), [this](const auto &image) { return indexOf(image) < 0; });
+    list = withHiddenImages(list, moved);
     m_rules.order = {SortKey::Manual};
     setNumbers(list);
     if (!m_directories.isEmpty()) {
@@ -208,6 +206,26 @@ void ImageArrangement::moveImages(const ImageList &images, int index)
         IVDirectoryRoot::sharedRoot().manualOrders().set(pathsOf(m_directories), paths);
     }
     startOver();
+}
+
+// Those that are not shown stay behind the one that they stood behind: the user has put them there.
+ImageList ImageArrangement::withHiddenImages(
+    const ImageList &shown, const QSet<std::shared_ptr<IVImage>> &moved) const
+{
+    QHash<KXFSRef, ImageList> followers;
+    KXFSRef leader;
+    for (const auto &image : m_arranged.all()) {
+        if (indexOf(image) < 0)
+            followers[leader].append(image);
+        else if (!moved.contains(image))
+            leader = image->fsRef();
+    }
+    ImageList all = followers.take({});
+    for (const auto &image : shown) {
+        all.append(image);
+        all += followers.take(image->fsRef());
+    }
+    return all;
 }
 
 void ImageArrangement::startOver()

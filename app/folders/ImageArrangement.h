@@ -62,6 +62,7 @@ private:
     void hideFailedImages();
     void readPlaces(); // from the last time
     void setNumbers(const ImageList &images); // by their places in the list
+    ImageList withHiddenImages(const ImageList &shown, const QSet<std::shared_ptr<IVImage>> &moved) const;
     void startOver();
     void withdrawWork();
     void arrangeNext();

@@ -273,6 +273,12 @@ TEST_F(IVObjectsControllerTest, movesImagesByHandAndPutsNewOnesLast)
     EXPECT_THAT(names(list.allImages()), ElementsAre("0.jpg"));
     list.setSearchEngine({});
     EXPECT_THAT(names(list.allImages()), ElementsAre("1.jpg", "3.jpg", "2.jpg", "4.jpg", "0.jpg"));
+
+    // What a filter hides stays where it is.
+    list.setSearchEngine({SearchEngine::Name, "1 2 4"});
+    list.moveImages({images[1]}, 2);
+    list.setSearchEngine({});
+    EXPECT_THAT(names(list.allImages()), ElementsAre("3.jpg", "2.jpg", "1.jpg", "4.jpg", "0.jpg"));
 }
 
 TEST_F(IVObjectsControllerTest, keepsTheManualOrderOfEachFolder)
