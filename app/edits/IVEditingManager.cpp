@@ -16,6 +16,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::chrono::seconds saveInterval{5};
+// What others have moved is found again by then.
+constexpr std::chrono::seconds longestMove{1};
 
 // Somebody deleted the file, so that nothing is lost with its edits. The folder where a disk was mounted
 // stays when the disk goes.
@@ -187,6 +189,7 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     lock.unlock();
 
     QString reason;
+    bool isMissing = false;
     try {
         object->save();
         for (const KXFSRef &other : object->fsRef().otherNames())
@@ -194,17 +197,22 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     } catch (const std::exception &error) {
         if (!isDeleted(object->fsRef()))
             reason = failureReason(error);
+        isMissing = !FileIdentity::ofTarget(object->fsRef().path());
     }
     if (stop.stop_requested())
         return;
 
     lock.lock();
-    if (!object->hasChanges())
+    const bool isSaved = !object->hasChanges(); // or there is nothing to save any more
+    if (isSaved)
         m_modified.erase(object);
-    if (!reason.isEmpty())
-        m_failures[object].reason = reason;
-    else if (m_failures.erase(object))
+    if (!isSaved && !reason.isEmpty()) {
+        Failure &failure = m_failures[object];
+        failure.reason = reason;
+        failure.mayPass = isMissing && std::chrono::steady_clock::now() < failure.begin + longestMove;
+    } else if (m_failures.erase(object)) {
         ImageNews::shared().reportMetadataChanged(object->fsRef());
+    }
     // What fails together is told together.
     if (m_queued[disk].empty())
         tellFailures();
@@ -214,8 +222,11 @@ void IVEditingManager::noteSilentDisks()
 {
     std::lock_guard lock(m_mutex);
     for (const ObjectPtr &object : m_modified) {
-        if (m_writers.isSilent(object->disk()) && object->hasChanges())
-            m_failures[object].reason = IVEditingObject::reasonOfSilence();
+        if (!m_writers.isSilent(object->disk()) || !object->hasChanges())
+            continue;
+        Failure &failure = m_failures[object];
+        failure.reason = IVEditingObject::reasonOfSilence();
+        failure.mayPass = false;
     }
     tellFailures();
 }
@@ -224,7 +235,7 @@ void IVEditingManager::noteSilentDisks()
 void IVEditingManager::tellFailures()
 {
     for (auto &[object, failure] : m_failures) {
-        if (std::exchange(failure.isTold, true))
+        if (failure.mayPass || std::exchange(failure.isTold, true))
             continue;
         ImageNews::shared().reportMetadataChanged(object->fsRef());
         ImageNews::shared().reportSavingFailed(object->fsRef(), failure.reason);

@@ -46,6 +46,8 @@ private:
     using ObjectPtr = std::shared_ptr<IVEditingObject>;
     struct Failure {
         QString reason;
+        std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
+        bool mayPass = false;
         bool isTold = false;
     };
 

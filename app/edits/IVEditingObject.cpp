@@ -394,10 +394,10 @@ void IVEditingObject::save()
         ExtendedAttributes(path).setValues(changes);
     lock.lock();
     // Another program's version that came meanwhile may have some of the attributes, and lacks the others.
-    // Where files have no time of birth, their numbers may change by themselves.
+    // Where files have no time of birth, their numbers may change by themselves. One that has moved has all.
     const auto identity = FileIdentity::ofTarget(path);
     const bool isReplaced =
-        !changes.empty() && (!identity || (identity->birthTime && identity != m_version.identity));
+        !changes.empty() && identity && identity->birthTime && identity != m_version.identity;
     m_stored = isReplaced ? shared({}) : edits;
     lock.unlock();
     if (isReplaced) {

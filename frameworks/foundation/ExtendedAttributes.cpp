@@ -11,6 +11,8 @@
 #include "FinderInfo.h"
 #include "PropertyList.h"
 #include "SystemAttributes.h"
+#include "fileError.h"
+#include "openFiles.h"
 
 namespace fs = std::filesystem;
 
@@ -80,39 +82,43 @@ void ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values)
         changes[name] = value.isValid() ? std::optional(PropertyList::toBinary(value)) : std::nullopt;
 
     const FileDescriptor lock = lockAttributes(m_file);
-    write(changes);
+    const FileDescriptor file(open(m_file.c_str(), O_PATH | O_CLOEXEC));
+    if (!file.isOpen())
+        throwFileError("Can't write the attributes", m_file);
+    const fs::path opened = pathOfOpenFile(file);
+    write(opened, changes);
     if (changes.contains(AttributeNames::colorTags))
-        removeOldLabel();
+        removeOldLabel(opened);
 }
 
-void ExtendedAttributes::write(const Changes &changes)
+void ExtendedAttributes::write(const fs::path &opened, const Changes &changes)
 {
     if (holdsOurs(AppleDouble(m_file)))
-        return writeBeside(changes);
+        return writeBeside(opened, changes);
     try {
-        writeInside(changes);
+        writeInside(opened, changes);
     } catch (const fs::filesystem_error &error) {
         if (error.code() == std::errc::no_such_file_or_directory)
             throw;
-        writeBeside(changes);
+        writeBeside(opened, changes);
     }
 }
 
-void ExtendedAttributes::writeInside(const Changes &changes)
+void ExtendedAttributes::writeInside(const fs::path &opened, const Changes &changes)
 {
     for (const auto &[name, value] : changes) {
         if (value)
-            SystemAttributes::write(m_file, name, *value);
+            SystemAttributes::write(opened, name, *value);
         else
-            SystemAttributes::remove(m_file, name);
+            SystemAttributes::remove(opened, name);
     }
 }
 
-void ExtendedAttributes::writeBeside(const Changes &changes)
+void ExtendedAttributes::writeBeside(const fs::path &opened, const Changes &changes)
 {
     AppleDouble beside(m_file);
     for (const char *name : AttributeNames::all) {
-        if (auto value = SystemAttributes::read(m_file, name))
+        if (auto value = SystemAttributes::read(opened, name))
             beside.attributes.emplace(name, *std::move(value));
     }
     for (const auto &[name, value] : changes) {
@@ -125,26 +131,26 @@ void ExtendedAttributes::writeBeside(const Changes &changes)
 
     // Only now, so that each value stands somewhere at any time. The file's other names have nothing beside
     // them, and keep what the change doesn't remove.
-    const bool hasOtherNames = fs::hard_link_count(m_file) > 1 && !fs::is_directory(m_file);
+    const bool hasOtherNames = fs::hard_link_count(opened) > 1 && !fs::is_directory(opened);
     for (const char *name : AttributeNames::all) {
         if (hasOtherNames && beside.attributes.contains(name))
             continue;
         try {
-            SystemAttributes::remove(m_file, name);
+            SystemAttributes::remove(opened, name);
         } catch (const fs::filesystem_error &) {
             // Hidden by the value beside the file, unless that was to go.
-            if (!beside.attributes.contains(name) && SystemAttributes::read(m_file, name))
+            if (!beside.attributes.contains(name) && SystemAttributes::read(opened, name))
                 throw;
         }
     }
 }
 
 // Or it would come back as a tag. It may stand in both places.
-void ExtendedAttributes::removeOldLabel()
+void ExtendedAttributes::removeOldLabel(const fs::path &opened)
 {
-    const auto inside = SystemAttributes::read(m_file, FinderInfo::attribute);
+    const auto inside = SystemAttributes::read(opened, FinderInfo::attribute);
     if (inside && FinderInfo::label(*inside) != 0)
-        SystemAttributes::write(m_file, FinderInfo::attribute, FinderInfo::withoutLabel(*inside));
+        SystemAttributes::write(opened, FinderInfo::attribute, FinderInfo::withoutLabel(*inside));
     AppleDouble beside(m_file);
     QByteArray &info = beside.attributes[FinderInfo::attribute];
     if (FinderInfo::label(info) == 0)

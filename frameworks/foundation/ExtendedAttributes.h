@@ -33,10 +33,12 @@ public:
 
 private:
     using Changes = std::map<QByteArray, std::optional<QByteArray>>;
-    void write(const Changes &changes);
-    void writeInside(const Changes &changes);
-    void writeBeside(const Changes &changes);
-    void removeOldLabel();
+    // Others may move the file meanwhile. A path that leads to the open one sees to it that it gets all
+    // values.
+    void write(const std::filesystem::path &opened, const Changes &changes);
+    static void writeInside(const std::filesystem::path &opened, const Changes &changes);
+    void writeBeside(const std::filesystem::path &opened, const Changes &changes);
+    void removeOldLabel(const std::filesystem::path &opened);
 
     std::filesystem::path m_file;
 };

@@ -575,6 +575,31 @@ TEST(Edits, followAPictureThatOthersMoveWithoutThem)
     EXPECT_EQ(Session().edits(moved), tooMuch());
 }
 
+TEST(Edits, areTakenBackWhileOthersRenameTheirFolder)
+{
+    TempFolder folder;
+    fs::create_directory(folder / "here");
+    const auto file = folder / "here/a.jpg";
+    writeFile(file, "");
+    Session session;
+    const auto object = session.object(file);
+    QObject context;
+    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &context,
+        [](const QList<KXFSRef> &, const QString &reason) { ADD_FAILURE() << reason.toStdString(); });
+    for (int round = 0; round < 200; ++round) {
+        object->change([](Edits &edits) { edits = everything(); });
+        session.manager.saveSoon();
+        std::this_thread::sleep_for(std::chrono::microseconds(5 * round));
+        fs::rename(folder / "here", folder / "there");
+        object->change([](Edits &edits) { edits = {}; });
+        session.manager.saveSoon();
+        std::this_thread::sleep_for(std::chrono::microseconds(500));
+        fs::rename(folder / "there", folder / "here");
+        ASSERT_TRUE(waitFor([&] { return session.manager.saveChanges(); }));
+        ASSERT_EQ(Session().edits(file), Edits()) << round;
+    }
+}
+
 TEST(Edits, surviveEveryoneAtOnce)
 {
     constexpr int count = 50;
