@@ -86,8 +86,8 @@ void MoviePlayback::open()
             Q_EMIT changed();
         });
     };
-    m_opening = m_stage->worker.addOperation([=, this, path = m_file.path(), cameraFile = m_cameraFile,
-                                                 copy = m_copy](const std::stop_token &stop) mutable {
+    const auto prepare = [=, this, path = m_file.path(), cameraFile = m_cameraFile, copy = m_copy](
+                             const std::stop_token &stop) mutable {
         QString failure;
         if (!MediaPlayer::isAvailable())
             failure = text("Movies can't be played without GStreamer's plug-ins.");
@@ -108,7 +108,8 @@ void MoviePlayback::open()
             m_isFullRange = header->isFullRange;
             load();
         });
-    });
+    };
+    m_opening = m_stage->openers.addOperation(m_file.identity().device, prepare);
 }
 
 void MoviePlayback::load()
@@ -284,7 +285,7 @@ void MoviePlayback::convertFrame()
     if (!m_frame.isValid() || std::exchange(m_isConverting, true))
         return;
     const QSize size = m_wantedSize.isEmpty() ? m_frame.size() : m_frame.size().boundedTo(m_wantedSize);
-    m_stage->worker.addOperation(
+    m_stage->drawer.addOperation(
         [this, size, frame = m_frame, isFullRange = m_isFullRange, &converter = m_stage->converter,
             session = QPointer(m_session.get())](const std::stop_token &) {
             if (!converter)

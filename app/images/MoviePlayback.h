@@ -1,8 +1,8 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "KXFSRef.h"
 #include "PictureGeometry.h"
-#include "RAOperationQueue.h"
 
 #include <chrono>
 #include <memory>
@@ -27,8 +27,9 @@ struct MovieStage {
 
     std::unique_ptr<MediaPlayer> player; // from the first movie on
     MoviePlayback *user = nullptr;
-    std::unique_ptr<MovieFrameConverter> converter; // the worker's, from the first frame on
-    RAOperationQueue worker{1};
+    DiskQueues openers;
+    std::unique_ptr<MovieFrameConverter> converter; // the drawer's, from the first frame on
+    RAOperationQueue drawer{1};
 };
 
 // One movie in one view. It takes the stage when it is asked for anything; the one that was there pauses, and

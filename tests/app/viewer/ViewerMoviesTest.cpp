@@ -134,6 +134,21 @@ TEST_F(ViewerMoviesTest, SaysThatAMovieCannotPlayAndPlaysTheNext)
     EXPECT_TRUE(waitFor([&] { return movie().position() > 0s; }));
 }
 
+TEST_F(ViewerMoviesTest, PlaysWhileAnotherDiskIsSilent)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP();
+    writeFile(card / "m.mp4", "nobody gets to see this");
+    MoviePlayback stuck(KXFSRef::fsRefForPath(card / "m.mp4"));
+    makeMovie("m.mp4");
+    card.setSilent(true);
+    stuck.play();
+    open("m.mp4");
+    EXPECT_TRUE(waitFor([&] { return movie().position() > 0s; }));
+    card.setSilent(false);
+}
+
 TEST_F(ViewerMoviesTest, CopiesACamerasMovieOnlyWhenTheUserPlaysIt)
 {
     struct Clip : CameraItem {
