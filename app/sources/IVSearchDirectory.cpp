@@ -2,6 +2,7 @@
 
 #include "BrowserPrefs.h"
 #include "CommandMenu.h"
+#include "Trash.h"
 #include "smartFolderOptions.h"
 #include "text.h"
 
@@ -23,6 +24,18 @@ IVSearchDirectory::IVSearchDirectory(IVDirectoryRoot &root)
 {
     const QVariantList stored = BrowserPrefs::sharedPrefs().searchList();
     load(stored.isEmpty() ? smartFolderOptions::defaultList() : stored);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &IVSearchDirectory::followFolders);
+}
+
+// One that went to the trash is expected back where it was.
+void IVSearchDirectory::followFolders(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    const QVariantList before = definitions();
+    const QVariantList now = smartFolderOptions::afterMove(before, from, to);
+    if (now == before || Trash::contains(to))
+        return;
+    load(now);
+    save();
 }
 
 // Also when volumes come and go, which changes what "this computer" is.

@@ -19,5 +19,6 @@ public:
     void save() override;
 
 private:
+    void followFolders(const std::filesystem::path &from, const std::filesystem::path &to);
     void entriesChanged() override { setDirectories(rows()); }
 };

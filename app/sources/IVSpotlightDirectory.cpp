@@ -1,6 +1,7 @@
 #include "IVSpotlightDirectory.h"
 
 #include "CommandMenu.h"
+#include "IVDirectoryRoot.h"
 #include "IVSpotlightController.h"
 #include "SmartFolderList.h"
 #include "SmartFolderRemoval.h"
@@ -77,6 +78,7 @@ void IVSpotlightDirectory::moveToTrash()
 
 void IVSpotlightDirectory::tellRenamed(const fs::path &from)
 {
+    root().manualOrders().moved(from, path());
     Q_EMIT renamed(from);
     for (const auto &row : listedDirectories())
         static_cast<IVSpotlightDirectory &>(*row).tellRenamed(from / row->path().filename());

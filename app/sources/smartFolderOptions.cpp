@@ -1,6 +1,7 @@
 #include "smartFolderOptions.h"
 
 #include "KXFinderLabel.h"
+#include "isInside.h"
 #include "keywords.h"
 
 #include <QDir>
@@ -112,6 +113,30 @@ QStringList chosenScopes(const QVariantMap &options)
     return folders.isEmpty() ? QStringList{named.value(scope, "kMDQueryScopeComputer")} : folders;
 }
 
+QVariantMap movedDefinition(
+    QVariantMap definition, const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    if (definition.contains("dirs"))
+        definition["dirs"] = afterMove(definition["dirs"].toList(), from, to);
+    QStringList folders = definition["folders"].toStringList();
+    bool hasMoved = false;
+    for (QString &folder : folders) {
+        const std::filesystem::path path = expandedPath(folder).toStdString();
+        if (!isInside(path, from))
+            continue;
+        folder = QString::fromStdString(::afterMove(path, from, to));
+        hasMoved = true;
+    }
+    if (!hasMoved)
+        return definition;
+    definition["folders"] = QVariantList(folders.begin(), folders.end());
+    const QStringList scopes = chosenScopes(definition);
+    QVariantMap query = definition["RawQueryDict"].toMap();
+    query["SearchScopes"] = QVariantList(scopes.begin(), scopes.end());
+    definition["RawQueryDict"] = query;
+    return definition;
+}
+
 QVariant defaultEntry(const QString &name, const QString &query, QVariantMap options)
 {
     options["name"] = name;
@@ -181,6 +206,14 @@ QString queryOf(const QVariantMap &definition)
 QStringList scopesOf(const QVariantMap &definition)
 {
     return definition["RawQueryDict"].toMap().value("SearchScopes").toStringList();
+}
+
+QVariantList afterMove(
+    QVariantList definitions, const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    for (QVariant &definition : definitions)
+        definition = movedDefinition(definition.toMap(), from, to);
+    return definitions;
 }
 
 QVariantList defaultList()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <filesystem>
+
 #include <QVariantMap>
 
 // The definition of a smart folder holds what the user chose ("ratingEnabled", "rating" …), and under
@@ -20,6 +22,10 @@ QString expandedPath(QString path); // a leading "~" is the home folder
 QVariantMap withQuery(QVariantMap options);
 QString queryOf(const QVariantMap &definition); // empty when nothing is asked for
 QStringList scopesOf(const QVariantMap &definition);
+
+// Definitions, those in groups included, that search their folders where these have moved to.
+QVariantList afterMove(
+    QVariantList definitions, const std::filesystem::path &from, const std::filesystem::path &to);
 
 // What a new user starts with.
 QVariantList defaultList();

@@ -169,6 +169,25 @@ TEST_F(SmartFoldersTest, FollowsChangesWhileShownAndThoseMadeMeanwhile)
     EXPECT_TRUE(waitFor([&] { return best->images().isEmpty() && best->state() == FolderState::Gone; }));
 }
 
+TEST_F(SmartFoldersTest, StaysWithItsFolder)
+{
+    makePicture("trip/1.png", 5);
+    const auto group =
+        std::dynamic_pointer_cast<IVSpotlightGroup>(searches.add({{"name", "G"}, {"type", "1"}}));
+    const auto best = group->add(fiveStars());
+    const auto searchIn = [&](const char *name) {
+        QVariantMap options = best->infoDict();
+        options["folders"] = QVariantList{QString::fromStdString(folder / name)};
+        return smartFolderOptions::withQuery(options);
+    };
+    best->setInfoDictFromOptions(searchIn("trip"));
+    const auto scan = best->scan();
+    FileTransfer().move(folder / "trip", folder / "far");
+    EXPECT_TRUE(waitFor([&] { return best->infoDict() == searchIn("far"); }));
+    EXPECT_TRUE(comesToShow(*best, {"1.png"}));
+    EXPECT_EQ(browserPrefs.searchList(), searches.definitions());
+}
+
 TEST_F(SmartFoldersTest, SearchesWithADamagedIndex)
 {
     makePicture("1.png", 5);
@@ -213,7 +232,9 @@ TEST_F(SmartFoldersTest, KeepsGroupsNamesAndOrder)
     searches.insertRows({"/Searches/5 Stars"}, 3);
     searches.entryNamed("4 Stars")->duplicate();
     searches.entryNamed("3 Stars or better")->moveToTrash();
+    root.manualOrders().set({inner->path()}, {"/b.jpg", "/a.jpg"});
     group->rename("../H");
+    EXPECT_EQ(root.manualOrders().places({inner->path()}).value("/a.jpg"), 1);
     NextAlert alert("Ok");
     searches.entryNamed("Smart folder 1")->rename("5 Stars");
     EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
