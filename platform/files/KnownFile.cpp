@@ -1,7 +1,7 @@
 #include "KnownFile.h"
 
+#include <algorithm>
 #include <mutex>
-#include <vector>
 
 #include <QHash>
 
@@ -9,9 +9,16 @@
 
 namespace {
 
+using Versions = std::vector<FileMark>;
+
+bool holds(const Versions &versions, const FileMark &file)
+{
+    return std::ranges::any_of(versions, [&](const FileMark &mark) { return mark.isSameFile(file); });
+}
+
 struct Marks {
     std::mutex mutex; // for the marks as well
-    WeakMultiMap<size_t, FileMark> byOrigin;
+    WeakMultiMap<size_t, Versions> byOrigin;
 
     static Marks &shared()
     {
@@ -20,13 +27,14 @@ struct Marks {
         return marks;
     }
 
-    void insert(const std::shared_ptr<FileMark> &mark) { byOrigin.insert(originOf(*mark), mark); }
+    // The newest version is the last.
+    void insert(const std::shared_ptr<Versions> &file) { byOrigin.insert(originOf(file->back()), file); }
 
-    std::vector<std::shared_ptr<FileMark>> find(const FileMark &file) const
+    std::vector<std::shared_ptr<Versions>> find(const FileMark &file) const
     {
-        auto marks = byOrigin.find(originOf(file));
-        std::erase_if(marks, [&](const auto &mark) { return !mark->isSameFile(file); });
-        return marks;
+        auto files = byOrigin.find(originOf(file));
+        std::erase_if(files, [&](const auto &versions) { return !holds(*versions, file); });
+        return files;
     }
 
 private:
@@ -40,17 +48,17 @@ private:
 } // namespace
 
 KnownFile::KnownFile(const FileMark &mark)
-    : m_mark(std::make_shared<FileMark>(mark))
+    : m_versions(std::make_shared<Versions>(Versions{mark}))
 {
     std::lock_guard lock(Marks::shared().mutex);
-    Marks::shared().insert(m_mark);
+    Marks::shared().insert(m_versions);
 }
 
 bool KnownFile::isAt(const std::filesystem::path &path) const
 {
     const std::optional<FileMark> found = FileMark::read(path);
     std::lock_guard lock(Marks::shared().mutex);
-    return found && m_mark->isSameFile(*found);
+    return found && holds(*m_versions, *found);
 }
 
 void KnownFile::succeeded(const FileMark &old, const std::filesystem::path &successor)
@@ -59,8 +67,8 @@ void KnownFile::succeeded(const FileMark &old, const std::filesystem::path &succ
     if (!now)
         return;
     std::lock_guard lock(Marks::shared().mutex);
-    for (const auto &mark : Marks::shared().find(old)) {
-        *mark = *now;
-        Marks::shared().insert(mark);
+    for (const auto &versions : Marks::shared().find(old)) {
+        versions->push_back(*now);
+        Marks::shared().insert(versions);
     }
 }

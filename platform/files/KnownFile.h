@@ -3,6 +3,7 @@
 #include "FileMark.h"
 
 #include <memory>
+#include <vector>
 
 // A certain file, not whatever has its name by now: the very one that was there, or what this program has
 // made of it since, by saving over it or by moving it to another disk. Safe to use from any thread.
@@ -16,5 +17,6 @@ public:
     static void succeeded(const FileMark &old, const std::filesystem::path &successor);
 
 private:
-    std::shared_ptr<FileMark> m_mark; // of the newest version
+    // Files that were made in one go may look alike, so a successor may be another's.
+    std::shared_ptr<std::vector<FileMark>> m_versions;
 };

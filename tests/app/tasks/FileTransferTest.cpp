@@ -370,6 +370,9 @@ TEST_F(Transfers, AreTakenBackAfterASaveButBringNoStranger)
         writeFile(folder / "new", content);
         fs::rename(folder / "new", folder / "b.jpg");
     };
+    writeFile(folder / "twin.jpg", "saved over one with the same mark");
+    KnownFile::succeeded(FileMark::of(folder / "b.jpg"), folder / "twin.jpg");
+    EXPECT_EQ(moved.group(transfer).item, folder / "b.jpg");
     for (const char *content : {"saved", "saved again"}) {
         const FileMark old = FileMark::of(folder / "b.jpg");
         putAnother(content);
