@@ -116,6 +116,13 @@ struct Model {
     std::vector<File> files;
     std::vector<Step> done, undone; // the last one last
 
+    // Undo gives no name back to what others have put in the file's place.
+    bool wasRenamed(size_t file) const
+    {
+        const auto isMeant = [&](const Step &step) { return step.file == file && !step.nameBefore.empty(); };
+        return std::ranges::any_of(done, isMeant) || std::ranges::any_of(undone, isMeant);
+    }
+
     void note(const Step &step)
     {
         undone.clear();
@@ -189,7 +196,7 @@ protected:
     std::string newName() { return "n" + std::to_string(++lastName) + ".jpg"; }
 
     // As another program saves: in a new file that takes the old one's place, or over the old one.
-    Model::File newContent(Model::File file)
+    Model::File newContent(Model::File file, bool canReplace = true)
     {
         std::array<int, 8> colors{0, 1, 2, 3, 4, 5, 6, 7};
         std::ranges::shuffle(colors, random);
@@ -197,13 +204,18 @@ protected:
         const int orientation = 1 + below(8);
         file.turn = turns[size_t(orientation)];
         const std::string bytes = jpegOf(file.pixels, orientation);
-        if (below(2)) {
+        if (below(2) || !canReplace) {
             writeFile(pathOf(file), bytes);
         } else {
             writeFile(place() / ".new", bytes);
             fs::rename(place() / ".new", pathOf(file));
         }
         return file;
+    }
+
+    void othersSave(size_t file)
+    {
+        model.files[file] = newContent(model.files[file], !model.wasRenamed(file));
     }
 
     std::shared_ptr<IVImage> imageOf(const Model::File &file) const
@@ -286,6 +298,8 @@ protected:
             return "isn't listed";
         if (image->state() == IVImage::State::Failed)
             return "counts as damaged";
+        if (const std::string difference = differenceOf(file, image->facts()); !difference.empty())
+            return difference + " in the window";
         if (viewed && viewed->path() == image->path()) {
             if (image->state() == IVImage::State::Unloaded)
                 request = images.loadImage(image);
@@ -295,8 +309,6 @@ protected:
         }
         if (quartersOf(thumbnails->thumbnail(image, box).toImage()) != file.look())
             return "has another thumbnail";
-        if (const std::string difference = differenceOf(file, image->facts()); !difference.empty())
-            return difference + " in the window";
         if (!isOnDisk)
             return {};
         // As the next start will find it.
@@ -360,6 +372,35 @@ protected:
             ASSERT_FALSE(entry.path().filename().native().starts_with('.')) << entry.path();
     }
 
+    void rate()
+    {
+        const int stars = below(6);
+        edit([=](const ImageList &images) { imageEdits::setRating(images, stars); },
+            [=](Model::File &file) { file.edited.rating = stars; });
+    }
+
+    void undoLast()
+    {
+        if (model.done.empty())
+            return;
+        undo.undoManager().undo();
+        model.undo();
+    }
+
+    void othersRenameTheFolder()
+    {
+        const fs::path before = place();
+        ++numberOfPlace;
+        fs::rename(before, place());
+    }
+
+    // VOSK_TEST_STEPS makes a test longer.
+    static int steps(int usual)
+    {
+        const char *wanted = getenv("VOSK_TEST_STEPS");
+        return wanted ? std::atoi(wanted) : usual;
+    }
+
     std::mt19937 random{seed()};
     Model model;
     int lastName = 0;
@@ -373,6 +414,7 @@ protected:
     std::shared_ptr<IVImage> viewed;
     ImageManager::RequestPtr request;
     QObject owner;
+    const NextAlert surprise{"None is expected"};
 
 private:
     // VOSK_TEST_SEED chooses another run.
@@ -385,7 +427,20 @@ private:
     }
 };
 
-// VOSK_TEST_STEPS makes it longer.
+TEST_F(ShownPicturesTest, AreNewAfterEachOfManySaves)
+{
+    for (int saves = 0; saves < steps(24) && !HasFailure();) {
+        turn(imageEdits::rotateRight, 6);
+        for (size_t file = 0; file < count && !HasFailure(); ++file, ++saves) {
+            if (below(3))
+                saveOverItself(file);
+            else
+                othersSave(file);
+        }
+        check();
+    }
+}
+
 TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
 {
     struct Kind {
@@ -398,25 +453,14 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
         {"rotate right", 4, false, [&] { turn(imageEdits::rotateRight, 6); }},
         {"rotate left", 2, false, [&] { turn(imageEdits::rotateLeft, 8); }},
         {"flip", 2, false, [&] { turn(imageEdits::flipHorizontal, 2); }},
-        {"rate", 3, false,
-            [&] {
-                const int stars = below(6);
-                edit([=](const ImageList &images) { imageEdits::setRating(images, stars); },
-                    [=](Model::File &file) { file.edited.rating = stars; });
-            }},
+        {"rate", 3, false, [&] { rate(); }},
         {"add a keyword", 3, false,
             [&] {
                 const QString keyword = QString("k%1").arg(below(4));
                 edit([=](const ImageList &images) { imageEdits::addKeyword(images, keyword); },
                     [=](Model::File &file) { file.edited.keywords.insert(keyword); });
             }},
-        {"undo", 6, false,
-            [&] {
-                if (model.done.empty())
-                    return;
-                undo.undoManager().undo();
-                model.undo();
-            }},
+        {"undo", 6, false, [&] { undoLast(); }},
         {"redo", 2, false,
             [&] {
                 if (model.undone.empty())
@@ -459,7 +503,7 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
         {"others save", 4, true,
             [&] {
                 if (const auto file = anyFile())
-                    model.files[*file] = newContent(model.files[*file]);
+                    othersSave(*file);
             }},
         {"others rate", 1, true,
             [&] {
@@ -480,21 +524,22 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
                 file.name = newName();
                 fs::rename(before, pathOf(file));
             }},
-        {"others rename the folder", 1, true,
+        {"others rename the folder", 1, true, [&] { othersRenameTheFolder(); }},
+        {"others rename the folder between an edit and its undo", 1, true,
             [&] {
-                const fs::path before = place();
-                ++numberOfPlace;
-                fs::rename(before, place());
+                rate();
+                othersRenameTheFolder();
+                if (!model.done.empty() && !model.done.back().edits.empty())
+                    undoLast();
             }},
     };
     std::vector<const Kind *> choices;
     for (const Kind &kind : kinds)
         choices.insert(choices.end(), size_t(kind.weight), &kind);
 
-    const char *steps = getenv("VOSK_TEST_STEPS");
     std::string history;
     check();
-    for (int step = 0; step < (steps ? std::atoi(steps) : 60) && !HasFatalFailure(); ++step) {
+    for (int step = 0; step < steps(60) && !HasFailure(); ++step) {
         const Kind &kind = *choices[size_t(below(int(choices.size())))];
         history = (history + '\n' + std::to_string(step) + ": " + kind.name);
         history.erase(0, history.size() > 600 ? history.size() - 600 : 0);
@@ -502,12 +547,12 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
         kind.take();
         ASSERT_EQ(undo.undoManager().index(), int(model.done.size()));
         // The next step may come while the last is still being written and drawn.
-        if (!HasFatalFailure() && (kind.isOthers || below(5) == 0))
+        if (!HasFailure() && (kind.isOthers || below(5) == 0))
             check();
         else if (below(2))
             QCoreApplication::processEvents();
     }
-    if (!HasFatalFailure())
+    if (!HasFailure())
         check();
 }
 
