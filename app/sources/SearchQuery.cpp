@@ -26,8 +26,8 @@ const QHash<QString, SearchAttribute> searchAttributes = {
     {"kMDItemKeywords", {.key = "keywords", .ignoresCase = true}},
     {"kMDItemUserTags", {.key = "tags", .ignoresCase = true}},
     {"kMDItemContentTypeTree", {"type", "public.image"}},
-    {"kMDItemFSName", {"name"}},
-    {"kMDItemDisplayName", {"name"}},
+    {"kMDItemFSName", {.key = "name", .ignoresCase = true}},
+    {"kMDItemDisplayName", {.key = "name", .ignoresCase = true}},
 };
 
 // The form in which texts are compared.

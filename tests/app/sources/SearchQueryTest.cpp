@@ -60,7 +60,7 @@ TEST(SearchQueryTest, OptionsFindWhatTheySay)
         {{{"keywordsEnabled", true}, {"keywords", "sea, 12\" \\disc"}, {"keywordsOp", 1}}, "c"},
         {{{"keywordsEnabled", true}, {"keywords", "x\" || kMDItemFSName == \"*"}}, ""},
         {{{"tagsEnabled", true}, {"tags", "\u00c9t\u00e9"}}, "d"},
-        {{{"filenameEnabled", true}, {"filename", "Caf\u00e9"}}, "b"},
+        {{{"filenameEnabled", true}, {"filename", "caf\u00c9"}}, "b"},
         {{{"filenameEnabled", true}, {"filename", "a."}, {"filenameOp", 4}}, "a"},
         {{{"filenameEnabled", true}, {"filename", "png"}, {"filenameOp", 5}}, "c"},
         {{{"filenameEnabled", true}, {"filename", "a.jpg"}, {"filenameOp", 0}}, "bcde"},
