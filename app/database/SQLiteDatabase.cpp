@@ -66,6 +66,11 @@ void SQLiteDatabase::Rows::check(int result) const
         throw SQLiteError(sqlite3_errmsg(sqlite3_db_handle(m_statement.get())), result);
 }
 
+void SQLiteDatabase::Rows::reset()
+{
+    sqlite3_reset(m_statement.get()); // answers the last failure, which is known
+}
+
 void SQLiteDatabase::Rows::bind(int index, int64_t value)
 {
     check(sqlite3_bind_int64(m_statement.get(), index, value));

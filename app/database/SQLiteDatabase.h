@@ -38,6 +38,13 @@ public:
     // The rows that a statement answers, one after the other.
     class Rows {
     public:
+        // Begins again with these values. Parsing a short statement takes longer than its answer.
+        template <typename... Values> void ask(const Values &...values)
+        {
+            reset();
+            int index = 0;
+            (bind(++index, values), ...);
+        }
         bool next();
         int64_t integer(int column) const;
         double real(int column) const;
@@ -48,6 +55,7 @@ public:
         friend class SQLiteDatabase;
         Rows(sqlite3 *database, const char *sql);
 
+        void reset();
         void bind(int index, int64_t value);
         void bind(int index, double value);
         void bind(int index, const std::string &value);
@@ -64,8 +72,7 @@ public:
     template <typename... Values> Rows query(const char *sql, const Values &...values)
     {
         Rows rows(m_database.get(), sql);
-        int index = 0;
-        (rows.bind(++index, values), ...);
+        rows.ask(values...);
         return rows;
     }
     template <typename... Values> void execute(const char *sql, const Values &...values)

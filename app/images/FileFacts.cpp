@@ -10,6 +10,7 @@
 #include "Number.h"
 #include "PDFPicture.h"
 #include "fileContents.h"
+#include "metadataValue.h"
 #include "pageOrientations.h"
 #include "text.h"
 
@@ -17,6 +18,8 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <set>
+#include <span>
 
 using KXImageIO::ExifKey;
 using KXImageIO::FrameContainer;
@@ -27,6 +30,43 @@ namespace {
 
 // Ours, beside those that the image library has in its model ImageIO. Thumbnails are stored with them.
 enum DescriptionTag : uint16_t { FramesTag = 1000, ColorSpaceTag, ColorProfileTag, MovieDateTag };
+
+constexpr const char *listedKeys[] = {
+    "Exif.Image.Model",
+    "Exif.Exif.ApertureValue",
+    "Exif.Exif.FNumber",
+    "Exif.Exif.ExposureTime",
+    "Exif.Exif.ExposureBiasValue",
+    "Exif.Exif.ISOSpeedRatings",
+    "Exif.Exif.FocalLength",
+    "Exif.IPTC.By-line",
+    "Exif.IPTC.By-lineTitle",
+    "Exif.IPTC.Headline",
+    "Exif.IPTC.Caption-Abstract",
+    "Exif.IPTC.SubjectReference",
+    "Exif.IPTC.Writer-Editor",
+    "Exif.IPTC.Contact",
+    "Exif.IPTC.Scene",
+    "Exif.IPTC.City",
+    "Exif.IPTC.ObjectName",
+    "Exif.IPTC.Credit",
+    "Exif.IPTC.Source",
+    "Exif.IPTC.Category",
+};
+// What the other facts are made of, beside the description.
+constexpr const char *factKeys[] = {
+    "Exif.IPTC.Keywords",
+    "Exif.Exif.DateTimeOriginal",
+    "Exif.Exif.SubsecTimeOriginal",
+    "Exif.Exif.DateTimeDigitized",
+    "Exif.Exif.SubsecTimeDigitized",
+    "Exif.Image.DateTime",
+    "Exif.Exif.SubsecTime",
+    "Exif.GPS.GPSLatitude",
+    "Exif.GPS.GPSLatitudeRef",
+    "Exif.GPS.GPSLongitude",
+    "Exif.GPS.GPSLongitudeRef",
+};
 
 // Camera raw is missing on purpose: only its name tells the maker's format.
 const std::map<QString, QString> mimeTypesOfContents = {
@@ -134,6 +174,35 @@ std::optional<GeoLocation> locationIn(const Metadata &metadata)
     return isOnEarth && place != GeoLocation() ? std::optional(place) : std::nullopt;
 }
 
+std::vector<ExifKey> exifKeys(std::span<const char *const> names)
+{
+    return {names.begin(), names.end()};
+}
+
+void copyTags(const std::vector<ExifKey> &keys, const Metadata &from, Metadata &to)
+{
+    for (const ExifKey &key : keys) {
+        if (const auto tag = from.getTag(key))
+            to.addTag(key.model(), std::make_shared<Tag>(*tag));
+    }
+}
+
+Metadata listedPart(const Metadata &metadata)
+{
+    static const std::vector<ExifKey> keys = exifKeys(listedKeys);
+    Metadata part;
+    copyTags(keys, metadata, part);
+    return part;
+}
+
+// None for no tags.
+QByteArray bytesOf(const Metadata &metadata)
+{
+    const std::vector<uint8_t> bytes =
+        metadata.models().empty() ? std::vector<uint8_t>() : metadata.serialize();
+    return {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())};
+}
+
 } // namespace
 
 FileFacts::FileFacts(const Metadata &described)
@@ -146,10 +215,39 @@ FileFacts::FileFacts(const Metadata &described)
     , colorSpace(describedText(described, ColorSpaceTag))
     , colorProfile(describedText(described, ColorProfileTag))
     , movieDate(QDateTime::fromString(describedText(described, MovieDateTag), Qt::ISODate).toLocalTime())
+    , m_listed(bytesOf(listedPart(described)))
 {
+    for (size_t i = 0; i < dates.size(); ++i)
+        dates[i] = metadataValue(described, dateKeys[i]).toDateTime();
     const auto type = mimeTypesOfContents.find(describedText(described, Metadata::UTI));
     if (type != mimeTypesOfContents.end())
         mimeType = type->second;
+}
+
+bool FileFacts::isListed(const QString &key)
+{
+    static const std::set<QString> keys(std::begin(listedKeys), std::end(listedKeys));
+    return keys.contains(key);
+}
+
+std::shared_ptr<const Metadata> FileFacts::listedMetadata() const
+{
+    const auto metadata = std::make_shared<Metadata>();
+    metadata->deserialize({reinterpret_cast<const uint8_t *>(m_listed.constData()), size_t(m_listed.size())});
+    return metadata;
+}
+
+Metadata FileFacts::partOf(const Metadata &described)
+{
+    static const std::vector<ExifKey> keys = exifKeys(factKeys);
+    Metadata part = listedPart(described);
+    copyTags(keys, described, part);
+    for (const auto &tag : described.tags(Metadata::ImageIO))
+        part.addTag(Metadata::ImageIO, std::make_shared<Tag>(*tag));
+    // It may come from the maker notes.
+    const auto orientation = uint16_t(orientationIn(described));
+    part.addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, orientation));
+    return part;
 }
 
 Metadata describedMetadata(const Picture &picture, const Metadata &metadata)

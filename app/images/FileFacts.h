@@ -2,6 +2,7 @@
 
 #include "IVEditingObject.h"
 
+#include <array>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -31,6 +32,20 @@ struct FileFacts {
     QString colorProfile;
     QString mimeType; // by the content; empty where the name tells more
     QDateTime movieDate;
+    // When it was taken: the first of these keys that has a date.
+    static constexpr std::array dateKeys{
+        "Exif.Exif.DateTimeOriginal", "Exif.Exif.DateTimeDigitized", "Exif.Image.DateTime"};
+    std::array<QDateTime, dateKeys.size()> dates;
+
+    // What lists sort by, search and show beside all that is known without the file as well.
+    static bool isListed(const QString &key);
+    std::shared_ptr<const KXImageIO::Metadata> listedMetadata() const;
+
+    // The small part of described metadata that gives the same facts.
+    static KXImageIO::Metadata partOf(const KXImageIO::Metadata &described);
+
+private:
+    QByteArray m_listed; // most compact as bytes; mostly there are none
 };
 
 // These metadata, and as further tags what only the picture knows.

@@ -14,6 +14,7 @@
 #include "RecyclerManager.h"
 #include "StillPicture.h"
 #include "cameraPreview.h"
+#include "rememberedFacts.h"
 
 #include <algorithm>
 #include <climits>
@@ -167,7 +168,6 @@ std::shared_ptr<Picture> IVImage::loadFromCamera(const Load &load)
     {
         std::lock_guard lock(m_mutex);
         m_metadata = m_cameraMetadata = metadata;
-        m_properties.clear();
     }
     ImageNews::shared().reportMetadataChanged(m_ref);
     return picture;
@@ -260,7 +260,10 @@ void IVImage::learn(Kind kind, const Picture &picture, int content)
         if (content == m_content)
             m_kind = int(kind);
     }
-    learn(describedMetadata(picture, *picture.metadata()), picture.version());
+    const Metadata described = describedMetadata(picture, *picture.metadata());
+    learn(described, picture.version());
+    if (isOnDisk())
+        rememberedFacts::save(path(), picture.version(), described);
 }
 
 void IVImage::learn(const Metadata &described, const PictureVersion &version) const
@@ -272,8 +275,10 @@ void IVImage::learn(const Metadata &described, const PictureVersion &version) co
     editingObject().setOwnValues(facts->own, version);
     edits(); // whoever finds the facts known waits for no attributes either
     std::lock_guard lock(m_mutex);
-    if (content == m_content)
-        m_fileFacts = facts;
+    if (content != m_content)
+        return;
+    m_fileFacts = facts;
+    m_listedMetadata.reset();
 }
 
 int IVImage::content() const
@@ -292,7 +297,7 @@ void IVImage::contentChanged()
         m_hasFailed = false;
         m_fileFacts.reset();
         m_metadata.reset();
-        m_properties.clear();
+        m_listedMetadata.reset();
     }
     ImageNews::shared().reportLookChanged(m_ref);
     ImageNews::shared().reportMetadataChanged(m_ref);
@@ -309,6 +314,8 @@ IVImage::FileFactsPtr IVImage::fileFacts() const
     // Again when the file changed meanwhile, unless others go on writing it or it is gone.
     constexpr int mostAttempts = 3;
     MetadataPtr metadata;
+    if (!hasFacts())
+        recallFacts();
     for (int attempt = 0; attempt < mostAttempts; ++attempt) {
         if (const FileFactsPtr facts = knownFileFacts())
             return facts;

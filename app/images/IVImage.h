@@ -14,7 +14,6 @@
 #include <vector>
 
 #include <QDateTime>
-#include <QHash>
 #include <QList>
 #include <QString>
 #include <QVariant>
@@ -121,9 +120,10 @@ private:
 
     FileFactsPtr knownFileFacts() const; // none until they were read
     FileFactsPtr fileFacts() const;
+    void recallFacts() const;
     MetadataPtr readMetadata() const;
     MetadataPtr cameraMetadata() const;
-    QVariant metadataProperty(const QString &key) const;
+    MetadataPtr metadataWith(const QString &key) const; // at least that tag, if the file has it
 
     const KXFSRef m_ref;
     const std::shared_ptr<const CameraItem> m_cameraFile;
@@ -137,8 +137,8 @@ private:
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
     mutable FileFactsPtr m_fileFacts;
     mutable std::weak_ptr<const KXImageIO::Metadata> m_metadata;
+    mutable std::weak_ptr<const KXImageIO::Metadata> m_listedMetadata; // what the facts have of them
     MetadataPtr m_cameraMetadata; // none until the file has come once
-    mutable QHash<QString, QVariant> m_properties; // from the file's metadata, as it was asked for
 };
 
 using ImageList = QList<std::shared_ptr<IVImage>>;

@@ -1,15 +1,15 @@
 // What an image answers when it is asked for facts.
 
 #include "CameraItem.h"
-#include "ExifKey.h"
 #include "FileFacts.h"
 #include "IVImage.h"
 #include "Image.h"
 #include "ImageProperties.h"
 #include "KXFractionNumber.h"
 #include "Number.h"
-#include "dateFromIso8601.h"
 #include "degreesText.h"
+#include "metadataValue.h"
+#include "rememberedFacts.h"
 #include "text.h"
 
 #include <array>
@@ -19,7 +19,6 @@
 
 #include <QRegularExpression>
 
-using KXImageIO::ExifKey;
 using KXImageIO::Metadata;
 
 namespace {
@@ -27,22 +26,6 @@ namespace {
 const QString userComment = "Exif.Exif.UserComment";
 const QString latitude = "Exif.GPS.GPSLatitude";
 const QString longitude = "Exif.GPS.GPSLongitude";
-
-// The date of a key stands in two tags: the date, and its fraction or its time.
-const std::map<QString, QString> exifDates = {
-    {"Exif.Image.DateTime", "Exif.Exif.SubsecTime"},
-    {"Exif.Exif.DateTime", "Exif.Exif.SubsecTime"},
-    {"Exif.Exif.DateTimeOriginal", "Exif.Exif.SubsecTimeOriginal"},
-    {"Exif.Exif.DateTimeDigitized", "Exif.Exif.SubsecTimeDigitized"},
-};
-const std::map<QString, QString> iptcDates = {
-    {"Exif.IPTC.ReleaseDate", "Exif.IPTC.ReleaseTime"},
-    {"Exif.IPTC.ExpirationDate", "Exif.IPTC.ExpirationTime"},
-    {"Exif.IPTC.DateCreated", "Exif.IPTC.TimeCreated"},
-    {"Exif.IPTC.DigitalCreationDate", "Exif.IPTC.DigitalCreationTime"},
-    {"Exif.IPTC.ReferenceDate", {}},
-    {"Exif.IPTC.DateSent", {}},
-};
 
 // Several questions about one file follow each other, so the last files read are kept.
 void keepForAWhile(IVImage::MetadataPtr metadata)
@@ -52,47 +35,6 @@ void keepForAWhile(IVImage::MetadataPtr metadata)
     static size_t next = 0;
     std::lock_guard lock(mutex);
     last[next++ % last.size()].swap(metadata); // the old one is freed without the lock
-}
-
-Metadata::TagPtr tagOf(const Metadata &metadata, const QString &key)
-{
-    try {
-        return metadata.getTag(ExifKey(key.toStdString()));
-    } catch (const std::exception &) {
-        return nullptr; // there is no such group
-    }
-}
-
-QString textOf(const Metadata &metadata, const QString &key)
-{
-    const auto tag = key.isEmpty() ? nullptr : tagOf(metadata, key);
-    return tag ? QString::fromStdString(tag->valueText()) : QString();
-}
-
-QDateTime exifDateOf(const QString &text, const QString &fraction)
-{
-    QDateTime date = QDateTime::fromString(text, "yyyy:MM:dd HH:mm:ss");
-    if (!date.isValid())
-        date = dateFromIso8601(text).value_or(QDateTime());
-    bool isNumber = false;
-    const double seconds = ("0." + fraction.trimmed()).toDouble(&isNumber);
-    return date.isValid() && isNumber ? date.addMSecs(std::lround(seconds * 1000)) : date;
-}
-
-QDateTime iptcDateOf(const QString &date, const QString &time)
-{
-    if (date.isEmpty() || date == "00000000")
-        return {};
-    if (date.contains('T') || date.contains('-'))
-        return dateFromIso8601(date).value_or(QDateTime());
-    static const QRegularExpression colonsAndFraction(":|\\.\\d+");
-    const QString zoned = QString(time).remove(colonsAndFraction);
-    const QDateTime found = QDateTime::fromString(date + ' ' + zoned, "yyyyMMdd HHmmsst");
-    if (found.isValid())
-        return found;
-    // Without a time that makes sense, the day holds.
-    const QDateTime day(QDate::fromString(date, "yyyyMMdd"), QTime(0, 0), Qt::UTC);
-    return dateFromIso8601(date + 'T' + zoned).value_or(day);
 }
 
 // As people type them: "18.0 mm", "f/2,8", "1/250 s", "-0.7 EV".
@@ -109,11 +51,6 @@ QVariant numberIn(const QString &text)
 QVariant valid(const auto &value, bool isValid)
 {
     return isValid ? QVariant::fromValue(value) : QVariant();
-}
-
-QVariant valid(const QDateTime &date)
-{
-    return valid(date, date.isValid());
 }
 
 QVariant valid(const QString &text)
@@ -198,12 +135,43 @@ IVImage::MetadataPtr IVImage::readMetadata() const
     if (!m_cameraFile && !version.picture) // gone, perhaps to another place
         return metadata;
     keepForAWhile(metadata);
-    if (!hasFacts()) // a decoded picture knows more
+    if (!hasFacts()) { // a decoded picture knows more
         learn(*metadata, version);
+        if (!m_cameraFile)
+            rememberedFacts::save(file, version, *metadata);
+    }
     std::lock_guard lock(m_mutex);
     if (content == m_content)
         m_metadata = metadata;
     return metadata;
+}
+
+void IVImage::recallFacts() const
+{
+    if (m_cameraFile)
+        return;
+    const std::filesystem::path file = path();
+    const PictureVersion version = PictureVersion::of(file);
+    if (const auto described = rememberedFacts::find(file, version))
+        learn(*described, version);
+}
+
+IVImage::MetadataPtr IVImage::metadataWith(const QString &key) const
+{
+    if (m_cameraFile || !FileFacts::isListed(key))
+        return metadata();
+    const int content = this->content();
+    {
+        std::lock_guard lock(m_mutex);
+        if (auto known = m_listedMetadata.lock())
+            return known;
+    }
+    const MetadataPtr listed = fileFacts()->listedMetadata();
+    keepForAWhile(listed);
+    std::lock_guard lock(m_mutex);
+    if (content == m_content)
+        m_listedMetadata = listed;
+    return listed;
 }
 
 QVariant IVImage::propertyForName(const QString &key) const
@@ -215,41 +183,15 @@ QVariant IVImage::propertyForName(const QString &key) const
         return size.isEmpty() ? QVariant() : property->second(size);
     }
 
-    const Edits edits = this->edits();
-    const QVariant edited = edits.iptc.value(key == userComment ? "UserComment" : key);
-    if (const auto date = iptcDates.find(key); date != iptcDates.end() && edited.isValid()) {
-        const QDateTime found = iptcDateOf(edited.toString(), edits.iptc.value(date->second).toString());
-        return found.isValid() ? found : edited;
-    }
-    return edited.isValid() ? edited : metadataProperty(key);
-}
-
-QVariant IVImage::metadataProperty(const QString &key) const
-{
-    {
-        std::lock_guard lock(m_mutex);
-        if (const auto known = m_properties.constFind(key); known != m_properties.constEnd())
-            return *known;
-    }
-    const int content = this->content();
-    const MetadataPtr metadata = this->metadata();
-    const QString text = textOf(*metadata, key);
-    QVariant value = valid(text);
-    if (const auto date = exifDates.find(key); date != exifDates.end())
-        value = valid(exifDateOf(text, textOf(*metadata, date->second)));
-    if (const auto date = iptcDates.find(key); date != iptcDates.end())
-        value = valid(iptcDateOf(text, textOf(*metadata, date->second)));
-    std::lock_guard lock(m_mutex);
-    if (content == m_content)
-        m_properties.insert(key, value);
-    return value;
+    const QVariant edited = editedValue(edits().iptc, key == userComment ? "UserComment" : key);
+    return edited.isValid() ? edited : metadataValue(*metadataWith(key), key);
 }
 
 QVariant IVImage::propertyNumberForName(const QString &key) const
 {
     if (const QVariant edited = edits().iptc.value(key); edited.isValid())
         return numberIn(edited.toString());
-    const auto tag = tagOf(*metadata(), key);
+    const auto tag = tagOf(*metadataWith(key), key);
     if (!tag || tag->type == KXImageIO::TagType::Ascii)
         return {};
     const KXImageIO::Number number(*tag, 0);
@@ -279,12 +221,15 @@ qint64 IVImage::fileSize() const
 
 QDateTime IVImage::exifDate() const
 {
-    for (const char *key :
-        {"Exif.Exif.DateTimeOriginal", "Exif.Exif.DateTimeDigitized", "Exif.Image.DateTime"}) {
-        if (const QVariant date = propertyForName(key); date.isValid())
-            return date.toDateTime();
+    const FileFactsPtr file = fileFacts();
+    const QVariantMap texts = edits().iptc;
+    for (size_t i = 0; i < file->dates.size(); ++i) {
+        if (const QVariant edited = editedValue(texts, FileFacts::dateKeys[i]); edited.isValid())
+            return edited.toDateTime();
+        if (file->dates[i].isValid())
+            return file->dates[i];
     }
-    return fileFacts()->movieDate;
+    return file->movieDate;
 }
 
 QDateTime IVImage::exifOrFileDate() const

@@ -4,6 +4,7 @@
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
 #include "ExitDeadline.h"
+#include "FactsDatabase.h"
 #include "FontsAndColorsPrefs.h"
 #include "GeneralPrefs.h"
 #include "Help.h"
@@ -57,6 +58,7 @@ struct Program {
     ActionRouter actions;
     StrayTyping strayTyping;
     VolumeTable volumes;
+    FactsDatabase facts{programFolders::cache() / "facts.db"};
     IVEditingManager edits;
     ImageManager images;
     IVDirectoryRoot folders;

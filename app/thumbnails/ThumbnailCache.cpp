@@ -7,12 +7,10 @@
 #include "Image.h"
 #include "StillPicture.h"
 #include "SystemImageDestination.h"
-#include "VolumeTable.h"
 #include "cameraPreview.h"
+#include "rememberedFacts.h"
 
 #include <algorithm>
-#include <initializer_list>
-#include <set>
 
 namespace fs = std::filesystem;
 using KXImageIO::Metadata;
@@ -23,33 +21,17 @@ namespace {
 constexpr int smallestSide = 400;
 constexpr int largestSide = 2000;
 
-// Count it up when pictures are read in other colours or shapes than before: all copies are then made anew.
-constexpr char readersVersion[] = "r4 ";
-
-// Others, FAT above all, number their files anew whenever they are mounted.
-bool keepsIdentities(const fs::path &file)
-{
-    static const std::set<std::string> types = {"bcachefs", "btrfs", "ext2", "ext3", "ext4", "f2fs", "jfs",
-        "nfs", "nfs4", "ntfs3", "overlay", "tmpfs", "xfs", "zfs"};
-    const auto volume = VolumeTable::shared().volumeOf(file);
-    return volume && types.contains(volume->type);
-}
-
 // What tells a copy of one version of a picture from the next.
 DBThumbnail rowOf(const PictureVersion &version, const fs::path &picture)
 {
-    const bool hasIdentity = keepsIdentities(picture);
     DBThumbnail row;
-    row.alias = readersVersion;
+    row.alias = rememberedFacts::textOf(version, picture);
     for (const auto &file : {version.picture, version.sidecar}) {
-        if (!file)
-            continue;
-        const FileVersion &content = file->content;
-        const FileIdentity identity = hasIdentity ? file->identity : FileIdentity();
-        row.tmsCreate = std::max(row.tmsCreate, double(content.seconds) + 1e-9 * double(content.nanoseconds));
-        for (const qint64 number : std::initializer_list<qint64>{content.size, content.seconds,
-                 content.nanoseconds, qint64(identity.inode), identity.birthTime})
-            row.alias += QByteArray::number(number) + ' ';
+        if (file) {
+            const FileVersion &content = file->content;
+            row.tmsCreate =
+                std::max(row.tmsCreate, double(content.seconds) + 1e-9 * double(content.nanoseconds));
+        }
     }
     return row;
 }

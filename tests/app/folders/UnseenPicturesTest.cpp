@@ -2,6 +2,7 @@
 
 #include "AppleDouble.h"
 #include "AttributeNames.h"
+#include "FactsDatabase.h"
 #include "FolderReader.h"
 #include "IVObjectsController.h"
 #include "ImageIOInitialize.h"
@@ -138,6 +139,37 @@ TEST_F(UnseenPicturesTest, AreSortedByEveryKey)
     for (const auto &[key, first] :
         {std::pair(Label, "ink.jpg"), {Tags, "ink.jpg"}, {Flag, "place.jpg"}, {FocalLength, "fewer.jpg"}})
         EXPECT_EQ(arranged({}, key).front(), first);
+}
+
+// Whoever looked into the files again would find nothing.
+TEST_F(UnseenPicturesTest, AreKnownFromTheLastTimeUntilTheyChange)
+{
+    const TempFolder cache;
+    std::optional<FactsDatabase> database(cache / "facts.db");
+    const auto answers = [this] {
+        std::vector<Names> answers;
+        for (int key = 0; key < int(SortKey::Manual); ++key)
+            answers.push_back(arranged({}, SortKey(key)));
+        for (const char *word : {"zebra", "cmyk", "portrait", "box", "2.8"})
+            answers.push_back(arranged({SearchEngine::Metadata, word}));
+        answers.push_back(arranged({SearchEngine::WithLocation}));
+        return answers;
+    };
+    const auto before = answers();
+    database.reset();
+    database.emplace(cache / "facts.db");
+    run(R"(set -e
+        cp stars.jpg .kept
+        for file in *; do
+            touch -r $file .time
+            size=$(stat -c %s $file)
+            head -c $size /dev/zero | dd of=$file conv=notrunc status=none
+            touch -r .time $file
+        done)");
+    EXPECT_EQ(answers(), before);
+
+    run("cat .kept > plain.jpg");
+    EXPECT_EQ(arranged({SearchEngine::RatedFourOrMore}), Names({"beside.jpg", "plain.jpg", "stars.jpg"}));
 }
 
 TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)

@@ -1,0 +1,100 @@
+#include "metadataValue.h"
+
+#include "ExifKey.h"
+#include "dateFromIso8601.h"
+
+#include <cmath>
+#include <map>
+
+#include <QDateTime>
+#include <QRegularExpression>
+
+using KXImageIO::Metadata;
+
+namespace {
+
+// The date of a key stands in two tags: the date, and its fraction or its time.
+const std::map<QString, QString> exifDates = {
+    {"Exif.Image.DateTime", "Exif.Exif.SubsecTime"},
+    {"Exif.Exif.DateTime", "Exif.Exif.SubsecTime"},
+    {"Exif.Exif.DateTimeOriginal", "Exif.Exif.SubsecTimeOriginal"},
+    {"Exif.Exif.DateTimeDigitized", "Exif.Exif.SubsecTimeDigitized"},
+};
+const std::map<QString, QString> iptcDates = {
+    {"Exif.IPTC.ReleaseDate", "Exif.IPTC.ReleaseTime"},
+    {"Exif.IPTC.ExpirationDate", "Exif.IPTC.ExpirationTime"},
+    {"Exif.IPTC.DateCreated", "Exif.IPTC.TimeCreated"},
+    {"Exif.IPTC.DigitalCreationDate", "Exif.IPTC.DigitalCreationTime"},
+    {"Exif.IPTC.ReferenceDate", {}},
+    {"Exif.IPTC.DateSent", {}},
+};
+
+QString textOf(const Metadata &metadata, const QString &key)
+{
+    const auto tag = key.isEmpty() ? nullptr : tagOf(metadata, key);
+    return tag ? QString::fromStdString(tag->valueText()) : QString();
+}
+
+QDateTime exifDateOf(const QString &text, const QString &fraction)
+{
+    if (text.isEmpty())
+        return {};
+    QDateTime date = QDateTime::fromString(text, "yyyy:MM:dd HH:mm:ss");
+    if (!date.isValid())
+        date = dateFromIso8601(text).value_or(QDateTime());
+    bool isNumber = false;
+    const double seconds = ("0." + fraction.trimmed()).toDouble(&isNumber);
+    return date.isValid() && isNumber ? date.addMSecs(std::lround(seconds * 1000)) : date;
+}
+
+QDateTime iptcDateOf(const QString &date, const QString &time)
+{
+    if (date.isEmpty() || date == "00000000")
+        return {};
+    if (date.contains('T') || date.contains('-'))
+        return dateFromIso8601(date).value_or(QDateTime());
+    static const QRegularExpression colonsAndFraction(":|\\.\\d+");
+    const QString zoned = QString(time).remove(colonsAndFraction);
+    const QDateTime found = QDateTime::fromString(date + ' ' + zoned, "yyyyMMdd HHmmsst");
+    if (found.isValid())
+        return found;
+    // Without a time that makes sense, the day holds.
+    const QDateTime day(QDate::fromString(date, "yyyyMMdd"), QTime(0, 0), Qt::UTC);
+    return dateFromIso8601(date + 'T' + zoned).value_or(day);
+}
+
+QVariant valid(const QDateTime &date)
+{
+    return date.isValid() ? QVariant(date) : QVariant();
+}
+
+} // namespace
+
+std::shared_ptr<const KXImageIO::Tag> tagOf(const Metadata &metadata, const QString &key)
+{
+    try {
+        return metadata.getTag(KXImageIO::ExifKey(key.toStdString()));
+    } catch (const std::exception &) {
+        return nullptr; // there is no such group
+    }
+}
+
+QVariant metadataValue(const Metadata &metadata, const QString &key)
+{
+    const QString text = textOf(metadata, key);
+    if (const auto date = exifDates.find(key); date != exifDates.end())
+        return valid(exifDateOf(text, textOf(metadata, date->second)));
+    if (const auto date = iptcDates.find(key); date != iptcDates.end())
+        return valid(iptcDateOf(text, textOf(metadata, date->second)));
+    return text.isEmpty() ? QVariant() : text;
+}
+
+QVariant editedValue(const QVariantMap &texts, const QString &key)
+{
+    const QVariant text = texts.value(key);
+    const auto date = iptcDates.find(key);
+    if (date == iptcDates.end() || !text.isValid())
+        return text;
+    const QDateTime found = iptcDateOf(text.toString(), texts.value(date->second).toString());
+    return found.isValid() ? found : text;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <memory>
+
+#include <QVariantMap>
+
+namespace KXImageIO {
+class Metadata;
+struct Tag;
+} // namespace KXImageIO
+
+// What a dotted key ("Exif.Exif.FNumber") says: a text, or a date where it stands for one. Invalid when there
+// is none.
+QVariant metadataValue(const KXImageIO::Metadata &metadata, const QString &key);
+// The same of texts that the user has typed.
+QVariant editedValue(const QVariantMap &texts, const QString &key);
+
+// None also for a key that makes no sense.
+std::shared_ptr<const KXImageIO::Tag> tagOf(const KXImageIO::Metadata &metadata, const QString &key);

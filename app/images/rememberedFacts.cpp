@@ -1,0 +1,85 @@
+#include "rememberedFacts.h"
+
+#include "FactsDatabase.h"
+#include "FileFacts.h"
+#include "VolumeTable.h"
+
+#include <chrono>
+#include <initializer_list>
+#include <set>
+
+namespace fs = std::filesystem;
+using KXImageIO::Metadata;
+
+namespace {
+
+// Count it up when pictures are read in other colours, shapes or facts than before: thumbnails and facts are
+// then made anew.
+constexpr char readersVersion[] = "r4 ";
+
+// A stranger's picture may have a hundred thousand keywords.
+constexpr size_t mostBytes = 1 << 16;
+
+// Others, FAT above all, number their files anew whenever they are mounted.
+bool keepsIdentities(const fs::path &file)
+{
+    static const std::set<std::string> types = {"bcachefs", "btrfs", "ext2", "ext3", "ext4", "f2fs", "jfs",
+        "nfs", "nfs4", "ntfs3", "overlay", "tmpfs", "xfs", "zfs"};
+    const auto volume = VolumeTable::shared().volumeOf(file);
+    return volume && types.contains(volume->type);
+}
+
+// Memory cards count time in steps of two seconds, so another change may leave the same version.
+bool isSettled(const PictureVersion &version)
+{
+    constexpr std::chrono::seconds longestStep{3};
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    for (const auto &file : {version.picture, version.sidecar}) {
+        if (file && std::chrono::abs(now - std::chrono::seconds(file->content.seconds)) < longestStep)
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+std::optional<Metadata> rememberedFacts::find(const fs::path &file, const PictureVersion &version)
+{
+    FactsDatabase *const database = FactsDatabase::running();
+    const auto bytes =
+        database && version.picture ? database->find(file, textOf(version, file)) : std::nullopt;
+    Metadata described;
+    const bool isRead = bytes
+        && described.deserialize(
+            {reinterpret_cast<const uint8_t *>(bytes->constData()), size_t(bytes->size())});
+    return isRead ? std::optional(described) : std::nullopt;
+}
+
+void rememberedFacts::save(const fs::path &file, const PictureVersion &version, const Metadata &described)
+{
+    FactsDatabase *const database = FactsDatabase::running();
+    // What tells no size couldn't be read, which may pass.
+    const bool isRead = described.getTag(Metadata::ImageIO, Metadata::Width) != nullptr;
+    if (!database || !version.picture || !isRead || !isSettled(version))
+        return;
+    const std::vector<uint8_t> bytes = FileFacts::partOf(described).serialize();
+    if (bytes.size() <= mostBytes)
+        database->save(file, textOf(version, file),
+            {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())});
+}
+
+QByteArray rememberedFacts::textOf(const PictureVersion &version, const fs::path &file)
+{
+    const bool hasIdentity = keepsIdentities(file);
+    QByteArray text = readersVersion;
+    for (const auto &part : {version.picture, version.sidecar}) {
+        if (!part)
+            continue;
+        const FileVersion &content = part->content;
+        const FileIdentity identity = hasIdentity ? part->identity : FileIdentity();
+        for (const qint64 number : std::initializer_list<qint64>{content.size, content.seconds,
+                 content.nanoseconds, qint64(identity.inode), identity.birthTime})
+            text += QByteArray::number(number) + ' ';
+    }
+    return text;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Metadata.h"
+#include "PictureVersion.h"
+
+#include <optional>
+
+#include <QByteArray>
+
+// Described metadata (FileFacts.h) on their way to the FactsDatabase and back, as far as FileFacts are made
+// of them. Without a database nothing is found.
+namespace rememberedFacts {
+
+std::optional<KXImageIO::Metadata> find(const std::filesystem::path &file, const PictureVersion &version);
+void save(
+    const std::filesystem::path &file, const PictureVersion &version, const KXImageIO::Metadata &described);
+
+// The same text for as long as this version stands there, also after its volume was mounted anew. For
+// whatever is stored of a picture.
+QByteArray textOf(const PictureVersion &version, const std::filesystem::path &file);
+
+} // namespace rememberedFacts
