@@ -5,6 +5,7 @@
 #include "IVFolderHeading.h"
 #include "ManualOrders.h"
 #include "QuarvQueue.h"
+#include "RecyclerManager.h"
 #include "SharedObject.h"
 #include "onMainThread.h"
 
@@ -76,6 +77,7 @@ public:
     template <typename T> void discard(T &&old)
     {
         readers().addOperation([old = std::make_shared<T>(std::move(old))](std::stop_token) {});
+        RecyclerManager::trimSoon();
     }
 
 Q_SIGNALS:

@@ -40,5 +40,11 @@ void RecyclerManager::recycle(std::shared_ptr<void> object)
     if (!isMainThread() || !running)
         return;
     running->m_queue.addOperation([object = std::move(object)](std::stop_token) {});
-    running->m_rest.start();
+    trimSoon();
+}
+
+void RecyclerManager::trimSoon()
+{
+    if (running)
+        running->m_rest.start();
 }

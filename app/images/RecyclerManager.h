@@ -21,9 +21,13 @@ public:
             [](T *object) { recycle(std::shared_ptr<T>(object)); }};
     }
 
+    // To be told on the main thread by whoever frees many small things elsewhere. What is free goes back to
+    // the system when the user rests.
+    static void trimSoon();
+
 private:
     static void recycle(std::shared_ptr<void> object);
 
     RAOperationQueue m_queue{1};
-    QTimer m_rest; // since the last picture was freed
+    QTimer m_rest; // since something was freed last
 };
