@@ -1,12 +1,18 @@
 #include "ArrangedImages.h"
 
+#include "readFacts.h"
+
 #include <algorithm>
+#include <chrono>
 
 #include <QRandomGenerator>
 
 namespace {
 
-constexpr int refinedCount = 500; // people see every so many images find their final places
+// People see images find their final places every so often. All are merged each time, so of many more is
+// read meanwhile.
+constexpr std::chrono::milliseconds shortestReading{300};
+constexpr std::chrono::microseconds readingForEach{5};
 
 using Rules = ArrangedImages::Rules;
 
@@ -35,13 +41,16 @@ bool passesFilter(const IVImage &image, const Rules &rules, bool isEstimate)
                                                        : !rules.filter.isImageFiltered(image, isEstimate);
 }
 
-PlacedImages place(const ImageList &images, const Rules &rules, bool isEstimate, const std::stop_token &stop)
+// Estimates where facts that are needed would have to be read.
+PlacedImages place(const ImageList &images, const Rules &rules, bool mayRead, const std::stop_token &stop)
 {
+    mayRead |= rules.cost() != FileCost::Metadata;
     PlacedImages all;
     all.reserve(images.size());
     for (const auto &image : images) {
         if (stop.stop_requested())
             return {};
+        const bool isEstimate = !mayRead && !image->hasFacts();
         const auto placed = std::make_shared<PlacedImage>(image, rules.order, isEstimate);
         placed->isMatch = passesFilter(*image, rules, isEstimate);
         if (!rules.numbers.isEmpty())
@@ -91,20 +100,22 @@ ArrangedImages::Step ArrangedImages::changed(
     }
     const ImageList images = coming.values();
     giveNumbers(images, rules);
-    Step step =
-        merged(place(images, rules, rules.cost() == FileCost::Metadata, stop), leaving, rules, edited);
+    Step step = merged(place(images, rules, false, stop), leaving, rules, edited);
     step.shown.updated = updated.values();
     return step;
 }
 
-ArrangedImages::Step ArrangedImages::refined(const Rules &rules, const std::stop_token &stop) const
+ArrangedImages::Step ArrangedImages::refined(
+    const Rules &rules, FileCrew &crew, const std::stop_token &stop) const
 {
-    ImageList images;
+    ImageList estimated;
     for (const auto &placed : m_placed) {
-        if (placed->isEstimate && images.size() < refinedCount)
-            images.append(placed->image);
+        if (placed->isEstimate)
+            estimated.append(placed->image);
     }
-    return merged(place(images, rules, false, stop), {images.begin(), images.end()}, rules);
+    const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(readingForEach * m_placed.size());
+    const ImageList read = readFacts(estimated, crew, std::max(shortestReading, time), stop);
+    return merged(place(read, rules, true, stop), {read.begin(), read.end()}, rules);
 }
 
 ArrangedImages::Step ArrangedImages::merged(const PlacedImages &coming, const ImageSet &leaving,

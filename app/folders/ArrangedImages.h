@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FileCrew.h"
 #include "IVImage.h"
 #include "ImageOrder.h"
 #include "SearchEngine.h"
@@ -36,13 +37,14 @@ public:
     int indexOf(const KXFSRef &file) const { return m_indexes.value(file, -1); }
     ImageList all() const; // in order, shown or not
     qsizetype size() const { return m_placed.size(); }
-    // Where the rules need metadata, images first get a place by what is known at once.
+    // Where the rules need metadata, images whose facts nobody has read yet get a place by what is known.
     bool hasEstimates() const { return m_hasEstimates; }
 
     // These read files as the rules need it. Their steps are of no use once they were stopped.
     Step changed(
         const QList<Change> &changes, bool isNewOrder, Rules rules, const std::stop_token &stop) const;
-    Step refined(const Rules &rules, const std::stop_token &stop) const; // with some estimates less
+    // With the estimates less that can be read in a moment.
+    Step refined(const Rules &rules, FileCrew &crew, const std::stop_token &stop) const;
 
 private:
     using ImageSet = QSet<std::shared_ptr<IVImage>>;

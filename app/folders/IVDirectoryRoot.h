@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DiskQueues.h"
+#include "FileCrew.h"
 #include "FilesByPath.h"
 #include "IVFolderHeading.h"
 #include "ManualOrders.h"
@@ -8,6 +9,8 @@
 #include "RecyclerManager.h"
 #include "SharedObject.h"
 #include "onMainThread.h"
+
+#include <concepts>
 
 #include <QPointer>
 
@@ -53,16 +56,22 @@ public:
     RAOperationQueue &readers() { return m_readers.queueOf(thisComputer); }
     // The same for long work that leaves the processors to others.
     RAOperationQueue &walkers() { return m_walkers.queueOf(thisComputer); }
+    FileCrew &crew() { return m_crew; } // for readers that have much to read
     QuarvQueue &watcher() { return m_watcher; }
     // Asks the disk of a path on a worker, and takes the answer on the main thread: unless the context is
-    // gone by then, or the result was asked to stop.
+    // gone by then, or the result was asked to stop. A long question may take the stop token.
     template <typename Question, typename Take>
     std::stop_source ask(const std::filesystem::path &path, QObject *context, Question question, Take take)
     {
         return readersOf(path).addOperation([=, context = QPointer(context)](std::stop_token stop) {
             if (stop.stop_requested())
                 return;
-            const auto answer = question();
+            const auto answer = [&] {
+                if constexpr (std::invocable<Question, std::stop_token>)
+                    return question(stop);
+                else
+                    return question();
+            }();
             if (stop.stop_requested())
                 return;
             onMainThread([=] {
@@ -112,6 +121,7 @@ private:
     DirectoryList m_headings;
     ManualOrders m_manualOrders;
     QSet<KXFSRef> m_failed;
+    FileCrew m_crew;
     DiskQueues m_readers; // last, since their work uses the watcher
     DiskQueues m_walkers;
 };

@@ -260,8 +260,9 @@ void ImageArrangement::arrangeNext()
         return;
     const bool isQuick = this->isQuick();
     m_running = std::exchange(m_waiting, {});
-    auto arrange = [before = m_arranged, work = m_running, rules = m_rules](const std::stop_token &stop) {
-        return work.isEmpty() ? before.refined(rules, stop)
+    auto arrange = [before = m_arranged, work = m_running, rules = m_rules,
+                       &crew = IVDirectoryRoot::sharedRoot().crew()](const std::stop_token &stop) {
+        return work.isEmpty() ? before.refined(rules, crew, stop)
                               : before.changed(work.changes, work.isNewOrder, rules, stop);
     };
     if (isQuick)

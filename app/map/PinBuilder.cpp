@@ -2,42 +2,31 @@
 
 #include "IVDirectoryRoot.h"
 #include "ImageNews.h"
+#include "readFacts.h"
 
 #include <algorithm>
 
-#include <QDeadlineTimer>
-
 namespace {
 
-constexpr int readingTime = 250; // milliseconds for a portion
+constexpr std::chrono::milliseconds readingTime{250}; // for a portion
 
 struct FoundPins {
     MapPins pins;
     bool isComplete = true;
 };
 
-FoundPins findPins(const ImageList &images, std::optional<int> clusterZoom)
+FoundPins findPins(const ImageList &images, std::optional<int> clusterZoom, const std::stop_token &stop)
 {
+    ImageList unread;
+    std::ranges::copy_if(
+        images, std::back_inserter(unread), [](const auto &image) { return !image->hasFacts(); });
+    const ImageList read = readFacts(unread, IVDirectoryRoot::sharedRoot().crew(), readingTime, stop);
     MapPins::Places places;
-    bool isComplete = true;
-    std::optional<QDeadlineTimer> reading;
     for (const auto &image : images) {
-        if (!image->hasFacts()) {
-            if (!reading) {
-                reading.emplace(readingTime);
-            } else if (reading->hasExpired()) {
-                isComplete = false;
-                continue;
-            }
-        }
-        try {
-            if (const auto place = image->geoLocation())
-                places.append({image, *place});
-        } catch (const std::exception &error) { // the others still get their pins
-            qWarning("%s can't be read: %s", image->path().c_str(), error.what());
-        }
+        if (const auto place = image->hasFacts() ? image->geoLocation() : std::nullopt)
+            places.append({image, *place});
     }
-    return {{places, clusterZoom}, isComplete};
+    return {{places, clusterZoom}, read.size() == unread.size()};
 }
 
 } // namespace
@@ -87,7 +76,7 @@ void PinBuilder::build()
     const ImageList images = m_images.allImages();
     m_build = IVDirectoryRoot::sharedRoot().ask(
         images.isEmpty() ? "/" : images.first()->path(), this,
-        [images, zoom = m_clusterZoom] { return findPins(images, zoom); },
+        [images, zoom = m_clusterZoom](const std::stop_token &stop) { return findPins(images, zoom, stop); },
         [this](const FoundPins &found) {
             m_isBuilding = false;
             const bool isLast = found.isComplete && !m_isOutdated;

@@ -73,7 +73,7 @@ struct FolderIndexer::Listing {
 };
 
 std::optional<FolderIndexer::Result> FolderIndexer::read(
-    const std::string &folder, const IndexedFiles &known, const std::stop_token &stop)
+    const std::string &folder, const IndexedFiles &known, FileCrew &crew, const std::stop_token &stop)
 {
     Listing listing{{opendir(folder.c_str()), closedir}};
     if (!listing.directory)
@@ -83,7 +83,7 @@ std::optional<FolderIndexer::Result> FolderIndexer::read(
         return std::nullopt;
 
     Result result{{}, std::move(listing.subfolders)};
-    std::optional<std::chrono::steady_clock::time_point> end;
+    IndexedFiles changed;
     for (const std::string &name : listing.pictures) {
         IndexedFile file = listing.fileNamed(name);
         if (stop.stop_requested())
@@ -95,19 +95,39 @@ std::optional<FolderIndexer::Result> FolderIndexer::read(
         const bool isSame = isKnown && before->stamp == file.stamp
             && before->sidecarStamp == file.sidecarStamp && file.stamp != unsureStamp
             && file.sidecarStamp != unsureStamp;
-        if (!isSame && !end)
-            end = std::chrono::steady_clock::now() + longestIndexing;
-        else if (!isSame)
-            result.hasMore = std::chrono::steady_clock::now() > *end;
-        if (isSame || result.hasMore) {
-            if (isKnown)
-                result.files.push_back(*before);
-            continue;
-        }
-        file.facts = storedFacts(withEndSlash(folder) + name, fileKindOf(name) == FileKind::Movie);
-        result.files.push_back(std::move(file));
+        if (!isSame)
+            changed.push_back(std::move(file));
+        if (isKnown)
+            result.files.push_back(*before);
     }
+    IndexedFiles read = readFacts(folder, changed, crew, stop);
+    if (stop.stop_requested())
+        return std::nullopt;
+    result.hasMore = read.size() < changed.size();
+    // Where both know a file, the first one counts.
+    IndexedFiles files;
+    std::ranges::set_union(
+        read, result.files, std::back_inserter(files), {}, &IndexedFile::name, &IndexedFile::name);
+    result.files.swap(files);
     return result;
+}
+
+// Those that were read before it was to take too long.
+IndexedFiles FolderIndexer::readFacts(
+    const std::string &folder, const IndexedFiles &files, FileCrew &crew, const std::stop_token &stop)
+{
+    const auto read = std::make_shared<IndexedFiles>(files); // a worker may be left behind with it
+    const auto readFile = [folder = withEndSlash(folder), read](size_t i) {
+        IndexedFile &file = (*read)[i];
+        file.facts = storedFacts(folder + file.name, fileKindOf(file.name) == FileKind::Movie);
+    };
+    struct stat status = {};
+    stat(folder.c_str(), &status);
+    IndexedFiles done;
+    for (const size_t i :
+        crew.work(std::vector<uint64_t>(files.size(), status.st_dev), readFile, longestIndexing, stop))
+        done.push_back((*read)[i]);
+    return done;
 }
 
 bool FolderIndexer::list(Listing &listing)

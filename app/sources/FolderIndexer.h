@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FileCrew.h"
 #include "SearchIndex.h"
 
 #include <set>
@@ -17,10 +18,12 @@ public:
 
     // None when the disk fails, or after a stop.
     static std::optional<Result> read(
-        const std::string &folder, const IndexedFiles &known, const std::stop_token &stop);
+        const std::string &folder, const IndexedFiles &known, FileCrew &crew, const std::stop_token &stop);
 
 private:
     struct Listing;
 
     static bool list(Listing &listing);
+    static IndexedFiles readFacts(
+        const std::string &folder, const IndexedFiles &files, FileCrew &crew, const std::stop_token &stop);
 };

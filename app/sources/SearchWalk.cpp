@@ -115,7 +115,7 @@ void SearchWalk::read(const std::string &path, const std::stop_token &stop)
     Folder &folder = m_folders.at(path);
     const SearchWatches::Rank rank = rankOf(folder);
     m_watches.watch(path, rank); // first, so that no change is missed
-    auto result = FolderIndexer::read(path, folder.files, stop);
+    auto result = FolderIndexer::read(path, folder.files, m_crew, stop);
     if (!result || stop.stop_requested())
         return;
     if (result->files != folder.files)

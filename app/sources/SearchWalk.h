@@ -56,6 +56,7 @@ private:
     SearchScope m_scope;
     SearchIndex m_index;
     SearchWatches m_watches;
+    FileCrew m_crew{DiskQueues::Manners::Nice};
     const Deliver m_deliver;
 
     Folders m_folders;

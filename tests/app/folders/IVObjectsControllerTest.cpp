@@ -4,6 +4,7 @@
 #include <random>
 
 #include <QImage>
+#include <QSignalSpy>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -236,6 +237,14 @@ TEST_F(IVObjectsControllerTest, findsTheFinalPlacesOfManyImagesByTheirMetadata)
     list.setSortOrder({SortKey::PixelSize});
     list.setImages(images);
     EXPECT_TRUE(waitFor([&] { return list.allImages() == images; }));
+
+    // They are known now, so the next time they take them at once.
+    list.setSortOrder({SortKey::Name});
+    ASSERT_TRUE(waitFor([&] { return !list.isBusy(); }));
+    QSignalSpy changes(&list, &IVObjectsController::orderChanged);
+    list.setSortOrder({SortKey::PixelSize});
+    ASSERT_TRUE(waitFor([&] { return !changes.isEmpty(); }));
+    EXPECT_EQ(list.allImages(), images);
 }
 
 TEST_F(IVObjectsControllerTest, tellsNothingWhileItEnds)
