@@ -217,7 +217,7 @@ FileFacts::FileFacts(const Metadata &described)
     , movieDate(QDateTime::fromString(describedText(described, MovieDateTag), Qt::ISODate).toLocalTime())
     , m_listed(bytesOf(listedPart(described)))
 {
-    for (size_t i = 0; i < dates.size(); ++i)
+    for (size_t i = 0; i < dates.size() && (i == 0 || !dates[i - 1].isValid()); ++i)
         dates[i] = metadataValue(described, dateKeys[i]).toDateTime();
     const auto type = mimeTypesOfContents.find(describedText(described, Metadata::UTI));
     if (type != mimeTypesOfContents.end())

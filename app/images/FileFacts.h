@@ -35,7 +35,7 @@ struct FileFacts {
     // When it was taken: the first of these keys that has a date.
     static constexpr std::array dateKeys{
         "Exif.Exif.DateTimeOriginal", "Exif.Exif.DateTimeDigitized", "Exif.Image.DateTime"};
-    std::array<QDateTime, dateKeys.size()> dates;
+    std::array<QDateTime, dateKeys.size()> dates; // as far as that one
 
     // What lists sort by, search and show beside all that is known without the file as well.
     static bool isListed(const QString &key);

@@ -3,6 +3,7 @@
 #include "ExifKey.h"
 #include "dateFromIso8601.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -35,16 +36,20 @@ QString textOf(const Metadata &metadata, const QString &key)
     return tag ? QString::fromStdString(tag->valueText()) : QString();
 }
 
+// Read by hand, since a format asks for the time zone again and again, which holds up all other threads.
 QDateTime exifDateOf(const QString &text, const QString &fraction)
 {
-    if (text.isEmpty())
-        return {};
-    QDateTime date = QDateTime::fromString(text, "yyyy:MM:dd HH:mm:ss");
-    if (!date.isValid())
-        date = dateFromIso8601(text).value_or(QDateTime());
-    bool isNumber = false;
-    const double seconds = ("0." + fraction.trimmed()).toDouble(&isNumber);
-    return date.isValid() && isNumber ? date.addMSecs(std::lround(seconds * 1000)) : date;
+    constexpr qsizetype dayLength = 10; // "2001:02:03 04:05:06"
+    constexpr qsizetype length = 19;
+    const double seconds = ("0." + fraction.trimmed()).toDouble();
+    if (text.size() == length && text[dayLength] == ' ') {
+        const QDate day = QDate::fromString(text.left(dayLength), Qt::ISODate);
+        const QTime time = QTime::fromString(text.mid(dayLength + 1), Qt::ISODate);
+        if (day.isValid() && time.isValid())
+            return {day, time.addMSecs(std::min(999, int(std::lround(seconds * 1000))))};
+    }
+    const QDateTime date = text.isEmpty() ? QDateTime() : dateFromIso8601(text).value_or(QDateTime());
+    return seconds > 0 && date.isValid() ? date.addMSecs(std::lround(seconds * 1000)) : date;
 }
 
 QDateTime iptcDateOf(const QString &date, const QString &time)
