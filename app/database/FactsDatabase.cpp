@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr size_t savedAtOnce = 200;
-constexpr int64_t mostRows = 500'000; // some 200 MB
+constexpr int64_t mostRows = 300'000; // some 200 MB
 
 FactsDatabase *programsDatabase = nullptr;
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include <QRandomGenerator>
 
@@ -79,10 +80,6 @@ ArrangedImages::Step ArrangedImages::changed(
     ImageSet coming; // to a place
     ImageSet updated;
     QSet<KXFSRef> edited;
-    if (isNewOrder) {
-        const ImageList images = all();
-        leaving = coming = ImageSet(images.begin(), images.end());
-    }
     for (const Change &change : changes) {
         for (const auto &image : change.added)
             coming.insert(image);
@@ -98,9 +95,17 @@ ArrangedImages::Step ArrangedImages::changed(
         }
         edited += change.edited;
     }
-    const ImageList images = coming.values();
+    PlacedImages staying = without(leaving);
+    ImageList images = coming.values();
+    if (isNewOrder) {
+        const PlacedImages others = std::exchange(staying, {});
+        for (const auto &placed : others) {
+            if (!coming.contains(placed->image))
+                images.append(placed->image);
+        }
+    }
     giveNumbers(images, rules);
-    Step step = merged(place(images, rules, false, stop), leaving, rules, edited);
+    Step step = merged(std::move(staying), place(images, rules, false, stop), rules, edited);
     step.shown.updated = updated.values();
     return step;
 }
@@ -115,15 +120,20 @@ ArrangedImages::Step ArrangedImages::refined(
     }
     const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(readingForEach * m_placed.size());
     const ImageList read = readFacts(estimated, crew, std::max(shortestReading, time), stop);
-    return merged(place(read, rules, true, stop), {read.begin(), read.end()}, rules);
+    return merged(without({read.begin(), read.end()}), place(read, rules, true, stop), rules);
 }
 
-ArrangedImages::Step ArrangedImages::merged(const PlacedImages &coming, const ImageSet &leaving,
-    const Rules &rules, const QSet<KXFSRef> &edited) const
+PlacedImages ArrangedImages::without(const ImageSet &leaving) const
 {
     PlacedImages staying = m_placed;
     if (!leaving.isEmpty())
         staying.removeIf([&](const auto &placed) { return leaving.contains(placed->image); });
+    return staying;
+}
+
+ArrangedImages::Step ArrangedImages::merged(
+    PlacedImages staying, const PlacedImages &coming, const Rules &rules, const QSet<KXFSRef> &edited) const
+{
     // By numbers, since the list is copied as soon as one of its images may change.
     for (qsizetype i = 0; !edited.isEmpty() && i < staying.size(); ++i) {
         const auto &placed = staying.at(i);

@@ -49,7 +49,8 @@ public:
 private:
     using ImageSet = QSet<std::shared_ptr<IVImage>>;
 
-    Step merged(const PlacedImages &coming, const ImageSet &leaving, const Rules &rules,
+    PlacedImages without(const ImageSet &leaving) const;
+    Step merged(PlacedImages staying, const PlacedImages &coming, const Rules &rules,
         const QSet<KXFSRef> &edited = {}) const;
     void show(const QSet<KXFSRef> &hidden);
     ImageList missingIn(const ArrangedImages &other) const;
