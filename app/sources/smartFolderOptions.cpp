@@ -118,7 +118,7 @@ QVariantMap movedDefinition(
 {
     if (definition.contains("dirs"))
         definition["dirs"] = afterMove(definition["dirs"].toList(), from, to);
-    QStringList folders = definition["folders"].toStringList();
+    QStringList folders = definition.value("folders").toStringList();
     bool hasMoved = false;
     for (QString &folder : folders) {
         const std::filesystem::path path = expandedPath(folder).toStdString();

@@ -306,7 +306,7 @@ private:
             return dictionary(value.toMap());
         }
         throw std::invalid_argument(
-            std::string("A property list can't hold a value of type ") + value.typeName());
+            "A property list can't hold a value of type " + QByteArray(value.typeName()).toStdString());
     }
 
     static QByteArray fixed(Kind kind, int power, quint64 bits)

@@ -74,7 +74,7 @@ private:
             return dictionary(value.toMap());
         }
         throw std::invalid_argument(
-            std::string("A property list can't hold a value of type ") + value.typeName());
+            "A property list can't hold a value of type " + QByteArray(value.typeName()).toStdString());
     }
 
     void list(const QVariantList &values)

@@ -186,6 +186,7 @@ TEST_F(SmartFoldersTest, StaysWithItsFolder)
     EXPECT_TRUE(waitFor([&] { return best->infoDict() == searchIn("far"); }));
     EXPECT_TRUE(comesToShow(*best, {"1.png"}));
     EXPECT_EQ(browserPrefs.searchList(), searches.definitions());
+    EXPECT_NO_THROW(PropertyList::toXml(searches.definitions()));
 }
 
 TEST_F(SmartFoldersTest, SearchesWithADamagedIndex)
