@@ -3,6 +3,12 @@
 #include "KXFileOperation.h"
 #include "waitInBackground.h"
 
+namespace {
+
+constexpr size_t mostAwaited = 200; // which takes a moment; more are worth a way to stop
+
+} // namespace
+
 TransferTask::TransferTask(Kind kind, const QString &failureTitle, std::vector<TransferStep> steps)
     : FileTask(kind == Kind::Moves ? Texts{.waiting = "Waiting to move…",
                    .status = "Moving “%1” (%2 of %3)…",
@@ -24,17 +30,15 @@ FileTask::Outcome TransferTask::process(size_t item, const std::stop_token &)
     return Outcome::Done;
 }
 
-bool TransferTask::carryOut(const std::shared_ptr<TransferTask> &task)
+void TransferTask::carryOut(const std::shared_ptr<TransferTask> &task)
 {
     KXFileOperation &operations = KXFileOperation::sharedFileOperation();
-    if (!operations.whyToWait(*task).isEmpty()) {
-        operations.addFileOperation(task);
-        return false;
-    }
+    if (task->m_steps.size() > mostAwaited || !operations.whyToWait(*task).isEmpty())
+        return operations.addFileOperation(task);
     Paths files;
     for (const TransferStep &step : task->m_steps)
         files.push_back(step.file);
-    return waitInBackground(
+    waitInBackground(
         files, [task] { task->run({}); },
         [task] {
             if (task->ended)

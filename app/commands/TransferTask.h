@@ -19,9 +19,8 @@ public:
 
     TransferTask(Kind kind, const QString &failureTitle, std::vector<TransferStep> steps);
 
-    // At once, while the user waits; but while other tasks still need the files, in the queue. True when it
-    // has ended.
-    static bool carryOut(const std::shared_ptr<TransferTask> &task);
+    // A few files at once, while the user waits. Many, or those that other tasks still need, in the queue.
+    static void carryOut(const std::shared_ptr<TransferTask> &task);
 
 private:
     Use use() const override { return m_kind == Kind::Moves ? Use::Moves : Use::Removes; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QLocale>
+#include <QPointer>
 #include <QUndoCommand>
 
 #include "IVUndoManager.h"
@@ -20,8 +21,6 @@ using fileCommands::Paths;
 
 namespace {
 
-using TrashedItem = FileTransfer::Trashed;
-
 QString nameOf(const fs::path &path)
 {
     return QString::fromStdString(path.filename());
@@ -29,7 +28,7 @@ QString nameOf(const fs::path &path)
 
 class TrashStep : public QUndoCommand {
 public:
-    explicit TrashStep(std::vector<TrashedItem> items)
+    explicit TrashStep(TrashedItems items)
         : QUndoCommand(::text("Move To Trash"))
         , m_items(std::move(items))
     {
@@ -37,12 +36,14 @@ public:
 
     void undo() override
     {
-        restoreFromTrash(m_items);
+        restoreFromTrash(m_items, [](const TrashedItems &left) {
+            IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(left));
+        });
         setObsolete(true); // by the time of a redo, other files may have the names
     }
 
 private:
-    const std::vector<TrashedItem> m_items;
+    const TrashedItems m_items;
 };
 
 QString withDelay(const QString &information, const QString &delay)
@@ -103,8 +104,7 @@ void deleteForGood(const Paths &files, QWidget *window)
 }
 
 struct TrashOutcome {
-    std::vector<TrashedItem> trashed;
-    bool isAwaited = true; // else nobody is there to be asked about what is refused, and it is reported
+    TrashedItems trashed;
     Paths refused;
 };
 
@@ -117,8 +117,6 @@ std::shared_ptr<TransferTask> makeTrashTask(const Paths &files, const std::share
                                  if (!hasLeft(file))
                                      outcome->trashed.push_back(transfer.trash(file));
                              } catch (const fs::filesystem_error &) {
-                                 if (!outcome->isAwaited)
-                                     throw;
                                  outcome->refused.push_back(file);
                              }
                          }});
@@ -136,14 +134,15 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
     const auto outcome = std::make_shared<TrashOutcome>();
     const auto task = makeTrashTask(files, outcome);
     const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
-    outcome->isAwaited = delay.isEmpty();
-    if (!mayMoveToTrash(files, delay, window) || (outcome->isAwaited && !disksAnswer(files, window)))
+    if (!mayMoveToTrash(files, delay, window) || (delay.isEmpty() && !disksAnswer(files, window)))
         return false;
-    task->ended = [outcome] {
+    task->ended = [outcome, window = QPointer(window), task = task.get()] {
         if (!outcome->trashed.empty())
             IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(std::move(outcome->trashed)));
+        const bool wasStopped = task->progress().done < 1;
+        if (!outcome->refused.empty() && !wasStopped)
+            deleteForGood(outcome->refused, window);
     };
-    if (TransferTask::carryOut(task) && !outcome->refused.empty())
-        deleteForGood(outcome->refused, window);
+    TransferTask::carryOut(task);
     return true;
 }

@@ -52,7 +52,7 @@ bool waitWhileDisksAnswer(DiskQueues &queues, const std::vector<fs::path> &files
 
 } // namespace
 
-bool waitInBackground(
+void waitInBackground(
     const std::vector<fs::path> &files, std::function<void()> work, std::function<void()> rest)
 {
     // Of the work and the wait for it, the one that ends second sees to the rest.
@@ -67,12 +67,9 @@ bool waitInBackground(
     });
     const bool hasAnswered =
         queues.queueOf(theWork).waitUntilDone(100ms) || waitWhileDisksAnswer(queues, files);
-    if (isOver->exchange(true)) {
+    if (isOver->exchange(true))
         rest();
-        return true;
-    }
-    if (!hasAnswered)
+    else if (!hasAnswered)
         alert(QApplication::activeWindow(), text("The operation couldn't be completed."),
             IVEditingObject::reasonOfSilence());
-    return false;
 }

@@ -3,8 +3,18 @@
 #include "IVDirectoryRoot.h"
 #include "KXProgressIndicator.h"
 #include "ThumbnailManager.h"
+#include "Trash.h"
+
+#include <algorithm>
 
 namespace {
+
+constexpr std::chrono::milliseconds calm{500}; // longer than it takes until more are seen to have gone
+
+bool isInTrash(const IVImage &image)
+{
+    return Trash::isTrash(image.path().parent_path().parent_path());
+}
 
 constexpr qint64 longestWait = 2000; // milliseconds without a spinner
 
@@ -33,6 +43,9 @@ ShownThumbnails::ShownThumbnails(QObject *parent)
         Q_EMIT changed(image);
     });
 
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(calm);
+    connect(&m_pause, &QTimer::timeout, this, &ShownThumbnails::demand);
     m_clock.start();
     m_spinning.setInterval(1000 / KXProgressIndicator::fins);
     connect(&m_spinning, &QTimer::timeout, this, &ShownThumbnails::turnSpinners);
@@ -40,9 +53,13 @@ ShownThumbnails::ShownThumbnails(QObject *parent)
 
 void ShownThumbnails::setWanted(const ImageList &visible, const ImageList &next, QSize box)
 {
+    const auto hasLeft = [&](const auto &image) { return isInTrash(*image) && !visible.contains(image); };
+    if (std::ranges::count_if(m_visible, hasLeft) > m_visible.size() / 2)
+        m_pause.start();
     m_box = box;
     m_visible = visible;
-    ThumbnailManager::shared().setWanted(this, visible + next, box);
+    m_next = next;
+    demand();
 
     const auto waited = std::exchange(m_waiting, {});
     for (const auto &image : visible) {
@@ -53,6 +70,11 @@ void ShownThumbnails::setWanted(const ImageList &visible, const ImageList &next,
         m_spinning.stop();
     else if (!m_spinning.isActive())
         m_spinning.start();
+}
+
+void ShownThumbnails::demand()
+{
+    ThumbnailManager::shared().setWanted(this, m_pause.isActive() ? ImageList() : m_visible + m_next, m_box);
 }
 
 QSize ShownThumbnails::sizeOf(const std::shared_ptr<IVImage> &image)

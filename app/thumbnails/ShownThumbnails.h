@@ -38,10 +38,14 @@ private:
     void available(const std::shared_ptr<IVImage> &image);
     void turnSpinners();
 
+    void demand();
+
     QSize m_box;
     QCache<KXFSRef, Thumbnail> m_thumbnails{96 * 1024}; // kilobytes
 
     ImageList m_visible;
+    ImageList m_next;
+    QTimer m_pause; // while the list is being emptied: what moves up may go as well
     QHash<KXFSRef, qint64> m_waiting; // since when, by the clock
     QElapsedTimer m_clock;
     QTimer m_spinning;

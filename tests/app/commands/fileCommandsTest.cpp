@@ -94,6 +94,39 @@ TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)
     EXPECT_FALSE(undo.undoManager().canRedo());
 }
 
+TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    constexpr ptrdiff_t count = 1000;
+    fs::create_directory(folder / "many");
+    fileCommands::Paths files;
+    for (ptrdiff_t i = 0; i < count; ++i)
+        writeFile(files.emplace_back(folder / "many" / std::to_string(i)), "");
+    const auto left = [&] { return std::distance(fs::directory_iterator(folder / "many"), {}); };
+    const auto stopAfterSome = [&] {
+        const ptrdiff_t before = left();
+        ASSERT_EQ(operations.numberOfTasks(), 1);
+        EXPECT_TRUE(waitFor([&] { return left() != before; }));
+        operations.stopTask(operations.tasks().first());
+        finish();
+    };
+    EXPECT_TRUE(fileCommands::moveToTrash(files, nullptr));
+    EXPECT_FALSE(operations.whyNeeded(files.back()).isEmpty());
+    stopAfterSome();
+    EXPECT_LT(left(), count);
+    fileCommands::moveToTrash(files, nullptr);
+    finish();
+    EXPECT_EQ(left(), 0);
+
+    undo.undoManager().undo();
+    stopAfterSome();
+    while (undo.undoManager().canUndo()) {
+        undo.undoManager().undo();
+        finish();
+    }
+    EXPECT_EQ(left(), count);
+}
+
 TEST_F(FileCommandsTest, DeletesWhatHasNoTrashIfAllowed)
 {
     Setting<bool>("MoveToTrashAlertSuppress").set(true);
