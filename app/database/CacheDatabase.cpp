@@ -14,6 +14,7 @@ CacheDatabase::CacheDatabase(const fs::path &file)
 {
     std::error_code ignored;
     fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, ignored); // its log follows
+    execute("pragma auto_vacuum = incremental"); // for a new file alone, and before anything else
     execute("pragma journal_mode = wal");
     execute("pragma synchronous = normal");
 }

@@ -2,6 +2,8 @@
 
 #include "CacheDatabase.h"
 
+#include <algorithm>
+#include <chrono>
 #include <string_view>
 
 #include <sys/xattr.h>
@@ -13,8 +15,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A larger file is begun anew at the start.
-constexpr uintmax_t largestFile = 1 << 30;
+// What the thumbnails of a collection may take of the disk, and always may: those of some 48,000 photos.
+constexpr int shareOfDisk = 20;
+constexpr int64_t leastLimit = 1 << 30;
+
+constexpr double noteInterval = 600; // seconds
 constexpr int schemaVersion = 1;
 
 constexpr const char *schema[] = {
@@ -26,14 +31,24 @@ constexpr const char *schema[] = {
     "pragma user_version = 1",
 };
 
+int64_t valueOf(SQLiteDatabase &database, const char *sql)
+{
+    auto row = database.query(sql);
+    return row.next() ? row.integer(0) : 0;
+}
+
 // A newer version of the program may have written the file: it is used as it is.
 void createSchema(SQLiteDatabase &database)
 {
-    auto version = database.query("pragma user_version");
-    if (!version.next() || version.integer(0) >= schemaVersion)
+    const int64_t version = valueOf(database, "pragma user_version");
+    if (version > schemaVersion)
         return;
-    for (const char *statement : schema)
-        database.execute(statement);
+    if (version < schemaVersion) {
+        for (const char *statement : schema)
+            database.execute(statement);
+    }
+    // Older versions of the program don't know it.
+    database.execute("create table if not exists Folder (path varchar primary key, seen timestamp)");
 }
 
 // A wish that backup programs may heed, where the file system can keep it.
@@ -91,6 +106,51 @@ private:
     bool m_isCommitted = false;
 };
 
+// Space that was freed is filled again before the file grows.
+int64_t usedBytes(SQLiteDatabase &database)
+{
+    return (valueOf(database, "pragma page_count") - valueOf(database, "pragma freelist_count"))
+        * valueOf(database, "pragma page_size");
+}
+
+void removeUnseen(SQLiteDatabase &database, int64_t wanted)
+{
+    std::vector<std::string> folders;
+    auto rows = database.query(
+        "select path from Thumbnail left join Folder using (path) group by path order by seen");
+    while (rows.next())
+        folders.push_back(rows.text(0));
+    for (const std::string &folder : folders) {
+        std::vector<int64_t> keys;
+        auto thumbnails = database.query("select pk from Thumbnail where path = ? order by pk", folder);
+        while (thumbnails.next())
+            keys.push_back(thumbnails.integer(0));
+        for (const int64_t key : keys) {
+            if (usedBytes(database) <= wanted)
+                return;
+            database.execute("delete from Thumbnail where pk = ?", key);
+        }
+        database.execute("delete from Folder where path = ?", folder);
+    }
+}
+
+void keepWithin(SQLiteDatabase &database, int64_t limit)
+{
+    if (usedBytes(database) > limit) {
+        Transaction transaction(database);
+        removeUnseen(database, limit - limit / 16); // so that the next time is far
+        transaction.commit();
+    }
+    // A disk that fills up gets back what it needs, in portions that hold up nobody.
+    if (valueOf(database, "pragma page_count") * valueOf(database, "pragma page_size") > limit)
+        database.execute("pragma incremental_vacuum(10000)");
+}
+
+double now()
+{
+    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+}
+
 } // namespace
 
 // Where the tables have a file.
@@ -112,12 +172,10 @@ struct IVEditingContext::Place {
     }
 };
 
-IVEditingContext::IVEditingContext(const fs::path &file)
+IVEditingContext::IVEditingContext(const fs::path &file, std::optional<int64_t> limit)
     : m_file(file)
+    , m_limit(limit)
 {
-    std::error_code none;
-    if (const uintmax_t size = fs::file_size(file, none); !none && size > largestFile)
-        CacheDatabase::remove(file);
     open();
     if (!m_isDamaged)
         return;
@@ -133,6 +191,17 @@ IVEditingContext::~IVEditingContext()
     m_writer.reset();
     if (m_isDamaged)
         CacheDatabase::remove(m_file);
+}
+
+int64_t IVEditingContext::limit() const
+{
+    if (m_limit)
+        return *m_limit;
+    std::error_code unknown;
+    const fs::space_info disk = fs::space(m_file, unknown);
+    if (unknown)
+        return leastLimit;
+    return std::max(leastLimit, int64_t((disk.available + fs::file_size(m_file, unknown)) / shareOfDisk));
 }
 
 void IVEditingContext::open()
@@ -167,11 +236,12 @@ IVEditingContext::Place IVEditingContext::placeOf(const fs::path &file) const
 
 // ---- Reading
 
-std::optional<DBThumbnail> IVEditingContext::findWithPath(const fs::path &file) const
+std::optional<DBThumbnail> IVEditingContext::findWithPath(const fs::path &file)
 {
     if (!m_writer || m_isDamaged)
         return std::nullopt;
     const Place place = placeOf(file);
+    noteSeen(place.folder);
     try {
         Connection reader = takeReader();
         std::optional<DBThumbnail> found;
@@ -201,6 +271,20 @@ IVEditingContext::Connection IVEditingContext::takeReader() const
         }
     }
     return std::make_unique<SQLiteDatabase>(m_file);
+}
+
+void IVEditingContext::noteSeen(const std::string &folder)
+{
+    {
+        std::lock_guard lock(m_mutex);
+        double &noted = m_seen[folder];
+        if (now() < noted + noteInterval)
+            return;
+        noted = now();
+    }
+    enqueue([folder](SQLiteDatabase &database) {
+        database.execute("insert or replace into Folder (path, seen) values (?, ?)", folder, now());
+    });
 }
 
 // ---- Writing
@@ -288,6 +372,7 @@ void IVEditingContext::writeChanges()
         for (const Change &change : changes)
             change(*m_writer);
         transaction.commit();
+        keepWithin(*m_writer, limit());
     } catch (const SQLiteError &error) {
         tell(error);
     }

@@ -103,7 +103,7 @@ PictureGeometry thumbnailGeometry(const Picture &picture, const Edits &edits, QS
     return geometry;
 }
 
-std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize box) const
+std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize box)
 {
     const auto version = PictureVersion::of(image.path());
     const auto stored = current(image, version);
@@ -139,7 +139,7 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
     return std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
 }
 
-std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image, const PictureVersion &version) const
+std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image, const PictureVersion &version)
 {
     auto stored = isEnabled() && image.isOnDisk() ? m_database.findWithPath(image.path()) : std::nullopt;
     if (!stored)

@@ -18,7 +18,7 @@ public:
 
     // What draws an image into a box (device pixels): the copy that is stored, if it is of the file as it is
     // now and large enough.
-    std::shared_ptr<const Picture> find(const IVImage &image, QSize box) const;
+    std::shared_ptr<const Picture> find(const IVImage &image, QSize box);
     // The same from the file, which leaves a copy. None when it fails or is stopped.
     std::shared_ptr<const Picture> make(IVImage &image, QSize box, const std::stop_token &stop);
 
@@ -26,7 +26,7 @@ public:
 
 private:
     // Of this version of the file.
-    std::optional<DBThumbnail> current(const IVImage &image, const PictureVersion &version) const;
+    std::optional<DBThumbnail> current(const IVImage &image, const PictureVersion &version);
 
     IVEditingContext m_database;
 };

@@ -16,7 +16,7 @@ protected:
         context = std::make_unique<IVEditingContext>(file);
     }
 
-    double dateOf(const fs::path &path) const
+    double dateOf(const fs::path &path)
     {
         const auto found = context->findWithPath(path);
         return found ? found->tmsCreate : 0;
@@ -64,8 +64,8 @@ TEST_F(IVEditingContextTest, KeepsThumbnailsInTablesThatOthersCanRead)
 TEST_F(IVEditingContextTest, ShowsOtherUsersNothing)
 {
     context->save(folder / "1.jpg", {"x", "", 1});
-    EXPECT_EQ(output("cd " + quoted(file.parent_path()) + " && stat -c %a thumbs.db thumbs.db-wal"),
-        "600\n600\n");
+    EXPECT_EQ(
+        output("cd " + quoted(file.parent_path()) + " && stat -c %a thumbs.db thumbs.db-wal"), "600\n600\n");
 }
 
 TEST_F(IVEditingContextTest, FollowsFilesAndFolders)
@@ -86,20 +86,45 @@ TEST_F(IVEditingContextTest, FollowsFilesAndFolders)
 
 TEST_F(IVEditingContextTest, BeginsAnewWhenTheFileIsOfNoUse)
 {
-    const auto spoil = [&](auto change) {
-        context->save(folder / "1.jpg", {"x", "", 1});
+    context->save(folder / "1.jpg", {"x", "", 1});
+    context.reset();
+    writeFile(file, "no database, but as long as the head of one would be" + std::string(999, ' '));
+    context = std::make_unique<IVEditingContext>(file);
+    EXPECT_EQ(dateOf(folder / "1.jpg"), 0);
+    context->save(folder / "2.jpg", {"x", "", 2});
+    reopen();
+    EXPECT_EQ(dateOf(folder / "2.jpg"), 2);
+}
+
+TEST_F(IVEditingContextTest, MakesRoomWithWhatNobodyHasSeenForLongest)
+{
+    constexpr int64_t limit = 800'000;
+    const auto browse = [&](const std::string &name, int count = 30) {
         context.reset();
-        change();
-        context = std::make_unique<IVEditingContext>(file);
-        EXPECT_EQ(dateOf(folder / "1.jpg"), 0);
-        context->save(folder / "2.jpg", {"x", "", 2});
-        reopen();
-        EXPECT_EQ(dateOf(folder / "2.jpg"), 2);
+        context = std::make_unique<IVEditingContext>(file, limit);
+        int known = 0;
+        for (int i = 0; i < count; ++i) {
+            const fs::path picture = folder / name / std::to_string(i);
+            known += dateOf(picture) > 0;
+            context->save(picture, {QByteArray(9000, 'x'), "", 1});
+        }
+        context.reset();
+        EXPECT_LT(fs::file_size(file), limit * 11 / 10) << name;
+        return known;
     };
-    spoil([&] {
-        writeFile(file, "no database, but as long as the head of one would be" + std::string(999, ' '));
-    });
-    spoil([&] { fs::resize_file(file, (1 << 30) + 1); });
+    browse("a");
+    browse("b");
+    EXPECT_EQ(browse("a"), 30);
+    browse("c");
+    EXPECT_EQ(browse("a"), 30);
+    EXPECT_LT(browse("b"), 20);
+    browse("larger than all", 200);
+
+    // On a disk that has less room than before.
+    context = std::make_unique<IVEditingContext>(file, limit / 2);
+    context->save(folder / "1.jpg", {"x", "", 1});
+    context.reset();
+    EXPECT_LT(fs::file_size(file), limit * 6 / 10);
 }
 
 TEST_F(IVEditingContextTest, NoticesDamageWhileItRuns)
@@ -131,7 +156,7 @@ TEST_F(IVEditingContextTest, GoesOnWithoutAFile)
 
 TEST_F(IVEditingContextTest, LeavesAFileOfANewerVersionAsItIs)
 {
-    sql("pragma user_version = 2; drop table Thumbnail");
+    sql("pragma user_version = 2; drop table Thumbnail; drop table Folder");
     reopen();
     EXPECT_FALSE(context->findWithPath(folder / "1.jpg"));
     EXPECT_EQ(sql("pragma user_version; select count(*) from sqlite_schema"), "2\n1\n");
