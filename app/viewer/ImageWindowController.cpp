@@ -272,8 +272,10 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
         firstShow();
     }
     // Only the one that the window was opened for.
-    if (isFirst && image->isOnDisk() && DisplayPrefs::sharedPrefs().updateRecentItemsMenu())
-        Workspace::addToRecentFiles(image->path());
+    if (isFirst && image->isOnDisk() && DisplayPrefs::sharedPrefs().updateRecentItemsMenu()) {
+        IVDirectoryRoot::sharedRoot().readers().addOperation(
+            [file = image->path()](std::stop_token) { Workspace::addToRecentFiles(file); });
+    }
 }
 
 void ImageWindowController::imageDisplayed()

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <mutex>
 #include <stdexcept>
 #include <sys/stat.h>
 
@@ -69,6 +70,30 @@ void openFolderOf(const fs::path &file)
     }
 }
 
+// Whoever adds a file reads and writes the whole list.
+constexpr size_t mostRecentFiles = 300;
+constexpr const char *ownName = "Vosk";
+
+void removeOldFiles(GBookmarkFile &bookmarks)
+{
+    const std::unique_ptr<char *, decltype(&g_strfreev)> uris(
+        g_bookmark_file_get_uris(&bookmarks, nullptr), g_strfreev);
+    std::vector<std::pair<GDateTime *, const char *>> own; // by their last use
+    for (char **uri = uris.get(); *uri; ++uri) {
+        gsize count = 0;
+        g_strfreev(g_bookmark_file_get_applications(&bookmarks, *uri, &count, nullptr));
+        if (count == 1 && g_bookmark_file_has_application(&bookmarks, *uri, ownName, nullptr))
+            own.emplace_back(g_bookmark_file_get_modified_date_time(&bookmarks, *uri, nullptr), *uri);
+    }
+    if (own.size() <= mostRecentFiles)
+        return;
+    const auto end = own.begin() + mostRecentFiles;
+    std::ranges::nth_element(
+        own, end, [](const auto &a, const auto &b) { return g_date_time_compare(a.first, b.first) > 0; });
+    for (auto old = end; old != own.end(); ++old)
+        g_bookmark_file_remove_item(&bookmarks, old->second, nullptr);
+}
+
 } // namespace
 
 QList<Application> Workspace::applicationsFor(const fs::path &file)
@@ -130,6 +155,8 @@ void Workspace::reveal(const Paths &files)
 
 void Workspace::addToRecentFiles(const fs::path &file)
 {
+    static std::mutex mutex;
+    std::lock_guard lock(mutex);
     const fs::path list = fs::path(g_get_user_data_dir()) / "recently-used.xbel";
     const std::unique_ptr<GBookmarkFile, decltype(&g_bookmark_file_free)> bookmarks(
         g_bookmark_file_new(), g_bookmark_file_free);
@@ -139,7 +166,8 @@ void Workspace::addToRecentFiles(const fs::path &file)
         return;
     const QByteArray uri = urlOf(file).toEncoded();
     g_bookmark_file_set_mime_type(bookmarks.get(), uri, typeOf(file).c_str());
-    g_bookmark_file_add_application(bookmarks.get(), uri, "Vosk", "Vosk %u");
+    g_bookmark_file_add_application(bookmarks.get(), uri, ownName, "Vosk %u");
+    removeOldFiles(*bookmarks);
     g_bookmark_file_to_file(bookmarks.get(), list.c_str(), nullptr);
 }
 

@@ -27,7 +27,8 @@ void open(const Paths &files, const std::filesystem::path &application); // all 
 void open(const Paths &files); // each in the program that the user prefers for it
 void reveal(const Paths &files); // selected in the file manager
 
-// To those that file dialogs and launchers offer again.
+// To those that file dialogs and launchers offer again. Takes a while where there are thousands, so it is
+// safe to use from any thread. Of the files that only this program has opened, the last few hundred stay.
 void addToRecentFiles(const std::filesystem::path &file);
 
 // False when something is missing.

@@ -47,6 +47,20 @@ TEST(Workspace, SharesTheRecentFilesWithOtherPrograms)
     EXPECT_NE(recent.find("/%E4.ppm\""), std::string::npos);
     EXPECT_NE(recent.find("image/x-portable-pixmap"), std::string::npos);
 
+    // What only this program has opened goes in time.
+    std::string text = recent.substr(0, recent.find("  <bookmark "));
+    for (int i = 0; i < 500; ++i) {
+        text += "<bookmark href=\"file:///" + std::to_string(i) + ".ppm\" added=\"2020-01-01T00:00:00Z\" "
+            + "modified=\"2020-01-01T00:00:00Z\" visited=\"2020-01-01T00:00:00Z\"><info><metadata "
+            + "owner=\"http://freedesktop.org\"><bookmark:applications><bookmark:application name=\""
+            + (i == 7 ? "Other" : "Vosk") + "\" exec=\"x\" modified=\"2020-01-01T00:00:00Z\" count=\"1\"/>"
+            + "</bookmark:applications></metadata></info></bookmark>\n";
+    }
+    writeFile(list, text + "</xbel>");
+    Workspace::addToRecentFiles(folder / "a b.ppm");
+    EXPECT_EQ(output("grep -c '<bookmark ' " + quoted(list)), "301\n");
+    EXPECT_EQ(output("grep -c -e /7.ppm -e /a%20b.ppm " + quoted(list)), "2\n");
+
     writeFile(list, "damaged");
     Workspace::addToRecentFiles(folder / "a b.ppm");
     EXPECT_EQ(readFile(list), "damaged");
