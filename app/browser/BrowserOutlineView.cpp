@@ -77,6 +77,8 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
     setSelectionMode(ExtendedSelection);
     setEditTriggers(NoEditTriggers);
     setDragEnabled(true);
+    connect(this, &QTreeView::expanded, m_model, [this](const auto &row) { m_model->setOpen(row, true); });
+    connect(this, &QTreeView::collapsed, m_model, [this](const auto &row) { m_model->setOpen(row, false); });
     m_expandedRows = new ExpandedRows(*this, *m_model);
     m_drops = new SidebarDrops(*this, *m_model);
 
@@ -94,9 +96,6 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
     // The tree would draw only the cell again, and not the arrow before it.
     connect(m_model, &SidebarModel::dataChanged, viewport(), qOverload<>(&QWidget::update));
     connect(verticalScrollBar(), &QScrollBar::actionTriggered, m_expandedRows, &ExpandedRows::endRestoring);
-    // Not every change on a disk is told.
-    connect(this, &QTreeView::collapsed, this,
-        [this](const QModelIndex &row) { m_model->directory(row)->refresh(); });
 }
 
 // ---- Looks

@@ -192,6 +192,21 @@ void SidebarModel::fetchMore(const QModelIndex &parent)
     update(item);
 }
 
+void SidebarModel::setOpen(const QModelIndex &index, bool isOpen)
+{
+    BrowserItem &item = itemAt(index);
+    item.isOpen = isOpen;
+    updateListings(item);
+}
+
+void SidebarModel::updateListings(BrowserItem &item)
+{
+    const bool isInSight = isHeading(item) || item.parent->listing;
+    item.listing = item.isOpen && isInSight ? item.directory->listing() : nullptr;
+    for (const auto &inner : item.items)
+        updateListings(*inner);
+}
+
 // ---- Changes on the disks
 
 // Only what differs is told, so that the rest stays open and selected.

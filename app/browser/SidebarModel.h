@@ -16,6 +16,8 @@ struct BrowserItem {
     std::shared_ptr<IVDirectory> directory = {}; // none for what holds the headings
     std::vector<std::unique_ptr<BrowserItem>> items = {};
     bool isListed = false; // somebody has opened it
+    bool isOpen = false;
+    std::shared_ptr<IVDirectory::Listing> listing = {}; // while it is open, and all above it
     // Until its folder is listed: what a glance into it has shown, and how long that is believed.
     bool seemsLeaf = false;
     QDeadlineTimer nextGlance{};
@@ -44,6 +46,8 @@ public:
     QModelIndex indexOfSource(const IVDirectory &source);
     // For a row that is drawn. Has a worker glance into a folder that isn't listed, and tells a change later.
     bool showsArrow(const QModelIndex &index);
+    // To be told by the view. What is in a closed row isn't followed.
+    void setOpen(const QModelIndex &index, bool isOpen);
 
     // The folders of a drag that began in a sidebar. They are offered to nobody else.
     static std::vector<std::filesystem::path> draggedFolders(const QMimeData &data);
@@ -76,6 +80,7 @@ private:
     const BrowserItem *entryOf(const std::filesystem::path &path) const;
     bool isHeading(const BrowserItem &item) const { return item.parent == m_top.get(); }
 
+    void updateListings(BrowserItem &item);
     void update(BrowserItem &item);
     void removeOthers(BrowserItem &item, const DirectoryList &directories);
     void sortLike(BrowserItem &item, const DirectoryList &directories);

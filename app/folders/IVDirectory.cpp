@@ -4,18 +4,20 @@
 
 #include <QSet>
 
-class IVDirectory::Scan {
+class IVDirectory::Interest {
 public:
-    explicit Scan(std::shared_ptr<IVDirectory> directory)
+    Interest(std::shared_ptr<IVDirectory> directory, void (IVDirectory::*end)())
         : m_directory(std::move(directory))
+        , m_end(end)
     {
     }
-    ~Scan() { m_directory->endScan(); }
-    Scan(const Scan &) = delete;
-    Scan &operator=(const Scan &) = delete;
+    ~Interest() { (m_directory.get()->*m_end)(); }
+    Interest(const Interest &) = delete;
+    Interest &operator=(const Interest &) = delete;
 
 private:
     const std::shared_ptr<IVDirectory> m_directory;
+    void (IVDirectory::*const m_end)();
 };
 
 IVDirectory::IVDirectory(IVDirectoryRoot &root)
@@ -27,7 +29,7 @@ std::shared_ptr<IVDirectory::Scan> IVDirectory::scan()
 {
     if (auto scan = m_scan.lock())
         return scan;
-    const auto scan = std::make_shared<Scan>(shared_from_this());
+    const auto scan = std::make_shared<Scan>(shared_from_this(), &IVDirectory::endScan);
     m_scan = scan;
     scanBegan();
     return scan;
@@ -38,6 +40,16 @@ void IVDirectory::endScan()
     m_root.discard(std::exchange(m_images, {}));
     m_state = State::Unread;
     scanEnded();
+}
+
+std::shared_ptr<IVDirectory::Listing> IVDirectory::listing()
+{
+    if (auto listing = m_listing.lock())
+        return listing;
+    const auto listing = std::make_shared<Listing>(shared_from_this(), &IVDirectory::listingEnded);
+    m_listing = listing;
+    directories();
+    return listing;
 }
 
 const IVDirectory::DirectoryList &IVDirectory::directories()
@@ -90,6 +102,12 @@ void IVDirectory::setDirectories(const DirectoryList &directories)
         return;
     m_directories = directories;
     Q_EMIT directoriesChanged();
+}
+
+void IVDirectory::forgetDirectories()
+{
+    m_wantsDirectories = false;
+    m_hasDirectoryList = false;
 }
 
 std::vector<std::filesystem::path> pathsOf(const QList<std::shared_ptr<IVDirectory>> &directories)

@@ -35,9 +35,12 @@ public:
     // Its row stands below those of the folders in its path, and not below a source.
     virtual bool isInFolder() const { return isOnDisk(); }
 
+    // Ends with whoever holds it.
+    class Interest;
+
     // The images found so far, in no order. Whoever shows them holds a scan: they are read and kept true
     // while one lives.
-    class Scan;
+    using Scan = Interest;
     std::shared_ptr<Scan> scan();
     const ImageList &images() const { return m_images; }
     State state() const { return m_state; }
@@ -47,7 +50,10 @@ public:
     virtual int missingFiles() const { return 0; }
 
     // The rows below, in display order. The first question starts the listing; directoriesChanged tells its
-    // end, and later changes.
+    // end. Whoever shows them holds a listing: those of a folder on a disk are kept true only while one
+    // lives.
+    using Listing = Interest;
+    std::shared_ptr<Listing> listing();
     const DirectoryList &directories();
     bool hasDirectoryList() const { return m_hasDirectoryList; }
     virtual bool isLeaf() const { return false; }
@@ -96,13 +102,16 @@ protected:
     virtual void scanBegan() { setState(State::Complete); }
     virtual void scanEnded() { }
     virtual void listDirectories() { }
+    virtual void listingEnded() { }
     bool isScanned() const { return !m_scan.expired(); }
+    bool isListed() const { return !m_listing.expired(); }
     bool wantsDirectories() const { return m_wantsDirectories; }
 
     void changeImages(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void setState(State state);
     void setDirectories(const DirectoryList &directories);
     const DirectoryList &listedDirectories() const { return m_directories; }
+    void forgetDirectories(); // they are as they were, and the next question starts another listing
 
 private:
     void endScan();
@@ -110,6 +119,7 @@ private:
     IVDirectoryRoot &m_root;
     State m_state = State::Unread;
     std::weak_ptr<Scan> m_scan;
+    std::weak_ptr<Listing> m_listing;
     ImageList m_images;
     DirectoryList m_directories;
     bool m_wantsDirectories = false;

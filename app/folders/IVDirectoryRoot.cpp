@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <fcntl.h>
 #include <future>
+#include <set>
 
 namespace fs = std::filesystem;
 
@@ -124,9 +125,10 @@ KXFSRef IVDirectoryRoot::folderAtPath(const fs::path &path)
 
 std::shared_ptr<IVDiskDirectory> IVDirectoryRoot::directoryOf(const KXFSRef &folder)
 {
-    std::shared_ptr<IVDiskDirectory> &directory = m_directories[folder];
+    std::shared_ptr<IVDiskDirectory> directory = m_directories.find(folder);
     if (!directory) {
         directory = std::make_shared<IVDiskDirectory>(*this, folder);
+        m_directories.insert(folder, directory);
         m_directoriesByPath.insert(folder.path(), directory);
     }
     return directory;
@@ -195,6 +197,10 @@ void IVDirectoryRoot::scheduleRefresh()
     for (const Volume &volume : VolumeTable::shared().mountedVolumes())
         paths.push_back(volume.path);
     m_volumes->setPaths(paths);
+    std::set<uint64_t> disks{thisComputer};
+    for (const fs::path &path : paths)
+        disks.insert(hash_value(path));
+    m_readers.keepOnly(disks);
     updatePlaces();
     refreshAll();
     for (const auto &heading : std::as_const(m_headings))

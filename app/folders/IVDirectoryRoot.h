@@ -8,13 +8,14 @@
 #include "QuarvQueue.h"
 #include "RecyclerManager.h"
 #include "SharedObject.h"
+#include "WeakMap.h"
 #include "onMainThread.h"
 
 #include <concepts>
 
 #include <QPointer>
 
-// Owns the folders that the program knows, one object a path, and the roots of the sidebar. Made after
+// Knows the folders that anybody holds, one object a path, and owns the roots of the sidebar. Made after
 // VolumeTable, BrowserPrefs, IVEditingManager and ImageManager.
 class IVDirectoryRoot : public QObject, public SharedObject<IVDirectoryRoot> {
     Q_OBJECT
@@ -113,7 +114,7 @@ private:
     static constexpr uint64_t thisComputer = 0; // among the queues; others have one for each volume
 
     QuarvQueue m_watcher;
-    QHash<KXFSRef, std::shared_ptr<IVDiskDirectory>> m_directories;
+    WeakMap<KXFSRef, IVDiskDirectory> m_directories;
     FilesByPath<IVDiskDirectory> m_directoriesByPath;
     std::map<std::filesystem::path, QString> m_folderIcons;
     std::shared_ptr<IVFolderHeading> m_places;

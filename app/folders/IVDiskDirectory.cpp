@@ -126,6 +126,24 @@ void IVDiskDirectory::refreshPaths(const QuarvQueue::Names &paths)
     IVFileDirectory::refreshPaths(paths);
 }
 
+void IVDiskDirectory::listingEnded()
+{
+    if (!isWanted())
+        letGo();
+}
+
+bool IVDiskDirectory::isWanted() const
+{
+    const bool isAsked = wantsDirectories() && !hasDirectoryList();
+    return isScanned() || isListed() || isAsked;
+}
+
+void IVDiskDirectory::letGo()
+{
+    IVFileDirectory::letGo();
+    forgetDirectories();
+}
+
 void IVDiskDirectory::describe(FolderReader::Task &task)
 {
     task.folder = m_ref;

@@ -2,8 +2,7 @@
 
 #include "IVFileDirectory.h"
 
-// A folder on a disk. IVDirectoryRoot makes and keeps them. Its subfolders stay true to the disk from the
-// first question on.
+// A folder on a disk. IVDirectoryRoot makes them, one a path.
 class IVDiskDirectory : public IVFileDirectory {
 public:
     IVDiskDirectory(IVDirectoryRoot &root, const KXFSRef &ref);
@@ -26,7 +25,9 @@ public:
 
 private:
     void listDirectories() override { refresh(); }
-    bool isWanted() const override { return wantsDirectories() || isScanned(); }
+    void listingEnded() override;
+    bool isWanted() const override;
+    void letGo() override;
     void describe(FolderReader::Task &task) override;
     void readingEnded(State state, bool isLast) override;
 

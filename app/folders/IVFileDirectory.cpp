@@ -36,11 +36,21 @@ void IVFileDirectory::scanBegan()
 
 void IVFileDirectory::scanEnded()
 {
+    IVFileDirectory::letGo();
+    if (isWanted()) // for its subfolders
+        refreshPaths({});
+    else
+        letGo();
+}
+
+void IVFileDirectory::letGo()
+{
     if (m_reading)
         m_reading->request_stop();
     m_reading.reset();
-    root().discard(std::exchange(m_contents, {}));
-    refreshPaths({}); // the subfolders may still be wanted
+    m_poll.stop();
+    if (m_contents)
+        root().discard(std::exchange(m_contents, {}));
 }
 
 void IVFileDirectory::refreshPaths(const QuarvQueue::Names &paths)
@@ -131,9 +141,11 @@ void IVFileDirectory::finish(State state, bool isWatched, std::chrono::milliseco
     m_reading.reset();
     if (state != State::Reading)
         readingEnded(state, !m_hasNewList);
-    if (m_reading || !isWanted()) // by the doing of whoever was told
+    if (m_reading) // by the doing of whoever was told
         return;
-    if (m_changes || m_hasNewList)
+    if (!isWanted())
+        letGo();
+    else if (m_changes || m_hasNewList)
         read();
     else if (!isWatched)
         m_poll.start(std::max(pollInterval, pollShare * duration));

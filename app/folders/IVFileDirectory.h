@@ -23,6 +23,7 @@ protected:
     void scanEnded() override;
 
     virtual bool isWanted() const { return isScanned(); }
+    virtual void letGo(); // when it isn't
     // Says what the next reading is to read.
     virtual void describe(FolderReader::Task &task) = 0;
     virtual void readingEnded(State state, bool isLast) = 0;

@@ -95,16 +95,29 @@ void DiskQueues::cancelAllOperations()
         queue->cancelAllOperations();
 }
 
+void DiskQueues::keepOnly(const std::set<uint64_t> &disks)
+{
+    std::vector<std::unique_ptr<RAOperationQueue>> gone; // end without the lock
+    std::lock_guard lock(m_mutex);
+    for (auto &[disk, queue] : m_queues) {
+        if (!disks.contains(disk) && queue->waitUntilDone(0ms))
+            gone.push_back(std::move(queue));
+    }
+    std::erase_if(m_queues, [](const auto &item) { return !item.second; });
+}
+
 bool DiskQueues::isSilent(uint64_t disk)
 {
     return queueOf(disk).isHeldUp(m_patience);
 }
 
-bool DiskQueues::waitUntilDone(RAOperationQueue &queue) const
+bool DiskQueues::waitUntilDone(RAOperationQueue &queue, const std::function<void()> &waiting) const
 {
     while (!queue.isHeldUp(m_patience)) {
         if (queue.waitUntilDone(50ms))
             return true;
+        if (waiting)
+            waiting();
     }
     return false;
 }
@@ -114,8 +127,8 @@ bool DiskQueues::waitUntilDone(uint64_t disk)
     return waitUntilDone(queueOf(disk));
 }
 
-void DiskQueues::waitUntilDone()
+void DiskQueues::waitUntilDone(const std::function<void()> &waiting)
 {
     for (RAOperationQueue *queue : queues())
-        waitUntilDone(*queue);
+        waitUntilDone(*queue, waiting);
 }

@@ -3,8 +3,10 @@
 #include "RAOperationQueue.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
+#include <set>
 
 // Workers for each disk, so that one that stops answering holds up no other. A disk is named by the device
 // of its files. Safe to use from any thread.
@@ -31,10 +33,12 @@ public:
         return queueOf(disk).addOperation(std::move(work));
     }
     void cancelAllOperations();
+    // Ends the workers of disks that are gone, unless they still wait for one. Nobody may hold their queues.
+    void keepOnly(const std::set<uint64_t> &disks);
 
     bool isSilent(uint64_t disk);
     bool waitUntilDone(uint64_t disk); // false when it is silent
-    void waitUntilDone(); // for all that aren't
+    void waitUntilDone(const std::function<void()> &waiting = {}); // for all that aren't
 
     // For the end of the program, when all is written and what the work shares goes: where work has been
     // left behind, or would be from now on, this is called to end the process.
@@ -42,7 +46,7 @@ public:
 
 private:
     std::vector<RAOperationQueue *> queues();
-    bool waitUntilDone(RAOperationQueue &queue) const;
+    bool waitUntilDone(RAOperationQueue &queue, const std::function<void()> &waiting = {}) const;
 
     const std::chrono::milliseconds m_patience;
     const int m_workersPerDisk;

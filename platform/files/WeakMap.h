@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 // Finds objects by key for as long as somebody else holds them. The owner locks.
 template <typename Key, typename Value> class WeakMap {
@@ -10,6 +11,16 @@ public:
     {
         const auto found = m_values.find(key);
         return found != m_values.end() ? found->second.lock() : nullptr;
+    }
+
+    std::vector<std::shared_ptr<Value>> values() const
+    {
+        std::vector<std::shared_ptr<Value>> values;
+        for (const auto &[key, weak] : m_values) {
+            if (auto value = weak.lock())
+                values.push_back(std::move(value));
+        }
+        return values;
     }
 
     void insert(const Key &key, const std::shared_ptr<Value> &value)
