@@ -1,6 +1,6 @@
 #include "IVUndoManager.h"
 
-#include <algorithm>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -15,45 +15,64 @@ namespace {
 
 constexpr int levels = 10;
 
+// So many are changed before anybody notices. Of more, workers change so many at a time.
+constexpr qsizetype portion = 500;
+
+struct Change {
+    std::shared_ptr<IVEditingObject> object;
+    Edits before;
+    Edits after;
+    int generation = object->generation();
+
+    // Only what the step changed; the rest may have been changed outside since.
+    void undo() const { apply(after, before); }
+    void redo() const { apply(before, after); }
+
+    void apply(const Edits &from, const Edits &to) const
+    {
+        if (object->generation() == generation)
+            object->change([&](Edits &edits) { edits = edits.withChange(from, to); });
+    }
+};
+using Changes = std::vector<Change>;
+
+Changes changed(const ImageList &images, const IVUndoManager::ImageChange &change)
+{
+    Changes changes;
+    changes.reserve(images.size());
+    for (const std::shared_ptr<IVImage> &image : images) {
+        if (!image->isOnDisk())
+            continue;
+        const auto object = image->editingObject().shared_from_this();
+        Edits before = object->change([&](Edits &edits) { change(edits, *image); });
+        Edits after = object->edits();
+        if (after != before)
+            changes.push_back({object, std::move(before), std::move(after)});
+    }
+    return changes;
+}
+
 class EditsStep : public QUndoCommand {
 public:
-    struct Change {
-        std::shared_ptr<IVEditingObject> object;
-        Edits before;
-        Edits after;
-        int generation = object->generation();
+    using Portions = std::vector<Changes>;
 
-        void apply(const Edits &from, const Edits &to) const
-        {
-            if (object->generation() == generation)
-                object->change([&](Edits &edits) { edits = edits.withChange(from, to); });
-        }
-    };
-
-    EditsStep(const QString &name, std::vector<Change> changes, int gesture)
+    EditsStep(const QString &name, Portions changes, int gesture, FactsQueue &queue)
         : QUndoCommand(name)
-        , m_changes(std::move(changes))
+        , m_changes(std::make_shared<Portions>(std::move(changes)))
         , m_gesture(gesture)
+        , m_queue(queue)
     {
     }
 
-    // Only what the step changed comes back; the rest may have been changed outside since.
-    void undo() override
-    {
-        for (const Change &change : m_changes)
-            change.apply(change.after, change.before);
-        IVEditingManager::defaultEditingManager().saveSoon();
-    }
+    void undo() override { apply(&Change::undo); }
 
     // A new step is done already. A whole one is written at once, so that it outlives a program that is
     // killed; a gesture goes on, and is left to the save every few seconds.
     void redo() override
     {
-        if (!std::exchange(m_isNew, false)) {
-            for (const Change &change : m_changes)
-                change.apply(change.before, change.after);
-        }
-        if (m_gesture == IVUndoManager::NoGesture)
+        if (!std::exchange(m_isNew, false))
+            apply(&Change::redo);
+        else if (m_gesture == IVUndoManager::NoGesture)
             IVEditingManager::defaultEditingManager().saveSoon();
     }
 
@@ -61,20 +80,41 @@ public:
 
     bool mergeWith(const QUndoCommand *next) override
     {
-        for (const Change &change : static_cast<const EditsStep *>(next)->m_changes) {
-            const auto known = std::find_if(m_changes.begin(), m_changes.end(),
-                [&](const Change &earlier) { return earlier.object == change.object; });
-            if (known != m_changes.end())
-                known->after = change.after;
-            else
-                m_changes.push_back(change);
+        std::unordered_map<const IVEditingObject *, Change *> known;
+        for (Changes &changes : *m_changes) {
+            for (Change &change : changes)
+                known.emplace(change.object.get(), &change);
         }
+        Changes others;
+        for (const Changes &changes : *static_cast<const EditsStep *>(next)->m_changes) {
+            for (const Change &change : changes) {
+                if (const auto earlier = known.find(change.object.get()); earlier != known.end())
+                    earlier->second->after = change.after;
+                else
+                    others.push_back(change);
+            }
+        }
+        m_changes->back().insert(m_changes->back().end(), others.begin(), others.end());
         return true;
     }
 
 private:
-    std::vector<Change> m_changes;
-    int m_gesture;
+    void apply(void (Change::*take)() const)
+    {
+        const auto work = [take, changes = m_changes](size_t portion) {
+            for (const Change &change : (*changes)[portion])
+                (change.*take)();
+            IVEditingManager::defaultEditingManager().saveSoon();
+        };
+        if (m_changes->size() == 1)
+            work(0);
+        else
+            m_queue.workThrough(m_changes->size(), work, [] {});
+    }
+
+    const std::shared_ptr<Portions> m_changes;
+    const int m_gesture;
+    FactsQueue &m_queue;
     bool m_isNew = true;
 };
 
@@ -100,25 +140,35 @@ void IVUndoManager::change(
     const QString &name, const ImageList &images, const std::function<void(Edits &)> &change, int gesture)
 {
     this->change(
-        name, images, [&](Edits &edits, const IVImage &) { change(edits); }, gesture);
+        name, images, [change](Edits &edits, const IVImage &) { change(edits); }, gesture);
 }
 
-void IVUndoManager::change(const QString &name, const ImageList &images,
-    const std::function<void(Edits &, const IVImage &)> &change, int gesture)
+void IVUndoManager::change(
+    const QString &name, const ImageList &images, const ImageChange &change, int gesture)
 {
-    std::vector<EditsStep::Change> changes;
-    changes.reserve(images.size());
-    for (const std::shared_ptr<IVImage> &image : images) {
-        if (!image->isOnDisk())
-            continue;
-        const auto object = image->editingObject().shared_from_this();
-        Edits before = object->change([&](Edits &edits) { change(edits, *image); });
-        Edits after = object->edits();
-        if (after != before)
-            changes.push_back({object, std::move(before), std::move(after)});
+    const auto portions =
+        std::make_shared<EditsStep::Portions>(size_t((images.size() + portion - 1) / portion));
+    const auto work = [=](size_t index) {
+        (*portions)[index] = changed(images.mid(qsizetype(index) * portion, portion), change);
+    };
+    const auto record = [=, this] {
+        std::erase_if(*portions, [](const Changes &changes) { return changes.empty(); });
+        if (!portions->empty())
+            push(std::make_unique<EditsStep>(text(name), std::move(*portions), gesture, m_commands));
+    };
+    if (portions->size() > 1) {
+        return m_commands.workThrough(
+            portions->size(),
+            [=](size_t index) {
+                work(index);
+                if (gesture == NoGesture)
+                    IVEditingManager::defaultEditingManager().saveSoon();
+            },
+            record);
     }
-    if (!changes.empty())
-        push(std::make_unique<EditsStep>(text(name), std::move(changes), gesture));
+    if (!portions->empty())
+        work(0);
+    record();
 }
 
 void IVUndoManager::push(std::unique_ptr<QUndoCommand> step)

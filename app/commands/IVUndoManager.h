@@ -19,12 +19,14 @@ public:
     static IVUndoManager &sharedUndoManager() { return shared(); }
 
     // One step, called by its name ("Rating"). Nothing is recorded when nothing changes. What is done in one
-    // gesture, such as dragging a slider, becomes one step.
+    // gesture, such as dragging a slider, becomes one step. Workers change many images, so the function owns
+    // what it uses, and the next of commands() waits for them.
     void change(const QString &name, const ImageList &images, const std::function<void(Edits &)> &change,
         int gesture = NoGesture);
     // The same where the change differs from image to image.
-    void change(const QString &name, const ImageList &images,
-        const std::function<void(Edits &, const IVImage &)> &change, int gesture = NoGesture);
+    using ImageChange = std::function<void(Edits &, const IVImage &)>;
+    void change(
+        const QString &name, const ImageList &images, const ImageChange &change, int gesture = NoGesture);
 
     // Commands on a selection make their step in here: it may hold thousands of images that nobody has read.
     FactsQueue &commands() { return m_commands; }

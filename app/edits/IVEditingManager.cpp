@@ -1,5 +1,6 @@
 #include "IVEditingManager.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <utility>
@@ -18,6 +19,7 @@ namespace {
 constexpr std::chrono::seconds saveInterval{5};
 // What others have moved is found again by then.
 constexpr std::chrono::seconds longestMove{1};
+constexpr uint64_t noDisk = 0;
 
 // Somebody deleted the file, so that nothing is lost with its edits. The folder where a disk was mounted
 // stays when the disk goes.
@@ -47,7 +49,7 @@ IVEditingManager::IVEditingManager(std::chrono::milliseconds patience)
         if (!hasChanges())
             return m_timer.stop();
         noteSilentDisks();
-        saveSoon();
+        m_writers.addOperation(noDisk, [this](std::stop_token) { saveSoon(); }); // there may be thousands
     });
     connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this, &IVEditingManager::refreshSoon);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
@@ -131,6 +133,7 @@ void IVEditingManager::registerModifiedEditingObject(const ObjectPtr &object)
     if (m_modified.empty())
         onMainThread(&m_timer, [this] { m_timer.start(); });
     m_modified.insert(object);
+    m_due.insert(object);
 }
 
 std::vector<IVEditingManager::ObjectPtr> IVEditingManager::modifiedInside(const fs::path &item) const
@@ -142,18 +145,18 @@ std::vector<IVEditingManager::ObjectPtr> IVEditingManager::modifiedInside(const 
     return objects;
 }
 
-bool IVEditingManager::hasChanges() const
+size_t IVEditingManager::numberOfChanges() const
 {
     std::lock_guard lock(m_mutex);
-    return !m_modified.empty();
+    return m_modified.size();
 }
 
 void IVEditingManager::saveSoon()
 {
     std::unique_lock lock(m_mutex);
-    const std::set<ObjectPtr> modified = m_modified;
+    const std::set<ObjectPtr> due = std::exchange(m_due, {});
     lock.unlock();
-    for (const ObjectPtr &object : modified)
+    for (const ObjectPtr &object : due)
         saveSoon(object);
 }
 
@@ -166,12 +169,13 @@ void IVEditingManager::saveSoon(const ObjectPtr &object)
         m_writers.addOperation(disk, [=, this](const std::stop_token &stop) { save(object, disk, stop); });
 }
 
-bool IVEditingManager::saveChanges()
+bool IVEditingManager::saveChanges(const std::function<void()> &waiting)
 {
     if (!hasChanges())
         return true;
+    m_writers.waitUntilDone(noDisk); // the timer may have begun it
     saveSoon();
-    m_writers.waitUntilDone();
+    m_writers.waitUntilDone(waiting);
     noteSilentDisks();
     return unsavedFiles().isEmpty();
 }
@@ -206,6 +210,8 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     const bool isSaved = !object->hasChanges(); // or there is nothing to save any more
     if (isSaved)
         m_modified.erase(object);
+    else
+        m_due.insert(object);
     if (!isSaved && !reason.isEmpty()) {
         Failure &failure = m_failures[object];
         failure.reason = reason;
@@ -221,10 +227,15 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
 void IVEditingManager::noteSilentDisks()
 {
     std::lock_guard lock(m_mutex);
-    for (const ObjectPtr &object : m_modified) {
-        if (!m_writers.isSilent(object->disk()) || !object->hasChanges())
+    std::set<uint64_t> silent;
+    for (const auto &[disk, queued] : m_queued) {
+        if (m_writers.isSilent(disk))
+            silent.insert(disk);
+    }
+    for (auto object = m_modified.begin(); !silent.empty() && object != m_modified.end(); ++object) {
+        if (!silent.contains((*object)->disk()) || !(*object)->hasChanges())
             continue;
-        Failure &failure = m_failures[object];
+        Failure &failure = m_failures[*object];
         failure.reason = IVEditingObject::reasonOfSilence();
         failure.mayPass = false;
     }

@@ -32,9 +32,11 @@ public:
     // edits that came with it count.
     void discardEdits(const KXFSRef &ref);
 
-    bool hasChanges() const;
-    // Waits until all is written. False when something could not be.
-    bool saveChanges();
+    bool hasChanges() const { return numberOfChanges() > 0; }
+    size_t numberOfChanges() const; // files whose edits are yet to be written
+    // Waits until all is written, and calls the function every now and then. False when something could not
+    // be.
+    bool saveChanges(const std::function<void()> &waiting = {});
     void saveSoon();
     // Why the edits of a file could not be written last time. Empty when nothing went wrong.
     QString reasonForUnsaved(const KXFSRef &ref) const;
@@ -66,6 +68,7 @@ private:
     WeakMap<KXFSRef, IVEditingObject> m_objects;
     std::multiset<std::filesystem::path> m_held; // by a SaveHold
     std::set<ObjectPtr> m_modified; // until all is written
+    std::set<ObjectPtr> m_due; // those that nobody has queued since
     std::map<uint64_t, std::set<ObjectPtr>> m_queued; // by disk, until their save begins
     std::map<ObjectPtr, Failure> m_failures; // of their last save
 

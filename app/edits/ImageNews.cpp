@@ -4,6 +4,23 @@
 
 #include "onMainThread.h"
 
+namespace {
+
+// Whoever changes thousands at once holds up no window with the news of all.
+constexpr qsizetype mostAtOnce = 5000;
+
+QSet<KXFSRef> takeSome(QSet<KXFSRef> &files)
+{
+    if (files.size() <= mostAtOnce)
+        return std::exchange(files, {});
+    QSet<KXFSRef> some;
+    for (auto file = files.begin(); some.size() < mostAtOnce; file = files.erase(file))
+        some.insert(*file);
+    return some;
+}
+
+} // namespace
+
 ImageNews &ImageNews::shared()
 {
     static ImageNews news;
@@ -45,11 +62,13 @@ void ImageNews::tell()
     QString reason;
     {
         std::lock_guard lock(m_mutex);
-        m_isDue = false;
-        looks.swap(m_looks);
-        metadata.swap(m_metadata);
+        looks = takeSome(m_looks);
+        metadata = takeSome(m_metadata);
         unsaved.swap(m_unsaved);
         reason = m_reason;
+        m_isDue = !m_looks.isEmpty() || !m_metadata.isEmpty();
+        if (m_isDue)
+            onMainThread([this] { tell(); });
     }
     if (!looks.isEmpty())
         Q_EMIT lookChanged(looks);

@@ -8,8 +8,9 @@
 #include <QObject>
 #include <QSet>
 
-// What happens to images, told on the main thread and merged for one turn of the event loop. Any thread may
-// report. FileReferenceNews tells when their files are moved or replaced.
+// What happens to images, told on the main thread and merged for one turn of the event loop, that of
+// thousands for several. Any thread may report. FileReferenceNews tells when their files are moved or
+// replaced.
 class ImageNews : public QObject {
     Q_OBJECT
 public:

@@ -56,10 +56,9 @@ private:
 
     void change() const
     {
-        IVUndoManager::sharedUndoManager().change(
-            "Change Metadata", m_read, [this](Edits &edits, const IVImage &image) {
-                m_preset.mergeInto(edits, m_ownValues.at(&image));
-            });
+        IVUndoManager::sharedUndoManager().change("Change Metadata", m_read,
+            [preset = m_preset, ownValues = m_ownValues](
+                Edits &edits, const IVImage &image) { preset.mergeInto(edits, ownValues.at(&image)); });
     }
 
     const IPTCPreset m_preset;

@@ -13,6 +13,7 @@
 
 namespace {
 
+constexpr uint64_t noDisk = 0;
 constexpr qsizetype readAtOnce = 4; // so many headers are read before anybody notices
 constexpr std::chrono::seconds longestStandstill{1}; // of the windows, meanwhile
 
@@ -23,42 +24,37 @@ uint64_t diskOf(const IVImage &image)
 
 } // namespace
 
-// What has to be read for one piece of work.
-class FactsQueue::Reading {
+// What workers have to do for one piece of work.
+class FactsQueue::Parts {
 public:
-    explicit Reading(const ImageList &unread)
+    explicit Parts(size_t number, const ImageList &unread = {})
         : images(unread)
-        , m_left(unread.size())
+        , m_left(number)
     {
-        if (unread.isEmpty())
+        if (number == 0)
             m_end.set_value();
     }
 
-    const ImageList images;
+    const ImageList images; // whose files are read
 
-    // On a worker, for each image. True when it was the last one.
-    bool read(const IVImage &image)
+    // True when it was the last one.
+    bool endOne()
     {
-        try {
-            image.facts();
-        } catch (const std::exception &error) {
-            qWarning("%s can't be read: %s", image.path().c_str(), error.what());
-        }
         if (--m_left > 0)
             return false;
         m_end.set_value();
         return true;
     }
 
-    bool isDone(std::chrono::milliseconds limit = {}) const
+    bool areDone(std::chrono::milliseconds limit = {}) const
     {
-        return m_isDone.wait_for(limit) == std::future_status::ready;
+        return m_areDone.wait_for(limit) == std::future_status::ready;
     }
 
 private:
-    std::atomic<qsizetype> m_left;
+    std::atomic<size_t> m_left;
     std::promise<void> m_end;
-    const std::future<void> m_isDone = m_end.get_future();
+    const std::future<void> m_areDone = m_end.get_future();
 };
 
 FactsQueue::FactsQueue(std::chrono::milliseconds patience)
@@ -73,26 +69,41 @@ void FactsQueue::whenKnown(const ImageList &images, std::function<void()> work)
     ImageList unread;
     std::ranges::copy_if(
         images, std::back_inserter(unread), [](const auto &image) { return !image->hasFacts(); });
-    const auto reading = std::make_shared<Reading>(unread);
-    read(reading);
-    if (!isBusy() && unread.size() <= readAtOnce && reading->isDone(longestStandstill))
+    const auto reading = std::make_shared<Parts>(unread.size(), unread);
+    for (const auto &image : std::views::reverse(unread)) // the last one added is read first
+        begin(diskOf(*image), reading, [image] { image->facts(); });
+    if (!isBusy() && unread.size() <= readAtOnce && reading->areDone(longestStandstill))
         return work();
     m_waiting.push_back({reading, std::move(work)});
     updateBusy();
 }
 
-void FactsQueue::read(const std::shared_ptr<Reading> &reading)
+void FactsQueue::workThrough(
+    size_t numberOfParts, const std::function<void(size_t part)> &work, std::function<void()> rest)
 {
-    for (const auto &image : std::views::reverse(reading->images)) { // the last one added is read first
-        m_readers.addOperation(diskOf(*image), [reading, image, self = QPointer(this)](std::stop_token) {
-            if (!reading->read(*image))
-                return;
-            onMainThread([self] {
-                if (self)
-                    self->doWhatIsReady();
-            });
+    const auto parts = std::make_shared<Parts>(numberOfParts);
+    m_waiting.push_front({parts, std::move(rest)});
+    updateBusy();
+    const auto shared = std::make_shared<const std::function<void(size_t)>>(work);
+    for (size_t part = 0; part < numberOfParts; ++part)
+        begin(noDisk, parts, [=] { (*shared)(part); });
+}
+
+void FactsQueue::begin(uint64_t disk, const std::shared_ptr<Parts> &parts, std::function<void()> work)
+{
+    m_readers.addOperation(disk, [parts, work = std::move(work), self = QPointer(this)](std::stop_token) {
+        try {
+            work();
+        } catch (const std::exception &error) {
+            qWarning("A command can't do all: %s", error.what());
+        }
+        if (!parts->endOne())
+            return;
+        onMainThread([self] {
+            if (self)
+                self->doWhatIsReady();
         });
-    }
+    });
 }
 
 void FactsQueue::updateBusy()
@@ -108,7 +119,7 @@ void FactsQueue::updateBusy()
 
 void FactsQueue::doWhatIsReady()
 {
-    while (isBusy() && m_waiting.front().reading->isDone()) {
+    while (isBusy() && m_waiting.front().parts->areDone()) {
         const auto work = std::move(m_waiting.front().work);
         m_waiting.pop_front();
         updateBusy();
@@ -123,7 +134,7 @@ void FactsQueue::giveUpSilentDisks()
         return m_readers.isSilent(diskOf(*image)) && !image->hasFacts();
     };
     std::erase_if(m_waiting, [&](const Waiting &waiting) {
-        const ImageList &images = waiting.reading->images;
+        const ImageList &images = waiting.parts->images;
         if (std::ranges::none_of(images, isOutOfReach))
             return false;
         for (const auto &image : images)
@@ -134,10 +145,12 @@ void FactsQueue::giveUpSilentDisks()
     doWhatIsReady();
 }
 
-void FactsQueue::finish()
+void FactsQueue::finish(const std::function<void()> &waiting)
 {
     while (isBusy()) {
-        m_waiting.front().reading->isDone(std::chrono::milliseconds(50));
+        const bool isDone = m_waiting.front().parts->areDone(std::chrono::milliseconds(50));
+        if (!isDone && waiting)
+            waiting();
         giveUpSilentDisks();
     }
 }

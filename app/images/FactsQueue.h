@@ -22,21 +22,25 @@ public:
     // unread images that is at once. Work that needs a disk that doesn't answer is dropped, and ImageNews
     // tells that its images can't be saved.
     void whenKnown(const ImageList &images, std::function<void()> work);
+    // For work whose turn has come and that takes long: workers do its parts, all at once, and then the rest
+    // follows here, before all that waits.
+    void workThrough(
+        size_t numberOfParts, const std::function<void(size_t part)> &work, std::function<void()> rest);
     bool isBusy() const { return !m_waiting.empty(); }
-    // Waits for the workers and does what is left.
-    void finish();
+    // Waits for the workers and does what is left. Calls the function every now and then.
+    void finish(const std::function<void()> &waiting = {});
 
 Q_SIGNALS:
     void busyChanged(bool busy);
 
 private:
-    class Reading;
+    class Parts;
     struct Waiting {
-        std::shared_ptr<Reading> reading;
+        std::shared_ptr<Parts> parts;
         std::function<void()> work;
     };
 
-    void read(const std::shared_ptr<Reading> &reading);
+    void begin(uint64_t disk, const std::shared_ptr<Parts> &parts, std::function<void()> work);
     void updateBusy();
     void doWhatIsReady();
     void giveUpSilentDisks();

@@ -91,6 +91,43 @@ TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)
     EXPECT_EQ(images[2]->edits().frame(0).angle, 0);
 }
 
+TEST_F(IVUndoManagerTest, holdsNoWindowUpWithThousandsOfImages)
+{
+    images.clear();
+    for (int i = 0; i < 10'000; ++i) {
+        const fs::path file = folder / std::to_string(i);
+        writeFile(file, "");
+        images.append(IVImage::imageWithPath(file));
+        images.last()->edits();
+    }
+    const double start = processorTime();
+    for (const auto &image : images)
+        image->editingObject().change([](Edits &edits) { edits.rating = 1; });
+    const double allAtOnce = processorTime() - start;
+
+    const auto expectRatings = [&](int first, int last, auto command) {
+        const double before = processorTime();
+        command();
+        const double longest =
+            std::max(processorTime() - before, longestTurnUntil([&] { return !undo.commands().isBusy(); }));
+        EXPECT_LT(longest, allAtOnce / 3);
+        EXPECT_EQ(images.first()->edits().rating, first);
+        EXPECT_EQ(images.last()->edits().rating, last);
+    };
+    images.last()->editingObject().change([](Edits &edits) { edits.rating = 2; });
+    expectRatings(3, 3, [&] { rate(3); });
+    expectRatings(1, 2, [&] { undo.undoManager().undo(); });
+    expectRatings(3, 3, [&] { undo.undoManager().redo(); });
+    EXPECT_EQ(undo.undoManager().count(), 1);
+    // What is asked for meanwhile has to wait.
+    rate(4);
+    undo.commands().whenKnown({}, [&] { undo.undoManager().undo(); });
+    undo.commands().finish();
+    EXPECT_EQ(ratings(), QList<int>(images.size(), 3));
+    manager.saveChanges();
+    EXPECT_EQ(ExtendedAttributes(folder / "9999").value(AttributeNames::rating), 3.0);
+}
+
 // As a copy that ends while an undo waits for a slow disk.
 TEST_F(IVUndoManagerTest, keepsAStepThatComesInTheMiddleOfAnUndo)
 {
