@@ -8,6 +8,7 @@
 #include "ImageWindowController.h"
 #include "PreferenceWindowController.h"
 #include "RenameJournal.h"
+#include "SavingPanel.h"
 #include "UnfinishedItem.h"
 #include "alert.h"
 #include "mainMenu.h"
@@ -130,12 +131,15 @@ void Program::finishWhatWasBegun()
 
 bool Program::mayDropUnsavedEdits()
 {
-    undo.commands().finish();
-    edits.saveChanges();
+    const QScopedValueRollback asking(m_isAskingAboutEdits, true);
+    {
+        SavingPanel panel(edits);
+        undo.commands().finish([&] { panel.update(); });
+        edits.saveChanges([&] { panel.update(); });
+    }
     const QList<KXFSRef> files = edits.unsavedFiles();
     if (files.isEmpty())
         return true;
-    const QScopedValueRollback asking(m_isAskingAboutEdits, true);
     const Alert question{
         .message = unsavedMessage(files),
         .information =
