@@ -3,18 +3,12 @@
 #include "IVDirectoryRoot.h"
 #include "KXProgressIndicator.h"
 #include "ThumbnailManager.h"
-#include "Trash.h"
-
-#include <algorithm>
 
 namespace {
 
-constexpr std::chrono::milliseconds calm{500}; // longer than it takes until more are seen to have gone
-
-bool isInTrash(const IVImage &image)
-{
-    return Trash::isTrash(image.path().parent_path().parent_path());
-}
+// So many moves, none long after the other, are more than somebody makes by hand.
+constexpr int manyMoves = 50;
+constexpr std::chrono::milliseconds calm{500};
 
 constexpr qint64 longestWait = 2000; // milliseconds without a spinner
 
@@ -43,9 +37,13 @@ ShownThumbnails::ShownThumbnails(QObject *parent)
         Q_EMIT changed(image);
     });
 
-    m_pause.setSingleShot(true);
-    m_pause.setInterval(calm);
-    connect(&m_pause, &QTimer::timeout, this, &ShownThumbnails::demand);
+    m_calm.setSingleShot(true);
+    m_calm.setInterval(calm);
+    connect(&m_calm, &QTimer::timeout, this, [this] {
+        m_moves = 0;
+        demand();
+    });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &ShownThumbnails::fileMoved);
     m_clock.start();
     m_spinning.setInterval(1000 / KXProgressIndicator::fins);
     connect(&m_spinning, &QTimer::timeout, this, &ShownThumbnails::turnSpinners);
@@ -53,12 +51,10 @@ ShownThumbnails::ShownThumbnails(QObject *parent)
 
 void ShownThumbnails::setWanted(const ImageList &visible, const ImageList &next, QSize box)
 {
-    const auto hasLeft = [&](const auto &image) { return isInTrash(*image) && !visible.contains(image); };
-    if (std::ranges::count_if(m_visible, hasLeft) > m_visible.size() / 2)
-        m_pause.start();
     m_box = box;
     m_visible = visible;
     m_next = next;
+    m_folder = visible.isEmpty() ? std::filesystem::path() : visible.first()->path().parent_path();
     demand();
 
     const auto waited = std::exchange(m_waiting, {});
@@ -74,7 +70,18 @@ void ShownThumbnails::setWanted(const ImageList &visible, const ImageList &next,
 
 void ShownThumbnails::demand()
 {
-    ThumbnailManager::shared().setWanted(this, m_pause.isActive() ? ImageList() : m_visible + m_next, m_box);
+    ThumbnailManager::shared().setWanted(this, m_moves > manyMoves ? ImageList() : m_visible + m_next, m_box);
+}
+
+// While a task empties a folder or fills it, what is in sight is gone before anybody sees it. To read from
+// such a folder is slow, and holds up the task.
+void ShownThumbnails::fileMoved(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    if (from.parent_path() != m_folder && to.parent_path() != m_folder)
+        return;
+    m_calm.start();
+    if (++m_moves == manyMoves + 1)
+        demand();
 }
 
 QSize ShownThumbnails::sizeOf(const std::shared_ptr<IVImage> &image)

@@ -39,13 +39,16 @@ private:
     void turnSpinners();
 
     void demand();
+    void fileMoved(const std::filesystem::path &from, const std::filesystem::path &to);
 
     QSize m_box;
     QCache<KXFSRef, Thumbnail> m_thumbnails{96 * 1024}; // kilobytes
 
     ImageList m_visible;
     ImageList m_next;
-    QTimer m_pause; // while the list is being emptied: what moves up may go as well
+    std::filesystem::path m_folder; // of what is in sight
+    int m_moves = 0; // into it and out of it, until there is calm
+    QTimer m_calm;
     QHash<KXFSRef, qint64> m_waiting; // since when, by the clock
     QElapsedTimer m_clock;
     QTimer m_spinning;
