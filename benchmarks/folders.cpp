@@ -1,11 +1,12 @@
-// How soon a browser has listed and sorted a folder of 50,000 pictures, and how long the main thread is held
-// up by it.
+// How soon a browser has listed and sorted a folder of 50,000 pictures, rated all and trashed them, and how
+// long the main thread is held up by it.
 
 #include "BrowserWindowController.h"
 #include "wholeProgram.h"
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <fstream>
 
 #include <QApplication>
@@ -30,7 +31,14 @@ void makeFolders(int, char **)
         std::ofstream(home() / "full" / ("IMG_" + std::to_string(i * 7919 % count) + ".jpg")) << picture;
 }
 
-// Knows how long the main thread was busy at a time.
+double processorTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+// Knows how long the main thread was busy at a time, by the clock and without what others took of it.
 class TimedApplication : public QApplication {
 public:
     using QApplication::QApplication;
@@ -38,12 +46,17 @@ public:
     bool notify(QObject *receiver, QEvent *event) override
     {
         const auto start = Clock::now();
+        const double usedBefore = processorTime();
         const bool result = QApplication::notify(receiver, event);
         longest = std::max(longest, milliseconds(Clock::now() - start));
+        longestWork = std::max(longestWork, processorTime() - usedBefore);
         return result;
     }
 
+    static void forget() { longest = longestWork = 0; }
+
     static inline double longest = 0; // milliseconds
+    static inline double longestWork = 0;
 };
 
 void runUntil(const auto &condition)
@@ -61,9 +74,13 @@ public:
         m_window.show();
         runUntil([&] { return m_window.isActiveWindow(); });
         run(view);
-        TimedApplication::longest = 0;
+        TimedApplication::forget();
     }
-    ~Browser() { m_state.counters["longest wait in ms"] = TimedApplication::longest; }
+    ~Browser()
+    {
+        m_state.counters["longest wait in ms"] = TimedApplication::longest;
+        m_state.counters["longest work in ms"] = TimedApplication::longestWork;
+    }
 
     void asEvent(auto work) { QMetaObject::invokeMethod(&m_window, work, Qt::QueuedConnection); }
     IVObjectsController &list() const { return *m_window.imageController(); }
@@ -74,7 +91,7 @@ public:
         runUntil([&] { return list().numberOfVisibleImages() == images; });
     }
 
-    void run(const char *command)
+    void run(const QString &command)
     {
         asEvent([=] { ActionRouter::sharedRouter()->run(command); });
         QCoreApplication::processEvents();
@@ -113,7 +130,7 @@ void sorting(benchmark::State &state, const char *view)
     IVObjectsController &list = browser.list();
     bool isSorted = false;
     QObject::connect(&list, &IVObjectsController::orderChanged, &list, [&] { isSorted = true; });
-    TimedApplication::longest = 0;
+    TimedApplication::forget();
     for (auto _ : state) {
         isSorted = false;
         browser.asEvent([&] { list.setSortOrder({SortKey::Name, !list.sortOrder().ascending}); });
@@ -127,13 +144,48 @@ void selecting(benchmark::State &state, const char *view)
     Browser browser(state, view);
     browser.open("full", count);
     browser.run("switchInspector");
-    TimedApplication::longest = 0;
+    TimedApplication::forget();
     for (auto _ : state) {
         browser.run("selectAll");
         browser.showMenus();
         browser.run("deselectAll");
     }
     browser.run("switchInspector");
+}
+
+void rating(benchmark::State &state, const char *view)
+{
+    Browser browser(state, view);
+    browser.open("full", count);
+    FactsQueue &commands = IVUndoManager::sharedUndoManager().commands();
+    browser.run("selectAll");
+    TimedApplication::forget();
+    int rating = 0;
+    for (auto _ : state) {
+        rating = rating % 5 + 1;
+        for (const QString &command :
+            {"setRating" + QString::number(rating), QString("undo"), QString("redo")}) {
+            browser.run(command);
+            runUntil([&] { return !commands.isBusy(); });
+        }
+    }
+    IVEditingManager::defaultEditingManager().saveChanges([] { QCoreApplication::processEvents(); });
+}
+
+void trashing(benchmark::State &state, const char *view)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    Browser browser(state, view);
+    browser.open("full", count);
+    browser.run("selectAll");
+    TimedApplication::forget();
+    for (auto _ : state) {
+        browser.run("moveToTrash");
+        runUntil([&] { return browser.list().numberOfVisibleImages() == 0; });
+        runUntil([] { return KXFileOperation::shared().numberOfTasks() == 0; });
+        browser.run("undo");
+        runUntil([&] { return browser.list().numberOfVisibleImages() == count; });
+    }
 }
 
 #define TIME(work, name, view)                                                                               \
@@ -145,6 +197,8 @@ TIME(sorting, icons, "selectIconView");
 TIME(sorting, list, "selectListView");
 TIME(selecting, icons, "selectIconView");
 TIME(selecting, list, "selectListView");
+TIME(rating, icons, "selectIconView");
+TIME(trashing, icons, "selectIconView")->Iterations(1);
 
 } // namespace
 

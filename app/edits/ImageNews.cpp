@@ -9,14 +9,13 @@ namespace {
 // Whoever changes thousands at once holds up no window with the news of all.
 constexpr qsizetype mostAtOnce = 5000;
 
-QSet<KXFSRef> takeSome(QSet<KXFSRef> &files)
+QSet<KXFSRef> takeFirst(std::deque<QSet<KXFSRef>> &portions)
 {
-    if (files.size() <= mostAtOnce)
-        return std::exchange(files, {});
-    QSet<KXFSRef> some;
-    for (auto file = files.begin(); some.size() < mostAtOnce; file = files.erase(file))
-        some.insert(*file);
-    return some;
+    if (portions.empty())
+        return {};
+    QSet<KXFSRef> first = std::move(portions.front());
+    portions.pop_front();
+    return first;
 }
 
 } // namespace
@@ -39,17 +38,24 @@ void ImageNews::reportMetadataChanged(const KXFSRef &file)
 
 void ImageNews::reportSavingFailed(const KXFSRef &file, const QString &reason)
 {
-    {
-        std::lock_guard lock(m_mutex);
-        m_reason = reason;
-    }
-    report(m_unsaved, file);
+    std::lock_guard lock(m_mutex);
+    m_reason = reason;
+    m_unsaved.insert(file);
+    tellSoon();
 }
 
-void ImageNews::report(QSet<KXFSRef> &files, const KXFSRef &file)
+void ImageNews::report(Portions &files, const KXFSRef &file)
 {
     std::lock_guard lock(m_mutex);
-    files.insert(file);
+    if (files.empty() || files.back().size() >= mostAtOnce)
+        files.emplace_back();
+    files.back().insert(file);
+    tellSoon();
+}
+
+// The caller holds the mutex.
+void ImageNews::tellSoon()
+{
     if (!std::exchange(m_isDue, true))
         onMainThread([this] { tell(); });
 }
@@ -62,11 +68,11 @@ void ImageNews::tell()
     QString reason;
     {
         std::lock_guard lock(m_mutex);
-        looks = takeSome(m_looks);
-        metadata = takeSome(m_metadata);
+        looks = takeFirst(m_looks);
+        metadata = takeFirst(m_metadata);
         unsaved.swap(m_unsaved);
         reason = m_reason;
-        m_isDue = !m_looks.isEmpty() || !m_metadata.isEmpty();
+        m_isDue = !m_looks.empty() || !m_metadata.empty();
         if (m_isDue)
             onMainThread([this] { tell(); });
     }

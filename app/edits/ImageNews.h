@@ -2,6 +2,7 @@
 
 #include "KXFSRef.h"
 
+#include <deque>
 #include <mutex>
 
 #include <QList>
@@ -28,13 +29,15 @@ Q_SIGNALS:
     void savingFailed(const QList<KXFSRef> &files, const QString &reason);
 
 private:
-    void report(QSet<KXFSRef> &files, const KXFSRef &file);
+    using Portions = std::deque<QSet<KXFSRef>>; // each for one turn
+    void report(Portions &files, const KXFSRef &file);
+    void tellSoon();
     void tell();
 
     std::mutex m_mutex;
     bool m_isDue = false;
-    QSet<KXFSRef> m_looks;
-    QSet<KXFSRef> m_metadata;
+    Portions m_looks;
+    Portions m_metadata;
     QSet<KXFSRef> m_unsaved;
     QString m_reason;
 };

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <atomic>
 #include <future>
-#include <ranges>
+#include <map>
 #include <utility>
 
 #include <QPointer>
@@ -27,14 +27,16 @@ uint64_t diskOf(const IVImage &image)
 // What workers have to do for one piece of work.
 class FactsQueue::Parts {
 public:
-    explicit Parts(size_t number, const ImageList &unread = {})
-        : images(unread)
+    Parts(FactsQueue &queue, size_t number, const ImageList &unread = {})
+        : queue(&queue)
+        , images(unread)
         , m_left(number)
     {
         if (number == 0)
             m_end.set_value();
     }
 
+    const QPointer<FactsQueue> queue; // for the main thread
     const ImageList images; // whose files are read
 
     // True when it was the last one.
@@ -69,9 +71,12 @@ void FactsQueue::whenKnown(const ImageList &images, std::function<void()> work)
     ImageList unread;
     std::ranges::copy_if(
         images, std::back_inserter(unread), [](const auto &image) { return !image->hasFacts(); });
-    const auto reading = std::make_shared<Parts>(unread.size(), unread);
-    for (const auto &image : std::views::reverse(unread)) // the last one added is read first
-        begin(diskOf(*image), reading, [image] { image->facts(); });
+    const auto reading = std::make_shared<Parts>(*this, unread.size(), unread);
+    std::map<uint64_t, ImageList> byDisk;
+    for (const auto &image : std::as_const(unread))
+        byDisk[diskOf(*image)].append(image);
+    for (const auto &[disk, images] : byDisk)
+        readFrom(0, images, disk, reading);
     if (!isBusy() && unread.size() <= readAtOnce && reading->areDone(longestStandstill))
         return work();
     m_waiting.push_back({reading, std::move(work)});
@@ -81,7 +86,7 @@ void FactsQueue::whenKnown(const ImageList &images, std::function<void()> work)
 void FactsQueue::workThrough(
     size_t numberOfParts, const std::function<void(size_t part)> &work, std::function<void()> rest)
 {
-    const auto parts = std::make_shared<Parts>(numberOfParts);
+    const auto parts = std::make_shared<Parts>(*this, numberOfParts);
     m_waiting.push_front({parts, std::move(rest)});
     updateBusy();
     const auto shared = std::make_shared<const std::function<void(size_t)>>(work);
@@ -89,9 +94,20 @@ void FactsQueue::workThrough(
         begin(noDisk, parts, [=] { (*shared)(part); });
 }
 
+// One begins the next, on whichever worker is free: to add thousands at once would hold up the window.
+void FactsQueue::readFrom(
+    qsizetype index, const ImageList &images, uint64_t disk, const std::shared_ptr<Parts> &parts)
+{
+    begin(disk, parts, [=, this] {
+        if (index + 1 < images.size())
+            readFrom(index + 1, images, disk, parts);
+        images[index]->facts();
+    });
+}
+
 void FactsQueue::begin(uint64_t disk, const std::shared_ptr<Parts> &parts, std::function<void()> work)
 {
-    m_readers.addOperation(disk, [parts, work = std::move(work), self = QPointer(this)](std::stop_token) {
+    m_readers.addOperation(disk, [parts, work = std::move(work)](std::stop_token) {
         try {
             work();
         } catch (const std::exception &error) {
@@ -99,9 +115,9 @@ void FactsQueue::begin(uint64_t disk, const std::shared_ptr<Parts> &parts, std::
         }
         if (!parts->endOne())
             return;
-        onMainThread([self] {
-            if (self)
-                self->doWhatIsReady();
+        onMainThread([parts] {
+            if (parts->queue)
+                parts->queue->doWhatIsReady();
         });
     });
 }
@@ -130,8 +146,12 @@ void FactsQueue::doWhatIsReady()
 // Work for other disks would wait behind them for ever.
 void FactsQueue::giveUpSilentDisks()
 {
-    const auto isOutOfReach = [this](const auto &image) {
-        return m_readers.isSilent(diskOf(*image)) && !image->hasFacts();
+    std::map<uint64_t, bool> silent;
+    const auto isOutOfReach = [&](const auto &image) {
+        const auto [disk, isNew] = silent.try_emplace(diskOf(*image));
+        if (isNew)
+            disk->second = m_readers.isSilent(disk->first);
+        return disk->second && !image->hasFacts();
     };
     std::erase_if(m_waiting, [&](const Waiting &waiting) {
         const ImageList &images = waiting.parts->images;

@@ -40,6 +40,8 @@ private:
         std::function<void()> work;
     };
 
+    void readFrom(
+        qsizetype index, const ImageList &images, uint64_t disk, const std::shared_ptr<Parts> &parts);
     void begin(uint64_t disk, const std::shared_ptr<Parts> &parts, std::function<void()> work);
     void updateBusy();
     void doWhatIsReady();
