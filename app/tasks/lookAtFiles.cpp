@@ -43,7 +43,7 @@ void lookAt(const std::vector<fs::path> &files, Answers &answers)
 std::map<fs::path, KnownFile> lookAtFiles(const std::vector<fs::path> &files)
 {
     const auto answers = std::make_shared<Answers>();
-    DiskQueues disks(patience);
+    DiskQueues disks(patience, RAOperationQueue::numberOfCPUs()); // there may be thousands of files
     const auto ask = [&](auto question) {
         disks.addOperation(0, [=](const std::stop_token &) { question(); });
     };

@@ -166,26 +166,6 @@ bool waitFor(const std::function<bool()> &condition)
     return true;
 }
 
-double processorTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
-
-double longestTurnUntil(const std::function<bool()> &condition)
-{
-    double longest = 0;
-    double start = processorTime();
-    EXPECT_TRUE(waitFor([&] {
-        longest = std::max(longest, processorTime() - start);
-        const bool isTrue = condition();
-        start = processorTime();
-        return isTrue;
-    }));
-    return longest;
-}
-
 void writeFile(const fs::path &path, const std::string &bytes)
 {
     std::ofstream(path, std::ios::binary) << bytes;

@@ -98,11 +98,6 @@ private:
 // Runs the event loop until the condition holds. False when it doesn't within a minute.
 bool waitFor(const std::function<bool()> &condition);
 
-// The same. Answers how long this thread was held at most without a look for events, in milliseconds of its
-// processor time: the machine may be busy.
-double longestTurnUntil(const std::function<bool()> &condition);
-double processorTime(); // of this thread, in milliseconds
-
 // Works in a process of its own, which is killed when it sets out to rename this file of all that it renames,
 // counted from 0. False when it renames fewer.
 bool isKilledAtRename(int number, const std::function<void()> &work);

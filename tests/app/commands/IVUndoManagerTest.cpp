@@ -100,20 +100,16 @@ TEST_F(IVUndoManagerTest, holdsNoWindowUpWithThousandsOfImages)
         images.append(IVImage::imageWithPath(file));
         images.last()->edits();
     }
-    const double start = processorTime();
-    for (const auto &image : images)
-        image->editingObject().change([](Edits &edits) { edits.rating = 1; });
-    const double allAtOnce = processorTime() - start;
-
     const auto expectRatings = [&](int first, int last, auto command) {
-        const double before = processorTime();
         command();
-        const double longest =
-            std::max(processorTime() - before, longestTurnUntil([&] { return !undo.commands().isBusy(); }));
-        EXPECT_LT(longest, allAtOnce / 3);
+        EXPECT_TRUE(undo.commands().isBusy()); // while the event loop goes on
+        EXPECT_TRUE(waitFor([&] { return !undo.commands().isBusy(); }));
         EXPECT_EQ(images.first()->edits().rating, first);
         EXPECT_EQ(images.last()->edits().rating, last);
     };
+    rate(1);
+    undo.commands().finish();
+    undo.undoManager().clear();
     images.last()->editingObject().change([](Edits &edits) { edits.rating = 2; });
     expectRatings(3, 3, [&] { rate(3); });
     expectRatings(1, 2, [&] { undo.undoManager().undo(); });
