@@ -278,6 +278,7 @@ void IVImage::learn(const Metadata &described, const PictureVersion &version) co
     if (content != m_content)
         return;
     m_fileFacts = facts;
+    m_version = version.content().value_or(FileVersion());
     m_listedMetadata.reset();
 }
 
@@ -328,6 +329,12 @@ IVImage::FileFactsPtr IVImage::fileFacts() const
 bool IVImage::hasFacts() const
 {
     return knownFileFacts() != nullptr;
+}
+
+std::optional<FileVersion> IVImage::version() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_fileFacts ? std::optional(m_version) : std::nullopt;
 }
 
 PictureFacts IVImage::facts() const

@@ -62,6 +62,7 @@ public:
     // file's header, so ask on a worker, or through a FactsQueue.
     PictureFacts facts() const;
     bool hasFacts() const; // they are answered without a disk
+    std::optional<FileVersion> version() const; // of the file that they are of; none without facts
 
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
@@ -136,6 +137,7 @@ private:
     bool m_hasFailed = false;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
     mutable FileFactsPtr m_fileFacts;
+    mutable FileVersion m_version; // with facts
     mutable std::weak_ptr<const KXImageIO::Metadata> m_metadata;
     mutable std::weak_ptr<const KXImageIO::Metadata> m_listedMetadata; // what the facts have of them
     MetadataPtr m_cameraMetadata; // none until the file has come once

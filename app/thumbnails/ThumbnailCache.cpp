@@ -114,6 +114,7 @@ std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize 
     image.learn(*metadata, version);
     const FileFacts facts(*metadata);
     const auto picture = std::make_shared<StillPicture>(copy, facts.size, facts.orientation);
+    picture->setVersion(version);
     return suffices(*picture, image.edits(), box) ? picture : nullptr;
 }
 
@@ -136,7 +137,10 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
     stored.thumbnail = encoded(copy);
     stored.metadata = encodedMetadata(*picture);
     m_database.save(image.path(), stored);
-    return std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
+    const auto small =
+        std::make_shared<StillPicture>(copy, picture->frameSize(0), picture->frameOrientation(0));
+    small->setVersion(picture->version());
+    return small;
 }
 
 std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image, const PictureVersion &version)

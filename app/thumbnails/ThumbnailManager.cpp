@@ -126,13 +126,18 @@ void ThumbnailManager::startJobs(const std::vector<ThumbnailBuilder::JobPtr> &jo
 // Asking keeps a thumbnail in memory. A file that failed is tried again when it changes.
 bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
 {
+    if (image.state() == IVImage::State::Failed)
+        return true;
+    // A folder that is shown again has new images. They learn on the way what their files hold by now. A
+    // camera's preview teaches nothing, so it isn't fetched for that.
+    const auto version = image.version();
+    if (image.isOnDisk() && !version)
+        return false;
     const Thumbnails *known = m_thumbnails.object(image.fsRef());
-    const bool isThere = known && std::ranges::any_of(*known, [box](const Thumbnail &thumbnail) {
-        return thumbnail.box == box && !thumbnail.isOutdated;
+    return known && std::ranges::any_of(*known, [&](const Thumbnail &thumbnail) {
+        return thumbnail.box == box && !thumbnail.isOutdated
+            && (!image.isOnDisk() || thumbnail.version == version);
     });
-    // A folder that is shown again has new images. They learn their files' own stars and sizes on the way.
-    // A camera's preview teaches nothing, so it isn't fetched for that.
-    return (isThere && (image.hasFacts() || !image.isOnDisk())) || image.state() == IVImage::State::Failed;
 }
 
 void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage &image)
@@ -146,7 +151,7 @@ void ThumbnailManager::finish(const ThumbnailBuilder::JobPtr &job, const QImage 
     m_jobs.erase(known);
     m_refreshed.remove(job->image->fsRef());
     if (!image.isNull()) {
-        keep(job->image->fsRef(), {job->box, QPixmap::fromImage(image)});
+        keep(job->image->fsRef(), {job->box, QPixmap::fromImage(image), job->version});
         Q_EMIT available(job->image);
     } else if (!job->isLost) { // else the news of its move or end will come
         Q_EMIT failed(job->image);

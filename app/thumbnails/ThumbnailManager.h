@@ -54,6 +54,7 @@ private:
     struct Thumbnail {
         QSize box;
         QPixmap pixmap;
+        std::optional<FileVersion> version;
         bool isOutdated = false;
     };
     using Thumbnails = std::vector<Thumbnail>; // of one file
