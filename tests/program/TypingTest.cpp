@@ -52,11 +52,15 @@ protected:
 
     void describeAll(const std::string &window, const std::function<void()> &next) const
     {
+        const auto expectPicture = [&](int number) {
+            expectWindow(window + nameOf(number) + (window.empty() ? "" : ")"));
+        };
         click(comment());
         for (int number = 1; number <= count; ++number) {
+            expectPicture(number);
             if (number == gone) {
                 typeAbout(trip / nameOf(number));
-                expectWindow(window + nameOf(number + 1) + (window.empty() ? "" : ")"));
+                expectPicture(number + 1);
                 click(comment());
                 continue;
             }
