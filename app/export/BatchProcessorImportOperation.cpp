@@ -30,6 +30,14 @@ void setFileTimes(const fs::path &file, const QDateTime &date)
     utimensat(AT_FDCWD, file.c_str(), times, 0);
 }
 
+// Memory cards keep dates to two seconds.
+bool isCopyOf(const BatchProcessorImportOperation::Source &source, const fs::path &file)
+{
+    const auto version = FileVersion::of(file);
+    return version && version->size == source.size && source.fileDate.isValid()
+        && std::abs(version->seconds - source.fileDate.toSecsSinceEpoch()) < 2;
+}
+
 } // namespace
 
 BatchProcessorImportOperation::BatchProcessorImportOperation(
@@ -60,7 +68,8 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
     if (needsDate)
         fetch();
     const QDateTime date = needsDate ? dateOf(source, made.path()) : QDateTime();
-    const auto target = m_room.settle(m_processor.nextPath(name, date), nullptr, stop);
+    const auto target = m_room.settle(m_processor.nextPath(name, date), nullptr, stop,
+        [&](const fs::path &file) { return isCopyOf(source, file); });
     if (!target || target->path.empty())
         return target ? Outcome::Skipped : Outcome::Stopped;
     if (!needsDate)

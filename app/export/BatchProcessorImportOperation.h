@@ -20,6 +20,7 @@ public:
         // after a stop.
         std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
         std::filesystem::path path = {}; // by which it is known here
+        qint64 size = -1; // where it is known before
     };
 
     BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);

@@ -49,7 +49,7 @@ void BatchTargets::addSource(const Path &file)
 }
 
 std::optional<BatchTargets::Target> BatchTargets::settle(
-    const Path &wanted, const IVImage *source, const std::stop_token &stop)
+    const Path &wanted, const IVImage *source, const std::stop_token &stop, const ClaimedNames::Test &isCopy)
 {
     std::filesystem::create_directories(wanted.parent_path());
     const auto own = source ? FileIdentity::ofTarget(source->path()) : std::nullopt;
@@ -58,12 +58,17 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
         const auto found = identity ? m_sources.find(*identity) : m_sources.end();
         return found != m_sources.end() && (found->second > 1 || identity != own);
     };
-    // Only the name that the user chose is worth a question.
+    // Only the name that the user chose is worth a question, and an earlier copy.
     const auto isUsed = [&](const Path &path) {
         const Path there = m_transfer->spellingOf(path);
         return path == wanted ? isOtherSource(there) : m_transfer->clashAt(there).has_value();
     };
-    const Path path = m_transfer->spellingOf(m_names.claim(wanted, isUsed));
+    const auto isUsedByOthers = [&](const Path &path) {
+        const Path there = m_transfer->spellingOf(path);
+        const bool mayBeCopy = isCopy ? isCopy(there) : m_repeated.contains(wanted);
+        return path != wanted && mayBeCopy ? isOtherSource(there) : isUsed(path);
+    };
+    const Path path = m_transfer->spellingOf(m_names.claim(wanted, isUsedByOthers));
     const auto clash = m_transfer->clashAt(path);
     if (!clash)
         return Target{path};
@@ -76,8 +81,10 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
     case NameClashes::Answer::Rename:
         return Target{m_names.claimNumbered(wanted, isUsed)};
     case NameClashes::Answer::Replace:
+        m_repeated.insert(wanted);
         return Target{path, hasTrash ? Existing::Trash : Existing::Delete, newer};
     case NameClashes::Answer::Skip:
+        m_repeated.insert(wanted);
         return Target();
     case NameClashes::Answer::Stop:
         break;

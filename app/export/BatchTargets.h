@@ -7,6 +7,7 @@
 
 #include <mutex>
 #include <optional>
+#include <set>
 
 class IVImage;
 
@@ -28,7 +29,10 @@ public:
     void addSource(const Path &file);
     // In the order of the job, for a picture if it is one. Makes the folder, and asks the user about a name
     // that is taken, in whatever letter case. None when they stop the job.
-    std::optional<Target> settle(const Path &wanted, const IVImage *source, const std::stop_token &stop);
+    // Files of a job that want the same name are numbered. When the job is done again, each shall meet its
+    // own earlier copy: isCopy knows it, or else the user's answer about that name says that there are some.
+    std::optional<Target> settle(const Path &wanted, const IVImage *source, const std::stop_token &stop,
+        const ClaimedNames::Test &isCopy = {});
 
     // For one file that a file dialog has named. That asks about a namesake, but knows of no sidecar in the
     // way, and doesn't say what is gone for good, or was changed since it was opened. No path when the user
@@ -43,6 +47,7 @@ private:
     NameClashes m_clashes;
     ClaimedNames m_names{Qt::CaseInsensitive}; // the folder may be on a memory card
     std::map<FileIdentity, int> m_sources; // how often each is among them
+    std::set<Path> m_repeated; // wanted names whose files the user skips or replaces
     std::mutex m_placing;
     std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
 };

@@ -10,8 +10,8 @@ void importImages(const ImageList &images, const BatchProcessor &processor,
     std::vector<BatchProcessorImportOperation::Source> sources;
     for (const auto &image : images) {
         if (const auto &item = image->cameraFile())
-            sources.push_back(
-                {image->name(), item->date(), std::bind_front(&CameraItem::download, item), image->path()});
+            sources.push_back({image->name(), item->date(), std::bind_front(&CameraItem::download, item),
+                image->path(), item->size()});
     }
     if (sources.empty())
         return;

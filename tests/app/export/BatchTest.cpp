@@ -279,7 +279,14 @@ TEST_F(BatchTest, ExportAsksAboutNamesThatAreTaken)
         EXPECT_EQ(run("find -name '*.png' -size +20c | LC_ALL=C sort; rm *.png"), written) << button;
     }
 
-    run("convert a.gif a.png && cp a.png B.PNG");
+    run("cp a.gif a.tif");
+    for (const char *button : {"", "Skip", "Replace"}) {
+        const NextAlert alert(button, true);
+        exportAll({"a.gif", "a.tif"}, {});
+        EXPECT_EQ(run("ls *.png"), "a 1.png\na.png\n") << button;
+    }
+
+    run("rm *.png; convert a.gif a.png && cp a.png B.PNG");
     const NextAlert alert("Skip");
     exportAll({"a.png"}, {});
     EXPECT_TRUE(alert.text().contains("It is the original"));
@@ -325,6 +332,27 @@ TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
         (Files{{"in/2019/a.jpg", dated}, {"in/2019/a 1.jpg", dated},
             {"in/2022/d.jpg", readFile(camera / "plain.jpg")}}));
     EXPECT_EQ(imagesOf({"in/2019/a.jpg"})[0]->fileDate(), fileDate);
+}
+
+TEST_F(BatchTest, ImportSkipsWhatIsThereAlsoUnderANumber)
+{
+    const QDateTime date(QDate(2022, 6, 7), QTime(8, 9, 10));
+    const auto import = [&](const std::vector<std::string> &contents) {
+        std::vector<BatchProcessorImportOperation::Source> sources;
+        for (const std::string &content : contents) {
+            const auto fetch = [content](const fs::path &path, const auto &, const auto &) {
+                writeFile(path, content);
+            };
+            sources.push_back({"a.jpg", date, fetch, {}, qint64(content.size())});
+        }
+        perform(std::make_shared<BatchProcessorImportOperation>(
+            sources, BatchProcessor{.destinationFolder = folder.path()}));
+    };
+    import({"1", "22"});
+    const NextAlert clash("Skip", true);
+    import({"1", "22", "333"});
+    EXPECT_TRUE(clash.wasShown());
+    EXPECT_EQ(files(), (Files{{"a.jpg", "1"}, {"a 1.jpg", "22"}, {"a 2.jpg", "333"}}));
 }
 
 TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)
