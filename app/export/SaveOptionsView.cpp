@@ -8,6 +8,8 @@
 #include "text.h"
 #include "theme.h"
 
+#include <QScrollArea>
+
 namespace {
 
 constexpr int largestSavedSide = 200000;
@@ -19,7 +21,11 @@ SaveOptionsView::SaveOptionsView(QSize box, bool isTransparent)
     , m_formats(new SaverPages(isTransparent))
     , m_presets(new IPTCSavePresetsViewController)
 {
-    addTab(new IVSimpleLayout(new IVSLGroup({m_size, m_formats}, look::spacing)), text("Common"));
+    auto *common = new QScrollArea;
+    common->setFrameShape(QFrame::NoFrame);
+    common->setWidgetResizable(true);
+    common->setWidget(new IVSimpleLayout(new IVSLGroup({m_size, m_formats}, look::spacing)));
+    addTab(common, text("Common"));
     m_presets->setContentsMargins(look::spacing, look::spacing, look::spacing, look::spacing);
     addTab(m_presets, text("Metadata"));
     setElideMode(Qt::ElideRight);
@@ -29,7 +35,13 @@ SaveOptionsView::SaveOptionsView(QSize box, bool isTransparent)
         setTabText(indexOf(m_presets),
             preset.isEmpty() ? text("Metadata") : text("Metadata: %1", {QString(preset).replace('&', "&&")}));
     });
-    setFixedHeight(9 * look::rowHeight);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Maximum);
+    setMinimumHeight(5 * look::rowHeight); // the buttons below must fit on a small screen
+}
+
+QSize SaveOptionsView::sizeHint() const
+{
+    return {QTabWidget::sizeHint().width(), 9 * look::rowHeight};
 }
 
 QVariantMap SaveOptionsView::currentState() const

@@ -22,6 +22,8 @@ public:
     QVariantMap currentState() const;
     void setCurrentState(const QVariantMap &state);
 
+    QSize sizeHint() const override;
+
 private:
     IVSLSizeControl *const m_size;
     SaverPages *const m_formats;
