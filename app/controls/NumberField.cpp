@@ -16,6 +16,17 @@ QSize NumberField::sizeHint() const
     return {55, QDoubleSpinBox::sizeHint().height()};
 }
 
+// Number pads and habits differ from the language. Thousands are never grouped here, so either sign can only
+// be the decimal one.
+QValidator::State NumberField::validate(QString &input, int &position) const
+{
+    if (decimals() > 0) {
+        for (const char sign : {'.', ','})
+            input.replace(sign, locale().decimalPoint());
+    }
+    return QDoubleSpinBox::validate(input, position);
+}
+
 QString NumberField::textFromValue(double value) const
 {
     QString text = QDoubleSpinBox::textFromValue(value);

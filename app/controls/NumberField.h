@@ -12,6 +12,7 @@ public:
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
+    QValidator::State validate(QString &input, int &position) const override;
 
 private:
     QString textFromValue(double value) const override;
