@@ -41,6 +41,18 @@ bool choosesInMenu(const QObject *receiver, const QKeyEvent &key)
     return qobject_cast<const QMenu *>(receiver) && !steps.contains(key.key());
 }
 
+// Where digits need Shift, as on French keyboards, a command takes their keys without it too.
+QKeySequence digitOf(const QKeyEvent &key)
+{
+    constexpr quint32 one = 10, zero = 19; // the row of digits, as X11 and Wayland number keys
+    const quint32 code = key.nativeScanCode();
+    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    const bool isDigit = key.key() >= Qt::Key_0 && key.key() <= Qt::Key_9;
+    if (!isCommand || isDigit || key.modifiers() & Qt::ShiftModifier || code < one || code > zero)
+        return {};
+    return key.modifiers() | Qt::Key(Qt::Key_0 + (code - one + 1) % 10);
+}
+
 // X11 repeats a key as a release and a press of the same moment. Qt sees that only if both have arrived when
 // it reads the first, and on a busy machine takes many repeats for new strokes. A key that has done its one
 // thing also goes to nobody else while it is held: the Escape that ends a crop must not close the window.
@@ -217,6 +229,9 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
         // Texts would take these keys even when they have nothing to undo.
         return isKept || key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
     }
+    case QEvent::KeyPress:
+        return watched->isWidgetType()
+            && runDigit(static_cast<QWidget *>(watched)->window(), *static_cast<QKeyEvent *>(event));
     case QEvent::KeyRelease:
     case QEvent::MouseButtonRelease:
         update();
@@ -224,6 +239,23 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
     default:
         return false;
     }
+}
+
+// Comes after all keys of commands: what stands on the key goes before its digit.
+bool ActionRouter::runDigit(QWidget *window, const QKeyEvent &key)
+{
+    const QKeySequence digit = digitOf(key);
+    if (digit.isEmpty() || !m_windows.contains(window))
+        return false;
+    const auto found = std::ranges::find_if(
+        m_actions, [&](const auto &entry) { return entry.second->shortcuts().contains(digit); });
+    if (found == m_actions.end())
+        return false;
+    if (!key.isAutoRepeat() || found->second->autoRepeat()) {
+        QShortcutEvent shortcut(digit, 0);
+        QCoreApplication::sendEvent(found->second, &shortcut);
+    }
+    return true;
 }
 
 // Menus that take the focus don't change who a command is for.

@@ -11,6 +11,7 @@
 #include "CommandTarget.h"
 
 class QAction;
+class QKeyEvent;
 class QMenuBar;
 class QWidget;
 
@@ -52,6 +53,7 @@ Q_SIGNALS:
 
 private:
     bool eventFilter(QObject *watched, QEvent *event) override;
+    bool runDigit(QWidget *window, const QKeyEvent &key);
     void focusChanged(QWidget *now);
     QWidget *firstWidget() const;
     std::optional<Command> find(const QString &command) const;

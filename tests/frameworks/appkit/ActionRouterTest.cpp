@@ -241,6 +241,29 @@ TEST_F(Commands, AHeldKeyThatHasDoneItsOneThingGoesToNobodyElse)
     EXPECT_EQ(field->text(), "xx");
 }
 
+TEST_F(Commands, TakeTheKeysOfDigitsThatNeedShiftOnThisKeyboard)
+{
+    router.addAction("rate5", "Five Stars", {Qt::ALT | Qt::Key_5});
+    router.addAction("zoomOut", "Zoom Out", {Qt::CTRL | Qt::Key_Minus});
+    router.addAction("zoomToSelection", "Zoom to Selection", {Qt::CTRL | Qt::Key_6});
+    for (const char *name : {"rate5", "zoomOut", "zoomToSelection"})
+        window.addCommand(name, [this, name] { ran.push_back(name); });
+    const auto press = [&](QWidget &focus, Qt::Key key, quint32 code, Qt::KeyboardModifiers modifiers,
+                           bool isRepeat = false) {
+        QKeyEvent event(QEvent::KeyPress, key, modifiers, code, 0, 0, {}, isRepeat);
+        QApplication::sendEvent(&focus, &event);
+    };
+    press(*field, Qt::Key_ParenLeft, 14, Qt::AltModifier);
+    press(*field, Qt::Key_ParenLeft, 14, Qt::AltModifier, true);
+    press(*field, Qt::Key_ParenLeft, 14, {});
+    press(*field, Qt::Key_Minus, 15, Qt::ControlModifier); // its own command goes first
+    EXPECT_THAT(ran, ElementsAre("rate5", "zoomOut"));
+
+    QWidget dialog;
+    press(dialog, Qt::Key_ParenLeft, 14, Qt::AltModifier);
+    EXPECT_EQ(ran.size(), 2U);
+}
+
 // It would choose the entry of its letter in the menu that it has just opened.
 TEST_F(Commands, AHeldKeyChoosesNothingInAMenu)
 {
