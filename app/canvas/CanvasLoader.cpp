@@ -3,9 +3,11 @@
 #include "BrowserPrefs.h"
 #include "IVLoadingView.h"
 #include "IVObjectsController.h"
+#include "Image.h"
 #include "ImageNews.h"
 #include "ImageViewCanvas.h"
 #include "isGone.h"
+#include "pageOrientations.h"
 
 #include <algorithm>
 #include <chrono>
@@ -24,6 +26,14 @@ constexpr qint64 hurriedStep = 700; // milliseconds
 bool isDamaged(const IVImage &image)
 {
     return image.state() == IVImage::State::Failed;
+}
+
+// An animation tells its length at its end. Of a document, the first page is there long before the others.
+bool hasFramesToCome(const Picture &picture)
+{
+    const auto image = picture.kxImage();
+    return image && image->state() == KXImageIO::Image::State::Loading
+        && (picture.animates() || int(pageOrientations(image->metadata()).size()) > picture.numberOfFrames());
 }
 
 } // namespace
@@ -238,8 +248,9 @@ void CanvasLoader::imagesChanged(const ImageList &, const ImageList &updated, co
     const auto changed = std::ranges::find_if(updated, isShown);
     if (changed == updated.end())
         return;
-    // What was opened before its folder was read is no image of the list, which has told only its own.
-    if (*changed != shown && shown->isOutdated())
+    // What was opened before its folder was read is no image of the list, which has told only its own. One
+    // that couldn't be read may be whole by now: some programs empty a file before they write it.
+    if (*changed != shown && (shown->isOutdated() || isDamaged(*shown)))
         shown->contentChanged();
     if (!m_scheduledImage && shown->state() == IVImage::State::Unloaded)
         viewImage(shown);
@@ -263,6 +274,8 @@ void CanvasLoader::stepFrameOrImage(int direction)
 {
     IVImageDrawable *drawable = m_canvas.drawable();
     const int frame = drawable ? drawable->frame() + direction : -1;
+    if (drawable && frame >= drawable->numberOfFrames() && hasFramesToCome(*drawable->picture()))
+        return; // whoever is faster than the disk doesn't mean the next image
     if (frame < 0 || frame >= drawable->numberOfFrames()) {
         step(direction);
         return;

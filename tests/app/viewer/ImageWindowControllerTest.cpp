@@ -224,6 +224,30 @@ TEST_F(ImageWindowControllerTest, GoesThroughFramesAndTellsThemInItsTitle)
     EXPECT_TRUE(isTitled("z.png"));
 }
 
+TEST_F(ImageWindowControllerTest, StaysWithADocumentWhosePagesAreStillLoading)
+{
+    output("convert -size 3000x3000 gradient: -duplicate 2 -compress zip " + quoted(folder / "b.tif"));
+    open("b.tif");
+    ASSERT_TRUE(waitFor([&] { return canvas().drawable() != nullptr; }));
+    const auto isThere = [&] { return viewer->image()->name() == "b.tif"; };
+    EXPECT_TRUE(waitFor([&] {
+        if (isThere() && canvas().drawable()->frame() < 2)
+            press(Qt::Key_Down);
+        return !isThere() || canvas().drawable()->frame() == 2;
+    }));
+    EXPECT_TRUE(isThere());
+}
+
+TEST_F(ImageWindowControllerTest, ShowsAFileAgainThatWasEmptyForAWhile)
+{
+    open("b.png");
+    writeFile(folder / "b.png", "");
+    ASSERT_TRUE(waitFor([&] { return viewer->image()->state() == IVImage::State::Failed; }));
+    makePicture("b.png", {70, 50});
+    EXPECT_TRUE(
+        waitFor([&] { return canvas().drawable() && canvas().drawable()->size() == QSize(70, 50); }));
+}
+
 TEST_F(ImageWindowControllerTest, TellsHowManyFramesItShowsOfTooMany)
 {
     using namespace std::string_literals;
