@@ -302,6 +302,8 @@ void IVEditingObject::read(bool isStranger) const
     m_isUnread = stored.isUnread;
 
     std::lock_guard lock(m_mutex);
+    Edits saidByOld; // what the picture said of itself, which nobody has changed here
+    complete(saidByOld, false);
     if (isNewFile)
         m_own = own; // or what only the old one said would count as stored in this one, and then as removed
     if (isStranger) {
@@ -315,8 +317,8 @@ void IVEditingObject::read(bool isStranger) const
     if (!m_edits || isStranger)
         m_edits = m_stored;
     // When another program saved the picture in a new file, without its edits, they are to be saved again.
-    else if (kinship == Kinship::SameFile || !stored.isEmpty)
-        m_edits = shared(stored.edits.withChange(*known, *m_edits));
+    else
+        m_edits = shared(stored.edits.withChange(isNewFile && stored.isEmpty ? saidByOld : *known, *m_edits));
 }
 
 // The caller holds the mutex.

@@ -437,6 +437,40 @@ TEST(Edits, passToNewVersionsAndToNoOtherPicture)
     }
 }
 
+TEST(Edits, passToNewVersionsWithoutWhatTheOldOneSaidOfItself)
+{
+    const struct {
+        std::function<void(Edits &)> change;
+        int rating;
+        QStringList keywords;
+        const char *attribute; // that isn't written
+    } cases[] = {
+        {[](Edits &) {}, 4, {"old", "new"}, "kMDItem"},
+        {[](Edits &edits) { edits.frames[Edits::AllFrames].angle = 1; }, 4, {"old", "new"}, "kMDItem"},
+        {[](Edits &edits) { edits.rating = 0; }, 0, {"old", "new"}, "OMUserTags"},
+        {[](Edits &edits) { edits.keywords = {"mine"}; }, 4, {"new", "mine"}, "StarRating"},
+    };
+    for (const auto &[change, rating, keywords, attribute] : cases) {
+        TempFolder folder;
+        const auto file = folder / "a.jpg";
+        output("convert -size 8x4 xc:red " + quoted(file)
+            + " && exiftool -q -overwrite_original -XMP:Rating=2 -IPTC:Keywords=old " + quoted(file));
+        Session session;
+        const auto object = session.object(file);
+        const auto watch = object->fsRef().watch();
+        object->setOwnValues({.rating = 2, .keywords = {"old"}}, PictureVersion::of(file));
+        object->change(change);
+        EXPECT_TRUE(session.manager.saveChanges());
+        output("exiftool -q -overwrite_original -XMP:Rating=4 -IPTC:Keywords+=new " + quoted(file));
+        KXFSRef::replaced(file);
+        EXPECT_TRUE(waitFor([&] { return object->edits().keywords == keywords; }))
+            << object->edits().keywords.join(',').toStdString();
+        EXPECT_TRUE(session.manager.saveChanges());
+        EXPECT_EQ(object->edits().rating, rating);
+        EXPECT_THAT(attributes(file), testing::Not(testing::HasSubstr(attribute)));
+    }
+}
+
 TEST(Edits, thatAreNotSavedWaitForTheirOwnPictureWhenACardComesBack)
 {
     TempFolder folder;
