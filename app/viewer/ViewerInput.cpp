@@ -5,6 +5,7 @@
 
 #include <QHash>
 #include <QKeyEvent>
+#include <QSet>
 
 namespace {
 
@@ -36,6 +37,14 @@ QString commandFor(int key)
     return commands.value(key);
 }
 
+// A held key only goes on through pictures and movies. The Return that has opened the viewer must not leave
+// it again, nor the Escape of a dialog close it.
+bool repeats(const QString &command)
+{
+    static const QSet<QString> once{"viewImageEvent", "performEsc", "playOrPause", "playKey", "stopMovie"};
+    return !once.contains(command);
+}
+
 } // namespace
 
 ViewerInput::ViewerInput(KXWindowController &window, QWidget &canvas)
@@ -64,7 +73,7 @@ bool ViewerInput::keyPressed(const QKeyEvent &event)
     // Fields pass on keys that were meant for them: Return, which stores what was typed. Escape leaves them.
     if (hasCursor(m_window))
         return command != "performEsc";
-    if (!event.isAutoRepeat() || !isBehind())
+    if (!event.isAutoRepeat() || (repeats(command) && !isBehind()))
         run(command);
     return true;
 }

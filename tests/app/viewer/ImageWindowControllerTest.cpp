@@ -94,6 +94,19 @@ TEST_F(ImageWindowControllerTest, LeavesForTheBrowserBeforeTheImageHasArrived)
     EXPECT_EQ(told->name(), "a.png");
 }
 
+TEST_F(ImageWindowControllerTest, StaysForAKeyThatWasHeldBeforeItHadTheKeyboard)
+{
+    bool hasLeft = false;
+    ActionRouter::sharedRouter()->addCommand("browseViewedImage", [&] { hasLeft = true; });
+    open("a.png");
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape}) {
+        QKeyEvent held(QEvent::KeyPress, key, Qt::NoModifier, QString(), true);
+        QApplication::sendEvent(viewer, &held);
+    }
+    EXPECT_FALSE(hasLeft);
+    EXPECT_TRUE(viewer && viewer->isVisible());
+}
+
 TEST_F(ImageWindowControllerTest, FollowsTheFolder)
 {
     open("c.png");
