@@ -23,6 +23,7 @@ SaveOptionsView::SaveOptionsView(QSize box, bool isTransparent)
 {
     auto *common = new QScrollArea;
     common->setFrameShape(QFrame::NoFrame);
+    common->setFocusPolicy(Qt::NoFocus);
     common->setWidgetResizable(true);
     common->setWidget(new IVSimpleLayout(new IVSLGroup({m_size, m_formats}, look::spacing)));
     addTab(common, text("Common"));

@@ -304,6 +304,7 @@ TEST_F(IVDirectoryTest, readsAndChangesColorTags)
 {
     makeFiles({"sub/a.jpg"});
     const auto above = root.directoryAtPath(folder.path());
+    const auto listing = above->listing();
     ASSERT_TRUE(waitFor([&] { return above->directories().size() == 1; }));
     const auto directory = above->directories().first();
     const KXColorTag red{"Red", 6}, blue{"Blue", 4}, plain{"Holiday", 0};
