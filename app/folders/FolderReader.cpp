@@ -292,12 +292,14 @@ FolderState FolderReader::readAll()
 
 std::error_code FolderReader::readFolder(const std::string &folder, int level)
 {
-    m_contents.isWatched &= watch(folder); // first, so that no change is missed
     const std::unique_ptr<DIR, CloseDirectory> directory(opendir(folder.c_str()));
+    const std::error_code failure = directory ? std::error_code() : lastError();
     if (isStopped())
         return {};
-    if (!directory)
-        return lastError();
+    if (failure) {
+        m_contents.isWatched = false;
+        return failure;
+    }
     std::error_code unknown;
     const fs::path place = fs::read_symlink(pathOfOpenFile(dirfd(directory.get())), unknown);
     if (!unknown)
@@ -305,6 +307,9 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
     if (level == 0)
         m_place = place;
     if (isVisited(dirfd(directory.get())) || !isOpenPlace(place))
+        return {};
+    m_contents.isWatched &= watch(folder); // before it is read, so that no change is missed
+    if (isStopped())
         return {};
 
     for (;;) {
