@@ -16,6 +16,7 @@ void UndoGesture::observe(QWidget *control)
 
 void UndoGesture::end()
 {
+    m_stroke = IVUndoManager::NoGesture;
     if (std::exchange(m_id, IVUndoManager::NoGesture) != IVUndoManager::NoGesture)
         IVEditingManager::defaultEditingManager().saveSoon();
 }
@@ -23,14 +24,30 @@ void UndoGesture::end()
 bool UndoGesture::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
-    case QEvent::KeyPress:
-    case QEvent::KeyRelease:
-        if (static_cast<QKeyEvent *>(event)->isAutoRepeat() || QGuiApplication::mouseButtons())
+    case QEvent::KeyPress: {
+        if (QGuiApplication::mouseButtons())
             break;
-        end();
-        if (event->type() == QEvent::KeyPress)
-            m_id = IVUndoManager::sharedUndoManager().newGesture();
+        // On a busy machine, X11's repeats arrive as strokes of their own, released and pressed in one moment.
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        const bool repeats =
+            key.isAutoRepeat() || std::pair(key.nativeScanCode(), key.timestamp()) == m_released;
+        if (!repeats || m_stroke == IVUndoManager::NoGesture) {
+            end();
+            m_stroke = IVUndoManager::sharedUndoManager().newGesture();
+        }
+        m_id = m_stroke;
         break;
+    }
+    case QEvent::KeyRelease: {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        if (key.isAutoRepeat() || QGuiApplication::mouseButtons())
+            break;
+        const int stroke = m_stroke;
+        end();
+        m_stroke = stroke;
+        m_released = {key.nativeScanCode(), key.timestamp()};
+        break;
+    }
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
         m_id = IVUndoManager::sharedUndoManager().newGesture();

@@ -2,6 +2,8 @@
 
 #include "IVUndoManager.h"
 
+#include <utility>
+
 #include <QObject>
 
 // Makes one step of undo of all that a control changes while a button or a key is held.
@@ -17,4 +19,6 @@ private:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
     int m_id = IVUndoManager::NoGesture;
+    int m_stroke = IVUndoManager::NoGesture; // of the last key, which may go on
+    std::pair<quint32, quint64> m_released; // that key, and when
 };

@@ -159,6 +159,17 @@ TEST_F(AdjustmentsTest, ADragIsOneStepAndReachesTheFile)
     EXPECT_TRUE(waitFor([&] { return row("Basic", 2).value() == first; }));
     undo.undoManager().undo();
     EXPECT_EQ(image->edits().filters, nullptr);
+
+    // So is a key that is held, although a busy X11 tells its repeats as strokes.
+    for (quint64 time = 0; time < 200; time += 50) {
+        for (const auto &[type, when] :
+            {std::pair(QEvent::KeyPress, time), std::pair(QEvent::KeyRelease, time + 50)}) {
+            QKeyEvent key(type, Qt::Key_Right, {}, 114, 0, 0);
+            key.setTimestamp(when);
+            QApplication::sendEvent(exposure, &key);
+        }
+    }
+    EXPECT_EQ(steps(), 1);
 }
 
 TEST_F(AdjustmentsTest, SwitchesAndRevertsInSteps)
