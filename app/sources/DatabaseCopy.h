@@ -26,7 +26,7 @@ public:
     };
 
     // The text is ours alone, never the database's.
-    Rows query(const std::string &sql) { return {m_database.query(sql.c_str()), m_size}; }
+    Rows query(const std::string &sql);
     bool hasTable(const std::string &name);
 
 private:

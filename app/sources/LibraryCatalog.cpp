@@ -35,6 +35,7 @@ public:
 
 private:
     static constexpr int deepest = 32;
+    static constexpr int longestName = 255; // the sidebar measures all of it
 
     static auto valuesOf(const auto &map, const std::string &key)
     {
@@ -46,7 +47,7 @@ private:
     {
         if (depth > deepest || !m_unplaced.erase(album.identifier))
             return;
-        LibraryAlbum placed{album.identifier, album.name, filesOf(album)};
+        LibraryAlbum placed{album.identifier, album.name.left(longestName), filesOf(album)};
         for (const auto &child : valuesOf(m_children, album.identifier))
             place(*child.second, placed, depth + 1);
         parent.albums.push_back(std::move(placed));

@@ -41,7 +41,8 @@ SmartFolderList::Entry SmartFolderList::entryNamed(const QString &name) const
 
 QString SmartFolderList::plainName(QString name)
 {
-    name = name.replace('/', ':').remove(QChar(0)).normalized(QString::NormalizationForm_C);
+    constexpr int longest = 255; // as of a folder
+    name = name.left(longest).replace('/', ':').remove(QChar(0)).normalized(QString::NormalizationForm_C);
     return name.isEmpty() || name == "." || name == ".." ? text("No name") : name;
 }
 

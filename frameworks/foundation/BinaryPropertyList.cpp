@@ -69,6 +69,7 @@ private:
     };
     static constexpr quint64 mostValues = 2'000'000;
     static constexpr int mostLevels = 200;
+    static constexpr quint64 textOfValue = 64; // a longer text counts as several values
 
     quint64 number(quint64 at, quint64 width) const
     {
@@ -107,11 +108,15 @@ private:
         case Date:
             return date(real(at, low));
         case Data:
-            return bytes(at, count(at, low));
         case Ascii:
-            return QString::fromLatin1(bytes(at, count(at, low)));
-        case Utf16:
-            return utf16(at, count(at, low));
+        case Utf16: {
+            const quint64 length = count(at, low);
+            object.values += length / textOfValue;
+            if ((first & 0xf0) == Utf16)
+                return utf16(at, length);
+            const QByteArray content = bytes(at, length);
+            return (first & 0xf0) == Data ? QVariant(content) : QVariant(QString::fromLatin1(content));
+        }
         case List:
             return list(at, count(at, low), object, level);
         case Dictionary:

@@ -128,6 +128,8 @@ public:
     explicit XmlReader(const QByteArray &bytes)
         : m_xml(bytes)
     {
+        // An entity of its own, named again and again, would make gigabytes of a small file.
+        m_xml.setEntityExpansionLimit(0);
     }
 
     QVariant document()

@@ -166,11 +166,19 @@ TEST_F(LibrariesTest, AStrangersCatalogDeletesNothingAndAnswersWithinBounds)
         readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath);"
                     "INSERT INTO Adobe_imageFiles VALUES (1, replace(hex(zeroblob(5000)), '00', '/a'))"),
         1);
-    // What is computed may have no end.
+    // Real libraries have tables of modules that are nowhere else.
+    EXPECT_EQ(readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath);"
+                          "INSERT INTO Adobe_imageFiles VALUES (1, '/a.jpg'); PRAGMA writable_schema = ON;"
+                          "INSERT INTO sqlite_master VALUES ('table', 'RidList', 'RidList', 0, "
+                          "'CREATE VIRTUAL TABLE RidList USING OwnModule')"),
+        1);
+    // What is computed, or stands once for all rows, may have no end.
     EXPECT_ANY_THROW(
         readCatalog("CREATE VIEW Adobe_imageFiles AS SELECT 1 AS id_local, '/a.jpg' AS absolutePath"));
     EXPECT_ANY_THROW(
         readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath AS (id_local || '.jpg'))"));
+    EXPECT_ANY_THROW(readCatalog(
+        "CREATE TABLE Adobe_imageFiles(id_local, absolutePath DEFAULT '" + QString(5000, 'a') + "')"));
 
     mkfifo((folder / "AlbumData.xml").c_str(), 0600);
     EXPECT_ANY_THROW(PhotoLibrary::withDataFile(folder / "AlbumData.xml")->read());

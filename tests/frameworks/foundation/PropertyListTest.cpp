@@ -79,7 +79,8 @@ TEST(PropertyList, RefusesWhatIsNone)
     for (qsizetype size = 0; size < whole.size(); ++size)
         PropertyList::read(whole.first(size) + whole.last(32)); // for the sanitizers
     for (const char *text : {"", "hello", "bplist00", "<plist><dict><string>a</string></dict></plist>",
-             "<plist><real>x</real></plist>", "<plist><array>", "<html/>"})
+             "<plist><real>x</real></plist>", "<plist><array>", "<html/>",
+             "<!DOCTYPE plist [<!ENTITY a \"much text\">]><plist><string>&a;&a;</string></plist>"})
         EXPECT_FALSE(PropertyList::read(text).isValid()) << text;
 
     EXPECT_TRUE(PropertyList::read(nestedLists(5)).isValid());
@@ -87,6 +88,9 @@ TEST(PropertyList, RefusesWhatIsNone)
     const QByteArray itself = "bplist00" + QByteArray("\xa1\x00\x08", 3) + QByteArray(6, 0) + "\x01\x01"
         + QByteArray(7, 0) + char(1) + QByteArray(15, 0) + char(10);
     EXPECT_FALSE(PropertyList::read(itself).isValid());
+    // One long text, named again and again.
+    const QVariantList texts(1000, QString(1 << 20, 'a'));
+    EXPECT_FALSE(PropertyList::read(PropertyList::toBinary(texts)).isValid());
 }
 
 TEST(PropertyList, SetsAnUnreadableFileAside)
