@@ -67,6 +67,7 @@ BatchExportWindowController::BatchExportWindowController(ImageList images, QWidg
 void BatchExportWindowController::arrange()
 {
     m_folder->setEditable(true);
+    m_folder->lineEdit()->setAccessibleName(text("Folder"));
     m_folder->setInsertPolicy(QComboBox::NoInsert);
     m_folder->setCompleter(nullptr); // it would turn a new folder into an old one that begins alike
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);

@@ -7,6 +7,7 @@
 #include "theme.h"
 
 #include <QGridLayout>
+#include <QShortcut>
 #include <QTabWidget>
 
 using namespace settingControls;
@@ -54,6 +55,7 @@ ThumbnailViewOptionsWindowController::ThumbnailViewOptionsWindowController(QWidg
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_tabView);
     layout->setSizeConstraint(QLayout::SetFixedSize);
+    new QShortcut(Qt::CTRL | Qt::Key_W, this, [this] { close(); });
 }
 
 void ThumbnailViewOptionsWindowController::selectView(View view)

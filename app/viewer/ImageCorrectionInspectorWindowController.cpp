@@ -16,6 +16,7 @@ ImageCorrectionInspectorWindowController::ImageCorrectionInspectorWindowControll
     setAttribute(Qt::WA_QuitOnClose, false);
     setMinimumSize(295, 300);
     resize(320, 700);
+    addCommand("closeWindow", [this] { close(); });
     connect(qApp, &QGuiApplication::focusWindowChanged, this,
         &ImageCorrectionInspectorWindowController::followActiveWindow, Qt::QueuedConnection);
     followActiveWindow();
