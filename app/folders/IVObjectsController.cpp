@@ -48,7 +48,10 @@ void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
         Q_EMIT orderChanged();
         Q_EMIT neighboursChanged();
     });
-    connect(m_list.get(), &ImageArrangement::scanStateChanged, this, &IVObjectsController::scanStateChanged);
+    connect(m_list.get(), &ImageArrangement::scanStateChanged, this, [this] {
+        m_isSelectingAll &= isFilling();
+        Q_EMIT scanStateChanged();
+    });
 }
 
 void IVObjectsController::addChild(IVObjectsController &child)
@@ -137,6 +140,8 @@ void IVObjectsController::listChanged(
 {
     updateGap(before);
     Q_EMIT neighboursChanged();
+    if (m_isSelectingAll && !isNewFilter)
+        return selectAll();
 
     ImageList selected = listed(m_selected);
     if (selected.isEmpty() && !m_selected.isEmpty() && !isNewFilter) {
@@ -228,6 +233,7 @@ ImageList IVObjectsController::listed(const ImageList &images) const
 
 void IVObjectsController::setSelection(const ImageList &images)
 {
+    m_isSelectingAll = false;
     if (images == m_selected)
         return;
     const auto before = selectedImage();
@@ -297,6 +303,7 @@ void IVObjectsController::extendSelectionToImage(const std::shared_ptr<IVImage> 
 void IVObjectsController::selectAll()
 {
     setSelection(allImages());
+    m_isSelectingAll = isFilling();
 }
 
 void IVObjectsController::clearSelection()

@@ -106,6 +106,7 @@ private:
     ImageList m_selected;
     QSet<KXFSRef> m_selectedFiles; // the same
     bool m_isSelectionChosen = true;
+    bool m_isSelectingAll = false; // also those that are still to come
     QSet<KXFSRef> m_edited; // since the filter has looked at them
     bool m_isFollowing = false; // the selection of a relative, or a relative follows this one's
 
