@@ -10,18 +10,32 @@ constexpr size_t mostAwaited = 200; // which takes a moment; more are worth a wa
 } // namespace
 
 TransferTask::TransferTask(Kind kind, const QString &failureTitle, std::vector<TransferStep> steps)
-    : FileTask(kind == Kind::Moves ? Texts{.waiting = "Waiting to move…",
-                   .status = "Moving “%1” (%2 of %3)…",
-                   .failed = failureTitle,
-                   .underWay = "Files are still being moved."}
-                                   : Texts{.waiting = "Waiting to delete…",
-                                       .status = "Deleting “%1” (%2 of %3)…",
-                                       .failed = failureTitle,
-                                       .underWay = "Files are still being deleted."},
-        steps.size())
+    : FileTask(textsOf(kind, failureTitle), steps.size())
     , m_kind(kind)
     , m_steps(std::move(steps))
 {
+}
+
+FileTask::Texts TransferTask::textsOf(Kind kind, const QString &failureTitle)
+{
+    switch (kind) {
+    case Kind::Moves:
+        return {.waiting = "Waiting to move…",
+            .status = "Moving “%1” (%2 of %3)…",
+            .failed = failureTitle,
+            .underWay = "Files are still being moved."};
+    case Kind::Trashes:
+        return {.waiting = "Waiting to move to the Trash…",
+            .status = "Moving “%1” to the Trash (%2 of %3)…",
+            .failed = failureTitle,
+            .underWay = "Files are still being moved to the Trash."};
+    case Kind::Removes:
+        break;
+    }
+    return {.waiting = "Waiting to delete…",
+        .status = "Deleting “%1” (%2 of %3)…",
+        .failed = failureTitle,
+        .underWay = "Files are still being deleted."};
 }
 
 FileTask::Outcome TransferTask::process(size_t item, const std::stop_token &)

@@ -15,7 +15,7 @@ struct TransferStep {
 // Such steps as a task. One that fails keeps none of the others, and the report names it.
 class TransferTask : public FileTask {
 public:
-    enum class Kind { Moves, Removes };
+    enum class Kind { Moves, Trashes, Removes };
 
     TransferTask(Kind kind, const QString &failureTitle, std::vector<TransferStep> steps);
 
@@ -23,6 +23,7 @@ public:
     static void carryOut(const std::shared_ptr<TransferTask> &task);
 
 private:
+    static Texts textsOf(Kind kind, const QString &failureTitle);
     Use use() const override { return m_kind == Kind::Moves ? Use::Moves : Use::Removes; }
     Paths filesOf(size_t item) const override { return {m_steps[item].file}; }
     QString nameOf(size_t item) const override { return m_steps[item].name; }

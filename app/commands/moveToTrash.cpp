@@ -123,7 +123,7 @@ std::shared_ptr<TransferTask> makeTrashTask(const Paths &files, const std::share
                          }});
     }
     return std::make_shared<TransferTask>(
-        TransferTask::Kind::Removes, text("Some files stay where they are."), std::move(steps));
+        TransferTask::Kind::Trashes, text("Some files stay where they are."), std::move(steps));
 }
 
 } // namespace
