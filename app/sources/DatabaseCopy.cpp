@@ -1,9 +1,16 @@
 #include "DatabaseCopy.h"
 
+#include "fileContents.h"
+#include "fileError.h"
 #include "programFolders.h"
 #include "text.h"
 
 #include <fstream>
+
+#include <fcntl.h>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -19,6 +26,24 @@ void hideOtherJournal(const fs::path &journal)
     std::ofstream(journal, std::ios::binary | std::ios::app) << std::string(16, '\0');
 }
 
+// Holes stay holes: a catalog that is nearly all one takes no room.
+void copyData(const fs::path &from, const fs::path &to)
+{
+    const FileDescriptor source = openRegularFile(from);
+    const FileDescriptor target(open(to.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    struct stat status;
+    if (!source.isOpen() || !target.isOpen() || fstat(source, &status) || ftruncate(target, status.st_size))
+        throwFileError("copy", from);
+    for (off_t at = 0; (at = lseek(source, at, SEEK_DATA)) >= 0;) {
+        const off_t end = lseek(source, at, SEEK_HOLE);
+        lseek(target, at, SEEK_SET);
+        while (at < end) {
+            if (sendfile(target, source, &at, size_t(end - at)) <= 0)
+                throwFileError("copy", from);
+        }
+    }
+}
+
 fs::path copyOfDatabase(const fs::path &file, const fs::path &folder)
 {
     fs::create_directories(folder);
@@ -27,11 +52,9 @@ fs::path copyOfDatabase(const fs::path &file, const fs::path &folder)
     for (const std::string ending : {"", "-wal", "-journal"}) {
         if (!ending.empty() && !fs::exists(file.native() + ending))
             continue;
-        // A file with holes is small until it is copied.
         if (fs::file_size(file.native() + ending) > fs::space(folder).available / 2)
             throw fs::filesystem_error("copy", file, std::make_error_code(std::errc::no_space_on_device));
-        fs::copy_file(file.native() + ending, copy.native() + ending);
-        fs::permissions(copy.native() + ending, fs::perms::owner_read | fs::perms::owner_write);
+        copyData(file.native() + ending, copy.native() + ending);
     }
     if (const fs::path journal = copy.native() + "-journal"; fs::exists(journal))
         hideOtherJournal(journal);
