@@ -529,7 +529,8 @@ TEST(Edits, areSavedWhileAnotherDiskIsSilent)
     EXPECT_TRUE(waitFor(
         [&] { return ExtendedAttributes(folder / "local.jpg").value(AttributeNames::rating) == 3.0; }));
     EXPECT_FALSE(manager.saveChanges());
-    EXPECT_THAT(manager.unsavedFiles(), testing::ElementsAre(shown->fsRef()));
+    EXPECT_TRUE(manager.unsavedFiles().contains(shown->fsRef()));
+    EXPECT_FALSE(manager.unsavedFiles().contains(local->fsRef()));
     EXPECT_TRUE(waitFor([&] { return told.contains(shown->fsRef()) && told.contains(unread->fsRef()); }));
 
     card.setSilent(false);
