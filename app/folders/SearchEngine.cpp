@@ -2,32 +2,18 @@
 
 #include "IVImage.h"
 #include "ImageProperties.h"
+#include "describingKeys.h"
 
 #include <algorithm>
 #include <map>
 
 namespace {
 
-const QString searchedProperties[] = {
-    IVImageAperturePropKey,
-    "Exif.Image.Model",
-    "Exif.IPTC.By-line",
-    "Exif.IPTC.By-lineTitle",
-    "Exif.IPTC.Headline",
-    "Exif.IPTC.Caption-Abstract",
-    "Exif.IPTC.SubjectReference",
-    "Exif.IPTC.Writer-Editor",
-    "Exif.IPTC.Contact",
-    "Exif.IPTC.Scene",
-    "Exif.IPTC.City",
-    "Exif.IPTC.ObjectName",
-    "Exif.IPTC.Credit",
-    "Exif.IPTC.Source",
-    "Exif.IPTC.Category",
-    IVImageImageOrientationPropKey,
-    IVImageColorSpaceNamePropKey,
-    IVImageColorProfileNamePropKey,
-};
+const QStringList searchedProperties = [] {
+    QStringList keys(describingKeys.begin(), describingKeys.end());
+    return keys += {IVImageAperturePropKey, IVImageImageOrientationPropKey, IVImageColorSpaceNamePropKey,
+               IVImageColorProfileNamePropKey};
+}();
 
 // Texts from some systems hold accents as characters of their own.
 QString normalized(const QString &text)

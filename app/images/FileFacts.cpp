@@ -9,6 +9,7 @@
 #include "MoviePoster.h"
 #include "Number.h"
 #include "PDFPicture.h"
+#include "describingKeys.h"
 #include "fileContents.h"
 #include "metadataValue.h"
 #include "pageOrientations.h"
@@ -31,28 +32,13 @@ namespace {
 // Ours, beside those that the image library has in its model ImageIO. Thumbnails are stored with them.
 enum DescriptionTag : uint16_t { FramesTag = 1000, ColorSpaceTag, ColorProfileTag, MovieDateTag };
 
-constexpr const char *listedKeys[] = {
-    "Exif.Image.Model",
-    "Exif.Exif.ApertureValue",
-    "Exif.Exif.FNumber",
-    "Exif.Exif.ExposureTime",
-    "Exif.Exif.ExposureBiasValue",
-    "Exif.Exif.ISOSpeedRatings",
-    "Exif.Exif.FocalLength",
-    "Exif.IPTC.By-line",
-    "Exif.IPTC.By-lineTitle",
-    "Exif.IPTC.Headline",
-    "Exif.IPTC.Caption-Abstract",
-    "Exif.IPTC.SubjectReference",
-    "Exif.IPTC.Writer-Editor",
-    "Exif.IPTC.Contact",
-    "Exif.IPTC.Scene",
-    "Exif.IPTC.City",
-    "Exif.IPTC.ObjectName",
-    "Exif.IPTC.Credit",
-    "Exif.IPTC.Source",
-    "Exif.IPTC.Category",
-};
+const std::vector<const char *> listedKeys = [] {
+    std::vector<const char *> keys(describingKeys.begin(), describingKeys.end());
+    keys.insert(keys.end(),
+        {"Exif.Exif.ApertureValue", "Exif.Exif.FNumber", "Exif.Exif.ExposureTime",
+            "Exif.Exif.ExposureBiasValue", "Exif.Exif.ISOSpeedRatings", "Exif.Exif.FocalLength"});
+    return keys;
+}();
 // What the other facts are made of, beside the description.
 constexpr const char *factKeys[] = {
     "Exif.IPTC.Keywords",

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <array>
+
+// The metadata that describe a picture in words. Searches look through them, so every list keeps them.
+inline constexpr std::array describingKeys{
+    "Exif.Image.Model",
+    "Exif.IPTC.By-line",
+    "Exif.IPTC.By-lineTitle",
+    "Exif.IPTC.Headline",
+    "Exif.IPTC.Caption-Abstract",
+    "Exif.IPTC.SubjectReference",
+    "Exif.IPTC.Writer-Editor",
+    "Exif.IPTC.Contact",
+    "Exif.IPTC.Scene",
+    "Exif.IPTC.City",
+    "Exif.IPTC.ObjectName",
+    "Exif.IPTC.Credit",
+    "Exif.IPTC.Source",
+    "Exif.IPTC.Category",
+};
