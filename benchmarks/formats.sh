@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # Times a picture of 24 megapixels in each format against vips (of libvips-tools), whole and small. Processor time
-# counts, so that neither threads nor other programs bend the ratios.
+# on one processor counts: threads that share a core slow each other down, and not all decoders use several.
 # Usage: formats.sh [FILE…], with names from the list below. IMAGEDUMP may name a program that is built already.
 source "$(dirname "$0")/common.sh"
 if [ -z "${IMAGEDUMP:-}" ]; then
@@ -15,7 +15,7 @@ declare -A options=([a.jpg]='' [a.png]='' [a.gif]='[effort=1]' [a.webp]='[effort
 
 processorSeconds() {
     local TIMEFORMAT='%U %S'
-    { time "$@" >/dev/null; } 2>&1 | awk 'END { print $1 + $2 }'
+    { time taskset --cpu-list 0 "$@" >/dev/null; } 2>&1 | awk 'END { print $1 + $2 }'
 }
 
 # Prints the ratio of two commands, which "--" keeps apart.

@@ -10,6 +10,7 @@
 #include "IVMapView.h"
 #include "IVMapViewController.h"
 #include "IVUndoManager.h"
+#include "ImageManager.h"
 #include "MapsPrefs.h"
 #include "VolumeTable.h"
 
