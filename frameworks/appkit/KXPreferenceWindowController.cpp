@@ -199,6 +199,7 @@ void KXPreferenceWindowController::showNeighbour(int step)
 void KXPreferenceWindowController::select(QWidget *page, const QString &title, const QString &helpAnchor)
 {
     auto *column = static_cast<QVBoxLayout *>(m_page->layout());
+    const bool hadKeys = m_page->isAncestorOf(focusWidget());
     if (m_current) {
         column->removeWidget(m_current);
         m_current->hide();
@@ -208,6 +209,10 @@ void KXPreferenceWindowController::select(QWidget *page, const QString &title, c
     page->show();
     m_helpAnchor = helpAnchor;
     m_help->setVisible(!helpAnchor.isEmpty());
+    if (hadKeys) {
+        page->setFocus();
+        focusNextPrevChild(true); // to its first field
+    }
     setWindowTitle(text("%1 Preferences", {title}));
     centralWidget()->updateGeometry();
 }

@@ -2,12 +2,15 @@
 #include "KXPreferencePane.h"
 #include "support.h"
 
+#include <QAbstractButton>
 #include <QAction>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QListWidget>
 #include <QScreen>
 #include <QTest>
 #include <QToolBar>
+#include <QVBoxLayout>
 
 using testing::ElementsAre;
 
@@ -69,6 +72,32 @@ TEST(KXPreferenceWindowController, TurnsItsPagesByKeys)
     press(Qt::Key_Right);
     press(Qt::Key_Left);
     EXPECT_THAT(pages, ElementsAre("Maps", "Update", "Maps", "Update", "Maps"));
+}
+
+TEST(KXPreferenceWindowController, HandsTheKeysFromPageToPage)
+{
+    KXPreferenceWindowController window;
+    for (const char *name : {"General", "Maps"}) {
+        auto *pane = new KXPreferencePane;
+        auto *column = new QVBoxLayout(pane);
+        for (const char *field : {"first", "second"})
+            column->addWidget(new QCheckBox(QString(name) + ' ' + field));
+        window.addPreferencePane(pane, name, "prefs_General", "#help");
+    }
+    window.show();
+    window.activateWindow();
+    EXPECT_TRUE(waitFor([&] { return QApplication::activeWindow() == &window; }));
+    const auto turn = [&] {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_PageDown, Qt::ControlModifier);
+        const auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
+        return button ? button->text().toStdString() : "nothing";
+    };
+    window.findChild<QCheckBox *>()->setFocus();
+    EXPECT_EQ(turn(), "Maps first");
+    EXPECT_EQ(turn(), "General first");
+    const auto *pages = window.findChild<QToolBar *>();
+    pages->widgetForAction(pages->actions().first())->setFocus();
+    EXPECT_EQ(turn(), "Maps");
 }
 
 TEST(KXPreferenceWindowController, StaysOnAScreenThatIsSmallerThanItsPage)
