@@ -12,6 +12,7 @@
 #include <QSlider>
 #include <QStyleOption>
 
+#include "AccessibleButton.h"
 #include "icon.h"
 #include "mnemonics.h"
 #include "theme.h"
@@ -186,6 +187,7 @@ ThemeStyle::ThemeStyle()
     , m_wheelGuard(new WheelGuard(this))
     , m_buttonNames(new ButtonNames(this))
 {
+    QAccessible::installFactory(AccessibleButton::make);
 }
 
 void ThemeStyle::polish(QWidget *widget)

@@ -8,6 +8,7 @@
 #include "systemImages.h"
 
 #include <QAccessible>
+#include <QAction>
 #include <QApplication>
 #include <QTimer>
 #include <QToolBar>
@@ -124,4 +125,29 @@ TEST_F(AccessibilityTest, FindsANameForAllThatTakesTheKeyboard)
             "manageIPTCPresets", "showThumbnailOptions", "showGoToFolderSheet", "open", "showActivity",
             "showImageCorrectionInspector", "shareOnFlickr", "copyFiles", "openImage", "newSmartFolder"})
         look(command);
+}
+
+// In the toolbar, which learns late that a button has a mark, and on a page of settings.
+TEST_F(AccessibilityTest, TogglesAsAClickDoes)
+{
+    const auto toggle = [](const QString &name) {
+        walk(QAccessible::queryAccessibleInterface(QApplication::activeWindow()), [&](auto &item) {
+            if (item.text(QAccessible::Name) == name && item.state().checkable)
+                item.actionInterface()->doAction(QAccessibleActionInterface::toggleAction());
+        });
+    };
+    const auto showsStrip = [&] {
+        QAction action;
+        program.actions.validate(&action, "selectStripView");
+        return action.isChecked();
+    };
+    EXPECT_FALSE(showsStrip());
+    toggle("Strip");
+    EXPECT_TRUE(waitFor(showsStrip));
+
+    program.actions.run("showPreferences");
+    EXPECT_TRUE(waitFor([&] { return QApplication::activeWindow() != browser; }));
+    const bool wasOn = program.browserPrefs.showFileExtension();
+    toggle("Show file extensions");
+    EXPECT_TRUE(waitFor([&] { return program.browserPrefs.showFileExtension() != wasOn; }));
 }
