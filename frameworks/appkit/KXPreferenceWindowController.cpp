@@ -199,7 +199,7 @@ void KXPreferenceWindowController::showNeighbour(int step)
 void KXPreferenceWindowController::select(QWidget *page, const QString &title, const QString &helpAnchor)
 {
     auto *column = static_cast<QVBoxLayout *>(m_page->layout());
-    const bool hadKeys = m_page->isAncestorOf(focusWidget());
+    const bool isChoosingPages = m_toolbar->isAncestorOf(focusWidget());
     if (m_current) {
         column->removeWidget(m_current);
         m_current->hide();
@@ -209,12 +209,13 @@ void KXPreferenceWindowController::select(QWidget *page, const QString &title, c
     page->show();
     m_helpAnchor = helpAnchor;
     m_help->setVisible(!helpAnchor.isEmpty());
-    if (hadKeys) {
+    if (!isChoosingPages) {
         page->setFocus();
         focusNextPrevChild(true); // to its first field
     }
     setWindowTitle(text("%1 Preferences", {title}));
     centralWidget()->updateGeometry();
+    static_cast<QScrollArea *>(centralWidget())->ensureVisible(0, 0);
 }
 
 // In the middle of the screen in use at first, then where the user has left it.

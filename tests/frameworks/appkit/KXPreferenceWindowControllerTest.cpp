@@ -69,9 +69,10 @@ TEST(KXPreferenceWindowController, TurnsItsPagesByKeys)
     press(Qt::Key_Tab, Qt::ControlModifier);
     press(Qt::Key_PageDown, Qt::ControlModifier);
     press(Qt::Key_PageUp, Qt::ControlModifier);
+    press(Qt::Key_Tab); // to the list of pages
     press(Qt::Key_Right);
     press(Qt::Key_Left);
-    EXPECT_THAT(pages, ElementsAre("Maps", "Update", "Maps", "Update", "Maps"));
+    EXPECT_THAT(pages, ElementsAre("Maps", "Update", "Maps", "Maps", "Update", "Maps"));
 }
 
 TEST(KXPreferenceWindowController, HandsTheKeysFromPageToPage)
@@ -87,12 +88,15 @@ TEST(KXPreferenceWindowController, HandsTheKeysFromPageToPage)
     window.show();
     window.activateWindow();
     EXPECT_TRUE(waitFor([&] { return QApplication::activeWindow() == &window; }));
-    const auto turn = [&] {
-        QTest::keyClick(QApplication::focusWidget(), Qt::Key_PageDown, Qt::ControlModifier);
+    const auto focus = [] {
         const auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
         return button ? button->text().toStdString() : "nothing";
     };
-    window.findChild<QCheckBox *>()->setFocus();
+    const auto turn = [&] {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_PageDown, Qt::ControlModifier);
+        return focus();
+    };
+    EXPECT_EQ(focus(), "General first");
     EXPECT_EQ(turn(), "Maps first");
     EXPECT_EQ(turn(), "General first");
     const auto *pages = window.findChild<QToolBar *>();
