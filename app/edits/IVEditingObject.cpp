@@ -302,15 +302,22 @@ void IVEditingObject::read(bool isStranger) const
     m_isUnread = stored.isUnread;
 
     std::lock_guard lock(m_mutex);
-    Edits saidByOld; // what the picture said of itself, which nobody has changed here
-    complete(saidByOld, false);
+    // What only the old picture said of itself goes with it. After a save over itself it said what attributes
+    // say too: that stays when the new one is silent.
+    Edits saidByOld;
+    if (own.rating || !m_said.contains(AttributeNames::rating))
+        saidByOld.rating = m_own.rating;
+    if (!own.keywords.isEmpty() || !m_said.contains(AttributeNames::keywords))
+        saidByOld.keywords = m_own.keywords;
+    if (!stored.isUnread && (kinship != Kinship::NewVersion || !stored.isEmpty))
+        m_said = stored.attributes;
     if (isNewFile)
         m_own = own; // or what only the old one said would count as stored in this one, and then as removed
     if (isStranger) {
         m_oldAttributes.clear();
         ++m_generation;
     }
-    complete(stored.edits, stored.hasRating);
+    complete(stored.edits, stored.isUnread || stored.attributes.contains(AttributeNames::rating));
     for (const auto &[name, value] : StoredEdits::changes(*known, stored.edits))
         m_oldAttributes.erase(name); // others have changed it since
     m_stored = shared(stored.edits);
@@ -401,6 +408,8 @@ void IVEditingObject::save()
     const bool isReplaced =
         !changes.empty() && identity && identity->birthTime && identity != m_version.identity;
     m_stored = isReplaced ? shared({}) : edits;
+    for (const auto &[name, value] : changes)
+        value.isValid() ? void(m_said.insert(name)) : void(m_said.erase(name));
     lock.unlock();
     if (isReplaced) {
         fileLock.unlock();

@@ -8,6 +8,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 
 namespace KXImageIO {
@@ -109,6 +110,7 @@ private:
     mutable Snapshot m_edits; // none until they are asked for
     mutable Snapshot m_stored;
     mutable OwnValues m_own;
+    mutable std::set<QByteArray> m_said; // attributes that tell what somebody has said of the picture
     // Who takes a change back finds the attribute as it was, or it would hide what others write later.
     mutable std::map<QByteArray, OldAttribute> m_oldAttributes;
 };

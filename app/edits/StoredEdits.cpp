@@ -177,7 +177,7 @@ StoredEdits StoredEdits::read(const fs::path &file, const Edits &known)
     try {
         attributes = ExtendedAttributes(file).all();
     } catch (const fs::filesystem_error &) {
-        return {.edits = known, .hasRating = true, .isEmpty = false, .isUnread = true};
+        return {.edits = known, .isEmpty = false, .isUnread = true};
     }
     StoredEdits stored;
     for (const Group &group : groups) {
@@ -185,8 +185,8 @@ StoredEdits StoredEdits::read(const fs::path &file, const Edits &known)
         if (found == attributes.end())
             continue;
         stored.isEmpty = false;
-        if (readGroup(group, found->second, stored.edits) && found->first == AttributeNames::rating)
-            stored.hasRating = true;
+        if (readGroup(group, found->second, stored.edits))
+            stored.attributes.insert(found->first);
     }
     stored.edits.tags = FinderInfo::withLabel(stored.edits.tags, attributes[FinderInfo::attribute]);
     return stored;

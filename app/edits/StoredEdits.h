@@ -3,11 +3,12 @@
 #include "Edits.h"
 
 #include <filesystem>
+#include <set>
 
 // The edits as a file's attributes hold them.
 struct StoredEdits {
     Edits edits;
-    bool hasRating = false; // 0 stars can be the user's word
+    std::set<QByteArray> attributes = {}; // that say something: 0 stars can be the user's word
     bool isEmpty = true; // the file has no attributes of ours
     bool isUnread = false; // they are there, but the disk gives none: the edits are those that were known
 

@@ -471,6 +471,32 @@ TEST(Edits, passToNewVersionsWithoutWhatTheOldOneSaidOfItself)
     }
 }
 
+// After a save over itself, picture and attributes say the same.
+TEST(Edits, stayWhenTheNewVersionIsSilentAboutWhatTheOldOneSaidToo)
+{
+    TempFolder folder;
+    const auto file = folder / "a.jpg";
+    output("convert -size 8x4 xc:red " + quoted(file)
+        + " && exiftool -q -overwrite_original -XMP:Rating=4 -IPTC:Keywords=mine " + quoted(file));
+    Edits said;
+    said.rating = 4;
+    said.keywords = {"mine"};
+    edit(file, said);
+    {
+        Session session;
+        const auto object = session.object(file);
+        const auto watch = object->fsRef().watch();
+        object->setOwnValues({.rating = 4, .keywords = {"mine"}}, PictureVersion::of(file));
+        EXPECT_EQ(object->edits().rating, 4);
+        output("cd " + quoted(folder.path()) + " && convert a.jpg -strip tmp.jpg && mv tmp.jpg a.jpg");
+        KXFSRef::replaced(file);
+        QCoreApplication::processEvents();
+    }
+    const Edits kept = Session().edits(file);
+    EXPECT_EQ(kept.rating, 4);
+    EXPECT_EQ(kept.keywords, said.keywords);
+}
+
 TEST(Edits, thatAreNotSavedWaitForTheirOwnPictureWhenACardComesBack)
 {
     TempFolder folder;
