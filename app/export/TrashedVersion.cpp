@@ -22,7 +22,7 @@ TrashedVersion::TrashedVersion(const fs::path &file, const std::stop_token &stop
 {
     if (!isPossible(file))
         return;
-    const fs::path place = Trash(file.parent_path()).reservePlace({file});
+    const fs::path place = Trash(file.parent_path()).reservePlace({file}, m_note);
     m_copy.item = place;
     auto unlessMade = qScopeGuard([this] { takeBack(); });
     const UnfinishedItem made(place);

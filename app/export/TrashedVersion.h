@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FileGroup.h"
+#include "WorkNote.h"
 
 #include <filesystem>
 #include <stop_token>
@@ -23,4 +24,5 @@ private:
     void takeBack() const;
 
     FileGroup m_copy;
+    WorkNote m_note; // of the place that it has in the trash
 };

@@ -9,6 +9,7 @@
 #include "PreferenceWindowController.h"
 #include "RenameJournal.h"
 #include "SavingPanel.h"
+#include "Trash.h"
 #include "UnfinishedItem.h"
 #include "alert.h"
 #include "mainMenu.h"
@@ -126,6 +127,7 @@ void Program::finishWhatWasBegun()
         RenameJournal::finishLeftovers(); // first: it may give copies their names
         BatchProcessorRenameOperation::finishLeftovers();
         UnfinishedItem::removeLeftovers();
+        Trash::forgetLeftovers();
     });
 }
 

@@ -91,7 +91,7 @@ public:
     WayToTrash(FileTransfer &transfer, const FileGroup &group)
         : m_hold(group.item) // which may make "._name"
         , m_from(group)
-        , m_to(group.at(transfer.trashOf(group.item.parent_path()).reservePlace(group)))
+        , m_to(group.at(transfer.trashOf(group.item.parent_path()).reservePlace(group, transfer.m_trashNote)))
     {
     }
     ~WayToTrash()
@@ -420,6 +420,7 @@ fs::path FileTransfer::restore(const Trashed &trashed)
     std::erase_if(
         group.sidecars, [](const FileGroup::Sidecar &sidecar) { return !isRegularFile(sidecar.path); });
     const Path path = freePath(trashed.folder.path() / trashed.name, group);
+    Trash::note(trashed.group, m_trashNote);
     move(group, path, {});
     Trash::forget(trashed.group);
     return path;

@@ -82,5 +82,6 @@ private:
     FileGroups m_groups;
     RenameJournal m_journal;
     std::map<Path, Trash> m_trashes; // by the folder that they serve
+    WorkNote m_trashNote; // of all that comes or leaves there
     std::vector<Path> m_unflushed;
 };

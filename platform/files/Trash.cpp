@@ -15,6 +15,7 @@
 #include "fileContents.h"
 #include "fileError.h"
 #include "freeNames.h"
+#include "programFolders.h"
 
 namespace fs = std::filesystem;
 
@@ -80,6 +81,17 @@ std::vector<fs::path> namesInTrash(const FileGroup &group)
     return paths;
 }
 
+void strikeOutUnlessThere(const fs::path &trashed)
+{
+    if (!FileIdentity::of(trashed))
+        unlink(infoOf(trashed).c_str());
+}
+
+fs::path notesFolder()
+{
+    return programFolders::data() / "trashed";
+}
+
 } // namespace
 
 Trash::Trash(const fs::path &folder)
@@ -118,7 +130,7 @@ bool Trash::writeInfo(const fs::path &trashed, const fs::path &name) const
     return true;
 }
 
-fs::path Trash::reservePlace(const FileGroup &group) const
+fs::path Trash::reservePlace(const FileGroup &group, WorkNote &note) const
 {
     // Room for "._", a number, ".xmp" and ".trashinfo" in a name of 255 bytes.
     constexpr size_t longest = 228;
@@ -129,7 +141,10 @@ fs::path Trash::reservePlace(const FileGroup &group) const
         const std::string name = stem + (number > 1 ? '.' + std::to_string(number) : "") + extension;
         const FileGroup trashed = group.at(m_trash / "files" / name);
         const std::vector<fs::path> places = namesInTrash(trashed);
-        if (std::ranges::any_of(places, isUsed) || !writeInfo(trashed.item, group.item.filename()))
+        if (std::ranges::any_of(places, isUsed))
+            continue;
+        Trash::note(trashed, note);
+        if (!writeInfo(trashed.item, group.item.filename()))
             continue;
         auto unlessWritten = qScopeGuard([&] { forget(trashed); });
         const std::vector<fs::path> files = namesInTrash(group);
@@ -144,10 +159,32 @@ fs::path Trash::reservePlace(const FileGroup &group) const
 
 void Trash::forget(const FileGroup &trashed)
 {
-    for (const fs::path &path : namesInTrash(trashed)) {
-        if (!FileIdentity::of(path))
-            unlink(infoOf(path).c_str());
-    }
+    std::ranges::for_each(namesInTrash(trashed), strikeOutUnlessThere);
+}
+
+void Trash::note(const FileGroup &trashed, WorkNote &note)
+{
+    if (!note.isOpen())
+        note = WorkNote(hiddenSibling(notesFolder() / "note"));
+    QByteArray text;
+    for (const fs::path &path : namesInTrash(trashed))
+        text += QByteArray::fromStdString(path) + '\0';
+    note.append(text);
+}
+
+void Trash::forgetLeftovers()
+{
+    WorkNote::takeUpAll(notesFolder(), [](const WorkNote &, const QByteArray &text) {
+        bool areThere = true;
+        QByteArrayList places = text.split('\0');
+        places.removeLast(); // half a path, or nothing
+        for (const QByteArray &place : places) {
+            const fs::path path = place.toStdString();
+            areThere &= isRealFolder(path.parent_path());
+            strikeOutUnlessThere(path);
+        }
+        return areThere;
+    });
 }
 
 bool Trash::contains(const fs::path &path)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FileGroup.h"
+#include "WorkNote.h"
 
 // The books of the desktop's trash: where things go, and where they came from. FileTransfer moves them. Paths
 // are absolute, and failures are std::filesystem::filesystem_error.
@@ -9,10 +10,16 @@ public:
     // That of the folder's volume, so that nothing is copied. Not every volume has one.
     explicit Trash(const std::filesystem::path &folder);
 
-    // Where an item of the folder can go with its companions. From now on they are in the books.
-    std::filesystem::path reservePlace(const FileGroup &group) const;
+    // Where an item of the folder can go with its companions. From now on they are in the books, and noted
+    // for whoever takes up what a killed program has left.
+    std::filesystem::path reservePlace(const FileGroup &group, WorkNote &note) const;
     // Strikes out those of a group in the trash that aren't there, or no longer.
     static void forget(const FileGroup &trashed);
+
+    // Notes a group that is about to leave the trash in the same way.
+    static void note(const FileGroup &trashed, WorkNote &note);
+    // Forgets what was noted by programs that have ended. May wait for a disk.
+    static void forgetLeftovers();
 
     // Whether that is where something was put into a trash.
     static bool contains(const std::filesystem::path &path);

@@ -3,6 +3,7 @@
 #include "AppleDouble.h"
 #include "FileTransfer.h"
 #include "IVEditingManager.h"
+#include "programFolders.h"
 #include "support.h"
 
 #include <sys/wait.h>
@@ -85,6 +86,28 @@ TEST_F(TrashTest, BringsBackNoStranger)
     writeFile(trashed.group.item, "a stranger");
     EXPECT_THROW(FileTransfer().restore(trashed), fs::filesystem_error);
     EXPECT_TRUE(fs::is_empty(folder.path()));
+}
+
+TEST_F(TrashTest, ForgetsWhatAKilledProgramDidNotBringOrHasTakenOut)
+{
+    const TempFolder folder;
+    fs::remove_all(homeTrash());
+    fs::create_directories(homeTrash() / "info");
+    writeFile(homeTrash() / "info/b.jpg.trashinfo", "another program is about to bring it");
+    const auto trash = [&] { return FileTransfer().trash(folder / "a.jpg"); };
+    const auto expectKilledAndForgotten = [&](int rename, const std::function<void()> &work) {
+        EXPECT_TRUE(isKilledAtRename(rename, work));
+        RenameJournal::finishLeftovers();
+        Trash::forgetLeftovers();
+        EXPECT_EQ(countIn(homeTrash() / "info"), countIn(homeTrash() / "files") + 1) << rename;
+        EXPECT_TRUE(fs::is_empty(programFolders::data() / "trashed"));
+    };
+    for (const char *name : {"a.jpg", "a.xmp"})
+        writeFile(folder / name, "a");
+    expectKilledAndForgotten(0, trash);
+    const FileTransfer::Trashed trashed = trash();
+    expectKilledAndForgotten(1, [&] { FileTransfer().restore(trashed); });
+    expectKilledAndForgotten(1, trash);
 }
 
 TEST_F(TrashTest, IsNothingThatAnotherUserHasPrepared)
