@@ -1,5 +1,6 @@
 #include "DiskQueues.h"
 
+#include <algorithm>
 #include <atomic>
 #include <utility>
 
@@ -47,14 +48,24 @@ DiskQueues::DiskQueues(std::chrono::milliseconds patience, int workersPerDisk, M
 {
 }
 
+// Work that still runs may add more, for any disk.
 DiskQueues::~DiskQueues()
 {
-    for (const auto &[disk, queue] : m_queues) {
-        queue->setSuspended(true); // work that still runs may add more
+    {
+        std::lock_guard lock(m_mutex);
+        m_isEnding = true;
+    }
+    for (RAOperationQueue *queue : queues()) {
+        queue->setSuspended(true);
         queue->cancelAllOperations();
     }
+    std::vector<RAOperationQueue *> silent = queues();
+    std::erase_if(silent, [this](RAOperationQueue *queue) {
+        return queue->waitUntilDone(moment) || (!leftBehind().isProgramEnding && waitUntilDone(*queue));
+    });
+    std::lock_guard lock(m_mutex);
     for (auto &[disk, queue] : m_queues) {
-        if (!queue->waitUntilDone(moment) && (leftBehind().isProgramEnding || !waitUntilDone(*queue)))
+        if (std::ranges::find(silent, queue.get()) != silent.end())
             leave(std::move(queue));
     }
 }
@@ -75,8 +86,10 @@ RAOperationQueue &DiskQueues::queueOf(uint64_t disk)
 {
     std::lock_guard lock(m_mutex);
     std::unique_ptr<RAOperationQueue> &queue = m_queues[disk];
-    if (!queue)
+    if (!queue) {
         queue = std::make_unique<RAOperationQueue>(m_workersPerDisk, m_manners);
+        queue->setSuspended(m_isEnding);
+    }
     return *queue;
 }
 

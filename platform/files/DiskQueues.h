@@ -51,6 +51,7 @@ private:
     const std::chrono::milliseconds m_patience;
     const int m_workersPerDisk;
     const Manners m_manners;
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards the rest
+    bool m_isEnding = false;
     std::map<uint64_t, std::unique_ptr<RAOperationQueue>> m_queues;
 };

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <future>
+#include <latch>
 
 #include "support.h"
 
@@ -51,6 +52,24 @@ TEST(DiskQueues, GoOnWithOtherDisksAndLeaveASilentOneBehind)
     EXPECT_FALSE(*isOver);
     disk.answer();
     EXPECT_TRUE(waitFor([&] { return isOver->load(); }));
+}
+
+TEST(DiskQueues, BeginNothingForAnyDiskOnceTheyEnd)
+{
+    std::atomic<int> done = 0;
+    {
+        DiskQueues queues;
+        std::latch started{1};
+        queues.addOperation(1, [&](const std::stop_token &stop) {
+            started.count_down();
+            while (!stop.stop_requested())
+                std::this_thread::yield();
+            for (uint64_t disk = 2; disk < 100; ++disk)
+                queues.addOperation(disk, [&](std::stop_token) { ++done; });
+        });
+        started.wait();
+    }
+    EXPECT_EQ(done, 0);
 }
 
 TEST(DiskQueues, EndTheProcessInPlaceOfLeavingWorkBehind)
