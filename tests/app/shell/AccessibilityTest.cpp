@@ -130,11 +130,15 @@ TEST_F(AccessibilityTest, FindsANameForAllThatTakesTheKeyboard)
 // In the toolbar, which learns late that a button has a mark, and on a page of settings.
 TEST_F(AccessibilityTest, TogglesAsAClickDoes)
 {
-    const auto toggle = [](const QString &name) {
+    const auto toggles = [](const QString &name) {
+        bool isFound = false;
         walk(QAccessible::queryAccessibleInterface(QApplication::activeWindow()), [&](auto &item) {
-            if (item.text(QAccessible::Name) == name && item.state().checkable)
+            if (item.text(QAccessible::Name) == name && item.state().checkable) {
                 item.actionInterface()->doAction(QAccessibleActionInterface::toggleAction());
+                isFound = true;
+            }
         });
+        return isFound;
     };
     const auto showsStrip = [&] {
         QAction action;
@@ -142,12 +146,12 @@ TEST_F(AccessibilityTest, TogglesAsAClickDoes)
         return action.isChecked();
     };
     EXPECT_FALSE(showsStrip());
-    toggle("Strip");
+    EXPECT_TRUE(waitFor([&] { return toggles("Strip"); }));
     EXPECT_TRUE(waitFor(showsStrip));
 
     program.actions.run("showPreferences");
     EXPECT_TRUE(waitFor([&] { return QApplication::activeWindow() != browser; }));
     const bool wasOn = program.browserPrefs.showFileExtension();
-    toggle("Show file extensions");
+    EXPECT_TRUE(toggles("Show file extensions"));
     EXPECT_TRUE(waitFor([&] { return program.browserPrefs.showFileExtension() != wasOn; }));
 }
