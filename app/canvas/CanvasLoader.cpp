@@ -3,11 +3,9 @@
 #include "BrowserPrefs.h"
 #include "IVLoadingView.h"
 #include "IVObjectsController.h"
-#include "Image.h"
 #include "ImageNews.h"
 #include "ImageViewCanvas.h"
 #include "isGone.h"
-#include "pageOrientations.h"
 
 #include <algorithm>
 #include <chrono>
@@ -31,9 +29,7 @@ bool isDamaged(const IVImage &image)
 // An animation tells its length at its end. Of a document, the first page is there long before the others.
 bool hasFramesToCome(const Picture &picture)
 {
-    const auto image = picture.kxImage();
-    return image && image->state() == KXImageIO::Image::State::Loading
-        && (picture.animates() || int(pageOrientations(image->metadata()).size()) > picture.numberOfFrames());
+    return !picture.isComplete() && (picture.animates() || picture.lacksFrames());
 }
 
 } // namespace

@@ -14,10 +14,11 @@ PictureGeometry storedGeometry(const IVImageDrawable &drawable)
         picture.frameSize(frame), picture.frameOrientation(frame), drawable.image()->edits().frame(frame));
 }
 
-// Pages are cropped each for itself, animations whole.
+// Pages are cropped each for itself, also while the first is the only one that has come; animations whole.
 int croppedFrame(const IVImageDrawable &drawable)
 {
-    const bool isPage = drawable.numberOfFrames() > 1 && !drawable.animates();
+    const bool isPage =
+        (drawable.numberOfFrames() > 1 || drawable.picture()->lacksFrames()) && !drawable.animates();
     return isPage ? drawable.frame() : Edits::AllFrames;
 }
 

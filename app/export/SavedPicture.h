@@ -28,7 +28,10 @@ public:
     const Edits &edits() const { return m_edits; }
     // Of the file, as it was loaded.
     std::optional<FileVersion> fileVersion() const { return m_picture->version().content(); }
-    bool hasAllFrames() const { return int(m_frames.size()) == m_picture->numberOfFrames(); }
+    bool hasAllFrames() const
+    {
+        return int(m_frames.size()) == m_picture->numberOfFrames() && !m_picture->lacksFrames();
+    }
     bool hasAllRows() const; // a damaged file gives those before the damage
 
 private:

@@ -86,10 +86,10 @@ void checkReplaceable(
         access(file.c_str(), W_OK) || (fs::status(file).permissions() & fs::perms(0222)) == fs::perms::none;
     if (isLocked || image.isInReadOnlyLibrary())
         keepOriginal("The original is protected from changes.");
-    if (!picture.hasAllFrames())
-        keepOriginal("The original would lose all frames but its first.");
     if (!picture.hasAllRows())
         keepOriginal("Only a part of the original can be read, and the rest would be lost.");
+    if (!picture.hasAllFrames())
+        keepOriginal("The original would lose all frames but its first.");
 }
 
 void checkLooksAsSaved(IVImage &image, const SavedPicture &picture)

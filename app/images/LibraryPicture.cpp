@@ -2,7 +2,6 @@
 
 #include "Frame.h"
 #include "Image.h"
-#include "claims.h"
 
 using namespace KXImageIO;
 
@@ -35,7 +34,7 @@ int LibraryPicture::numberOfFrames() const
 
 bool LibraryPicture::lacksFrames() const
 {
-    return m_image->metadata().getTag(Metadata::ImageIO, FramesLeftOutTag) != nullptr;
+    return m_image->sequence().lacksFrames();
 }
 
 // Only the image knows the full size of a frame that was reduced while it was read.

@@ -25,7 +25,7 @@ public:
 
     // 0 until something can be drawn.
     virtual int numberOfFrames() const = 0;
-    // There are only the first ones, since the file claims more than can be held.
+    // The file has more. They are on their way, or can't be shown.
     virtual bool lacksFrames() const { return false; }
     virtual QSize frameSize(int frame) const = 0; // image pixels, as stored
     virtual int frameOrientation(int frame) const = 0; // as the file says, 1 to 8

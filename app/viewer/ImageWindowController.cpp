@@ -330,11 +330,12 @@ void ImageWindowController::updateWindowTitle()
     QString title = visibleImage()->name();
     const IVImageDrawable *drawable = m_canvas->drawable();
     const int count = drawable ? drawable->numberOfFrames() : 0;
-    if (count > 1) {
+    const bool lacksFrames =
+        drawable && drawable->picture()->isComplete() && drawable->picture()->lacksFrames();
+    if (count > 1 || lacksFrames) {
         const int frame = drawable->isAnimating() ? 0 : drawable->frame();
         const QStringList numbers{QString::number(frame + 1), QString::number(count)};
-        title += drawable->picture()->lacksFrames() ? text(" [%1/%2, first frames only]", numbers)
-                                                    : text(" [%1/%2]", numbers);
+        title += lacksFrames ? text(" [%1/%2, others can't be shown]", numbers) : text(" [%1/%2]", numbers);
     }
     setWindowTitle(SoftProofing::shared().title(title));
     m_canvas->setAccessibleName(title);

@@ -126,6 +126,21 @@ TEST_F(CanvasToolsTest, CropsAPageForItself)
     }
 }
 
+// While a long document loads, its first page is all there is.
+TEST_F(CanvasToolsTest, CropsTheOnlyPageThereIsForItself)
+{
+    makeImage("a.png");
+    output("cd " + quoted(folder.path()) + " && convert a.png a.png a.tif && tiffset -d 1 -s 258 40 a.tif");
+    const auto image = IVImage::imageWithPath(folder / "a.tif");
+    ASSERT_NO_FATAL_FAILURE(show(image));
+    ASSERT_EQ(canvas.drawable()->numberOfFrames(), 1);
+    tools.doCropAction();
+    tools.setCropFrame({20, 30, 100, 60});
+    tools.doCropAction();
+    EXPECT_EQ(image->edits().frame(0).crop, QRect(20, 30, 100, 60));
+    EXPECT_FALSE(image->edits().frame(1).crop);
+}
+
 TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
 {
     QImage pixels(300, 300, QImage::Format_RGB32);

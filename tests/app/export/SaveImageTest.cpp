@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <csignal>
+#include <string_view>
 #include <utility>
 
 #include <sys/resource.h>
@@ -364,15 +365,16 @@ TEST_F(SaveImageTest, OverItselfIsRefusedWhereSomethingWouldBeLost)
 {
     run("convert -size 200x200 plasma: locked.jpg && chmod 444 locked.jpg && head -c 6000 locked.jpg > "
         "cut.jpg"
-        " && convert -size 8x8 xc:red xc:blue frames.gif");
+        " && convert -size 8x8 xc:red xc:blue frames.gif"
+        " && convert -size 8x8 xc:red xc:blue cut.tif && tiffset -d 1 -s 258 40 cut.tif");
     for (const auto &[name, type] : {std::pair("locked.jpg", "public.jpeg"), {"cut.jpg", "public.jpeg"},
-             {"frames.gif", "com.compuserve.gif"}}) {
+             {"cut.tif", "public.tiff"}, {"frames.gif", "com.compuserve.gif"}}) {
         const auto image = IVImage::imageWithPath(folder / name);
         const std::string old = readFile(folder / name);
         EXPECT_THROW(saveImage(*image, folder / name, {.type = type}, {.replaces = true}), std::runtime_error)
             << name;
         EXPECT_TRUE(readFile(folder / name) == old) << name;
-        if (name != std::string("cut.jpg")) {
+        if (!std::string_view(name).starts_with("cut")) {
             EXPECT_NO_THROW(saveImage(*image, folder / ("other-" + std::string(name)), {.type = type}));
         }
     }

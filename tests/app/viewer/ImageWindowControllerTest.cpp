@@ -269,7 +269,7 @@ TEST_F(ImageWindowControllerTest, TellsHowManyFramesItShowsOfTooMany)
         file += ",\0\0\0\0\1\0\1\0\0\2\2\x44\1\0"s;
     writeFile(folder / "b.gif", file + ';');
     open("b.gif");
-    EXPECT_TRUE(waitFor([&] { return viewer->windowTitle().endsWith(", first frames only]"); }));
+    EXPECT_TRUE(waitFor([&] { return viewer->windowTitle().endsWith(", others can't be shown]"); }));
 }
 
 TEST_F(ImageWindowControllerTest, GreysTheButtonsThatWouldChangeNothing)

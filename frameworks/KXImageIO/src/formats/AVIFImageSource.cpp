@@ -66,7 +66,7 @@ void AVIFImageSource::decode()
     if (flags().headerOnly)
         return describeFrame(m_decoder->alphaPresent);
     if (m_decoder->imageCount > 1)
-        setAnimates();
+        setAnimates(size_t(m_decoder->imageCount));
     for (int i = 0; i < m_decoder->imageCount; ++i) {
         checkAborting();
         require(avifDecoderNextImage(m_decoder.get()));

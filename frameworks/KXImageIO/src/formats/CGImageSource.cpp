@@ -1,5 +1,6 @@
 #include "CGImageSource.h"
 
+#include "ImageContainer.h"
 #include "ImageSourceFactory.h"
 
 namespace KXImageIO {
@@ -16,6 +17,7 @@ void CGImageSource::loadImageData()
         throw std::runtime_error("Image format not supported");
     readMetadata(source->blocks());
 
+    container().expectFrames(size_t(source->count()));
     ImageLoadFlags wanted = flags();
     for (int i = 0; i < source->count(); ++i) {
         checkAborting();

@@ -65,7 +65,7 @@ void GIFImageSource::loadImageData()
     m_size = {std::max(m_size.width, first.x + first.width), std::max(m_size.height, first.y + first.height)};
 
     if (m_parts.size() > 1)
-        setAnimates();
+        setAnimates(m_parts.size());
     if (m_parts.size() > 1 || first != KXRect(m_size) || m_parts.front().isInterlaced)
         loadAnimation();
     else

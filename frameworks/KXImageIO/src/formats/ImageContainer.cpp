@@ -2,6 +2,7 @@
 
 #include "Frame.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace KXImageIO {
@@ -45,6 +46,12 @@ void ImageContainer::removeLastFrame()
     std::lock_guard lock(m_mutex);
     removed = std::move(m_sequence.frames.back());
     m_sequence.frames.pop_back();
+}
+
+void ImageContainer::expectFrames(size_t count)
+{
+    std::lock_guard lock(m_mutex);
+    m_sequence.expected = std::max(m_sequence.expected, count);
 }
 
 void ImageContainer::setDelay(size_t frame, double seconds)

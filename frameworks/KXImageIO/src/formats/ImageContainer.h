@@ -27,6 +27,7 @@ public:
     std::vector<std::shared_ptr<Frame>> frames() const { return sequence().frames; }
     void addFrame(std::shared_ptr<Frame> frame);
     void removeLastFrame();
+    void expectFrames(size_t count); // at least so many in all
     void setDelay(size_t frame, double seconds);
     void setAnimates();
 

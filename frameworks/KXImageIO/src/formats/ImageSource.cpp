@@ -168,7 +168,7 @@ void ImageSource::countFrame(const FrameDescription &description, KXSize decoded
                                         : costOfFrame(bytes(decoded), m_animates);
     m_costOfFrames += m_costOfFrame;
     if (m_frame && !mayHoldFrames(stream(), m_costOfFrames)) {
-        metadata().addTag(Metadata::ImageIO, Tag::buildTag16(FramesLeftOutTag, 1));
+        container().expectFrames(size_t(m_frameCount) + 1);
         throw EndOfData("The file has more frames than it can hold");
     }
 }
@@ -247,9 +247,10 @@ void ImageSource::setDelay(size_t frame, double seconds)
     container().setDelay(frame, seconds);
 }
 
-void ImageSource::setAnimates()
+void ImageSource::setAnimates(size_t frames)
 {
     m_animates = true;
+    container().expectFrames(frames);
     container().setAnimates();
 }
 

@@ -79,7 +79,7 @@ protected:
 
     // Animations.
     void setDelay(size_t frame, double seconds);
-    void setAnimates();
+    void setAnimates(size_t frames = 0); // 0 where the file doesn't tell
 
 private:
     void loadFrames();

@@ -17,7 +17,7 @@ void PNGImageSource::loadImageData()
     const PNGAnimation animation(stream());
     stream().seek(0);
     if (animation.frames().size() > 1) {
-        setAnimates();
+        setAnimates(animation.frames().size());
         loadAnimation(animation);
     } else {
         loadPicture();

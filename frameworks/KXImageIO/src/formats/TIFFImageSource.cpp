@@ -72,17 +72,21 @@ void TIFFImageSource::loadImageData()
         std::ranges::transform(pages, std::back_inserter(orientations), &Place::orientation);
         addPageOrientations(metadata(), orientations);
     }
-    for (const Place &page : pages) {
-        try {
-            loadPage(page);
-        } catch (const TIFFPage::Unsupported &) {
-            // The others may be pictures.
-            if (&page == &pages.back() && container().frames().empty())
-                throw;
-        }
-    }
+    for (const Place &page : pages)
+        loadPage(page);
     if (m_endsEarly)
         throw EndOfData();
+}
+
+// A page that can't be shown doesn't cost the others.
+bool TIFFImageSource::isReadable()
+{
+    try {
+        checkMemory(TIFFPage(m_tiff.get()).claimedBytes());
+        return true;
+    } catch (const std::runtime_error &) {
+        return false;
+    }
 }
 
 // Masks and reduced copies are no pages, unless there is nothing else.
@@ -96,7 +100,7 @@ std::vector<TIFFImageSource::Place> TIFFImageSource::findPages()
         const auto kind = tiffField<uint32_t>(tiff, TIFFTAG_SUBFILETYPE, 0);
         if (!(kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK))) {
             const int orientation = tiffField<uint16_t>(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
-            pages.push_back({TIFFCurrentDirOffset(tiff), orientation <= 8 ? orientation : 1});
+            pages.push_back({TIFFCurrentDirOffset(tiff), orientation <= 8 ? orientation : 1, isReadable()});
             uint16_t count = 0;
             const uint64_t *below = nullptr;
             if (TIFFGetField(tiff, TIFFTAG_SUBIFD, &count, &below))
@@ -106,6 +110,8 @@ std::vector<TIFFImageSource::Place> TIFFImageSource::findPages()
         }
         checkAborting();
     } while (TIFFReadDirectory(tiff));
+    container().expectFrames(pages.size());
+    std::erase_if(pages, [](const Place &page) { return !page.isReadable; });
     if (pages.empty())
         pages.push_back({first});
     return pages;

@@ -24,9 +24,11 @@ private:
     struct Place {
         uint64_t page;
         int orientation = 1;
+        bool isReadable = true;
         std::vector<uint64_t> reducedCopies = {};
     };
 
+    bool isReadable();
     std::vector<Place> findPages();
     TIFFPage openPage(uint64_t directory);
     uint64_t smallestSufficing(const Place &place, const TIFFPage &page);

@@ -119,7 +119,7 @@ void WebPImageSource::loadAnimation()
         throw EndOfData();
     const std::unique_ptr<WebPIterator, HandleDeleter<WebPDemuxReleaseIterator>> release(&frame);
 
-    setAnimates();
+    setAnimates(WebPDemuxGetI(m_demuxer.get(), WEBP_FF_FRAME_COUNT));
     const DecoderThreads threads;
     AnimationCanvas canvas(m_canvas, 4);
     std::vector<uint8_t> pixels;

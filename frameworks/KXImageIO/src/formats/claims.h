@@ -16,11 +16,8 @@ void checkPixels(const IOStream &stream, uint64_t width, uint64_t height);
 // Whether all frames together may take so many bytes. A frame that changes little is stored in very few.
 bool mayHoldFrames(const IOStream &stream, uint64_t bytes);
 
-// A picture whose last frames were left out for that reason has this tag of the model ImageIO.
-constexpr uint16_t FramesLeftOutTag = 4;
-
 // Whether the layers of a picture may take so many bytes of memory and disk. A larger one is shown from a
-// reduced copy, and has the tag.
+// reduced copy, and has this tag of the model ImageIO.
 bool mayHoldLayers(const IOStream &stream, uint64_t bytes);
 constexpr uint16_t DetailLeftOutTag = 5;
 

@@ -1,5 +1,4 @@
 #include "Frame.h"
-#include "claims.h"
 #include "pictures.h"
 
 using namespace KXImageIO;
@@ -69,7 +68,7 @@ TEST(AnimationsTest, holdAllFramesOfALongRecording)
         const auto image = loadBytes(file);
         EXPECT_EQ(image->size(), (KXSize{1919, 1079})) << image->failure();
         ASSERT_GE(image->frames().size(), count) << image->getImageUTI();
-        EXPECT_FALSE(image->metadata().getTag(Metadata::ImageIO, FramesLeftOutTag));
+        EXPECT_FALSE(image->sequence().lacksFrames());
         std::vector<uint8_t> row(1919 * 4);
         for (const size_t frame : {0u, 400u, 899u}) {
             image->frames()[frame]->getCompositeLayer({})->copyToRGBA(

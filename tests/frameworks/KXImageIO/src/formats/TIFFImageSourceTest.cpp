@@ -2,6 +2,7 @@
 
 #include "Frame.h"
 #include "TIFFHandle.h"
+#include "pageOrientations.h"
 
 using namespace KXImageIO;
 
@@ -59,6 +60,18 @@ TEST(TIFFImageSourceTest, showsAllPagesButNoMasksAndReducedCopies)
     EXPECT_EQ(image->frames()[0]->calcOrientation(), 3);
     EXPECT_EQ(image->frames()[1]->calcOrientation(), 6);
     EXPECT_LE(difference(pixelsOf(*image, 1), referencePixels(folder, "convert alpha.png")), 0.01);
+}
+
+TEST(TIFFImageSourceTest, tellsHowThePagesLieThatItShows)
+{
+    const PictureFolder folder;
+    const auto image = loadBytes(folder.make(
+        "convert photo.png grey.png alpha.png -compress none TIFF:picture && tiffset -d 1 -s 258 40 picture"
+        " && tiffset -d 1 -s 274 3 picture && tiffset -d 2 -s 274 6 picture",
+        "picture"));
+    EXPECT_EQ(image->frames().size(), 2u);
+    EXPECT_TRUE(image->sequence().lacksFrames());
+    EXPECT_EQ(pageOrientations(image->metadata()), (std::vector{1, 6}));
 }
 
 TEST(TIFFImageSourceTest, leavesLostStripsBlack)
