@@ -38,12 +38,12 @@ void refuseToSave(const IVImage &image, QWidget *window)
             text("Vosk is unable to save this movie. Unsupported format."));
 }
 
-void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window)
+void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window, int frame)
 {
     const auto picture = image->picture();
     if (!picture || !picture->isComplete() || !picture->kxImage())
         return refuseToSave(*image, window);
-    openOnce(new IVSavePanel(image, picture, window));
+    openOnce(new IVSavePanel(image, picture, window, frame));
 }
 
 bool isTransparent(const Picture &picture)
@@ -57,11 +57,11 @@ bool isTransparent(const Picture &picture)
 
 } // namespace
 
-void IVSavePanel::runSavePanelForImage(const std::shared_ptr<IVImage> &image, QWidget *window)
+void IVSavePanel::runSavePanelForImage(const std::shared_ptr<IVImage> &image, QWidget *window, int frame)
 {
     const bool isPoster = image->kind() == IVImage::Kind::Movie || image->kind() == IVImage::Kind::PDF;
     if (isPoster || image->state() == IVImage::State::Loaded)
-        return openSavePanel(image, window);
+        return openSavePanel(image, window, frame);
 
     // It shows itself only when the wait is long.
     auto *sheet = new QProgressDialog(text("Loading %1 image...", {"1"}), text("Cancel"), 0, 0, window);
@@ -75,7 +75,7 @@ void IVSavePanel::runSavePanelForImage(const std::shared_ptr<IVImage> &image, QW
         if (ended != image || sheet->wasCanceled())
             return;
         sheet->cancel();
-        openSavePanel(image, window);
+        openSavePanel(image, window, frame);
         sheet->deleteLater();
     };
     connect(&manager, &ImageManager::loaded, sheet, end);
@@ -85,11 +85,13 @@ void IVSavePanel::runSavePanelForImage(const std::shared_ptr<IVImage> &image, QW
 }
 
 IVSavePanel::IVSavePanel(
-    std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window)
+    std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window, int frame)
     : QFileDialog(window, text("Save As"))
     , m_image(std::move(image))
     , m_picture(std::move(picture))
-    , m_options(new SaveOptionsView(m_image->size(), isTransparent(*m_picture)))
+    , m_frame(frame)
+    , m_size(m_picture->renderImage(frame, m_image->edits(), 1).size())
+    , m_options(new SaveOptionsView(m_size, isTransparent(*m_picture)))
 {
     setOption(DontUseNativeDialog); // the desktop's own has no room for options
     setAcceptMode(AcceptSave);
@@ -201,8 +203,9 @@ void IVSavePanel::save(const std::filesystem::path &path)
     GeneralPrefs::sharedPrefs().defaultSaver.set(m_options->formats().currentSaver().format());
     SaveSettings settings = m_options->settings();
     // The whole size stays the whole, also when the picture is turned while the task waits.
-    if (settings.box == m_image->size())
+    if (settings.box == m_size)
         settings.box = {0, 0};
+    settings.frame = m_frame;
     // Of what stands there now, the user has been asked.
     KXFileOperation::sharedFileOperation().addFileOperation(
         std::make_shared<SaveTask>(m_image, path, settings, isTaken(path)));

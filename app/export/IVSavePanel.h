@@ -13,10 +13,11 @@ class IVSavePanel : public QFileDialog {
     Q_OBJECT
 public:
     // Loads the picture first; the user may give that up.
-    static void runSavePanelForImage(const std::shared_ptr<IVImage> &image, QWidget *window);
+    static void runSavePanelForImage(const std::shared_ptr<IVImage> &image, QWidget *window, int frame = 0);
 
     // For an image that is loaded.
-    IVSavePanel(std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window);
+    IVSavePanel(
+        std::shared_ptr<IVImage> image, std::shared_ptr<const Picture> picture, QWidget *window, int frame);
 
 private:
     void accept() override;
@@ -30,6 +31,8 @@ private:
 
     const std::shared_ptr<IVImage> m_image;
     const std::shared_ptr<const Picture> m_picture;
+    const int m_frame;
+    const QSize m_size; // of the frame
     SaveOptionsView *const m_options;
     QLineEdit *m_name = nullptr;
 };

@@ -3,6 +3,8 @@
 #include "onMainThread.h"
 #include "theme.h"
 
+#include <optional>
+
 #include <QPainter>
 #include <QPointer>
 
@@ -10,13 +12,15 @@ namespace {
 
 constexpr QSize previewPixels(900, 900);
 
-std::shared_ptr<const Picture> smallPicture(auto &pictures, IVImage &image, const std::stop_token &stop)
+// A small copy has only the first frame.
+std::shared_ptr<const Picture> loadToPreview(
+    auto &pictures, IVImage &image, int frame, const std::stop_token &stop)
 {
     if (const auto known = pictures.find(&image); known != pictures.end())
         return known->second;
     if (pictures.size() > PrintLayout::mostImagesPerPage)
         pictures.clear();
-    const auto picture = image.load(previewPixels, stop);
+    const auto picture = image.load(frame == 0 ? std::optional(previewPixels) : std::nullopt, stop);
     if (picture)
         pictures[&image] = picture;
     return picture;
@@ -46,8 +50,8 @@ void PrintPreview::setPage(const PrintView &view, const QPageLayout &paper, int 
             drawn.fill(Qt::white);
             QPainter painter(&drawn);
             view.drawPage(
-                painter, page, area, [&](IVImage &image) { return smallPicture(*pictures, image, stop); },
-                stop);
+                painter, page, area,
+                [&](IVImage &image) { return loadToPreview(*pictures, image, view.frame, stop); }, stop);
             painter.end();
             onMainThread([=] {
                 if (!self || stop.stop_requested())

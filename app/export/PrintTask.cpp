@@ -84,11 +84,11 @@ PrintOptions printOptions(const QPrinter &printer)
 }
 
 // Of a damaged file, only the rows before the damage are drawn.
-bool lacksRows(const Picture &picture)
+bool lacksRows(const Picture &picture, int frame)
 {
     const auto image = picture.kxImage();
-    return image && picture.numberOfFrames() > 0
-        && !image->frames().front()->getCompositeLayer({})->isComplete();
+    return image && picture.numberOfFrames() > frame
+        && !image->frames()[size_t(frame)]->getCompositeLayer({})->isComplete();
 }
 
 // Paper tells by itself that it is printed.
@@ -165,7 +165,7 @@ QStringList PrintTask::printPictures(const std::stop_token &stop)
         if (last != image.picture())
             last.reset();
         last = image.load({}, stop);
-        if (last && lacksRows(*last))
+        if (last && lacksRows(*last, m_view.frame))
             damaged.append(image.name());
         return last;
     };

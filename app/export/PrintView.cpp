@@ -11,15 +11,16 @@
 
 namespace {
 
-QImage drawnForCell(const Picture &picture, const Edits &edits, const PrintLayout &layout, const QRectF &cell,
-    const std::stop_token &stop)
+QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const PrintLayout &layout,
+    const QRectF &cell, const std::stop_token &stop)
 {
     const QSize size =
-        pictureGeometry(picture.frameSize(0), picture.frameOrientation(0), edits.frame(0)).displayedSize();
+        pictureGeometry(picture.frameSize(frame), picture.frameOrientation(frame), edits.frame(frame))
+            .displayedSize();
     if (size.isEmpty())
         return {};
     const double scale = std::sqrt(std::abs(layout.placement(size, cell).determinant()));
-    const RenderImage recipe = picture.renderImage(0, edits, std::min(scale, picture.largestScale()));
+    const RenderImage recipe = picture.renderImage(frame, edits, std::min(scale, picture.largestScale()));
     if (!recipe.source)
         return {};
     const KXImageIO::DecoderThreads threads;
@@ -42,7 +43,7 @@ ImageList PrintView::drawPage(
             break;
         if (const auto &image = images[index]; index != drawnImage) {
             const auto picture = load(*image);
-            pixels = picture ? drawnForCell(*picture, image->edits(), layout, cell, stop) : QImage();
+            pixels = picture ? drawnForCell(*picture, frame, image->edits(), layout, cell, stop) : QImage();
             drawnImage = index;
             if (pixels.isNull())
                 failed.append(image);

@@ -13,6 +13,7 @@ struct PrintView {
 
     ImageList images;
     PrintLayout layout = {};
+    int frame = 0; // of each picture
 
     // A document is printed alone, and not drawn here: DocumentPages has its pages.
     bool isDocument() const { return images.front()->kind() == IVImage::Kind::PDF; }

@@ -41,9 +41,9 @@ ImageList Printing::takeJob(ImageList &images)
     return job;
 }
 
-void Printing::print(ImageList images, QWidget *window)
+void Printing::print(ImageList images, QWidget *window, int frame)
 {
-    const PrintView job{takeJob(images), m_layout};
+    const PrintView job{takeJob(images), m_layout, frame};
     if (job.images.isEmpty())
         return;
     const auto printer = makePrinter();
@@ -89,7 +89,7 @@ void Printing::askForPrinter(
         m_paper = printer->pageLayout();
         m_printerName = printer->printerName();
         KXFileOperation::sharedFileOperation().addFileOperation(std::make_shared<PrintTask>(job, printer));
-        print(rest, window);
+        print(rest, window, job.frame);
     });
     dialog->open();
 }

@@ -11,8 +11,8 @@ class QWidget;
 // The Print command. What the user chose is offered again while the program runs.
 class Printing : public SharedObject<Printing> {
 public:
-    // Asks about one job after the other, until the user cancels.
-    void print(ImageList images, QWidget *window);
+    // Asks about one job after the other, until the user cancels. The frame is that of each picture.
+    void print(ImageList images, QWidget *window, int frame = 0);
 
     // Takes the next job out of a list: all pictures together, or one document. Movies make none.
     static ImageList takeJob(ImageList &images);

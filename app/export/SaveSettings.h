@@ -19,6 +19,7 @@ struct SaveSettings {
     bool orientBitmap = true; // pixels are turned upright; else, where the format can, a tag tells how
     bool keepsAlpha = false; // where the format can; else the picture lies on the background
     QColor background = Qt::white;
+    int frame = 0; // for a format that holds a single one
 
     bool includeMetadata = true;
     IPTCPreset preset = {};

@@ -104,10 +104,9 @@ SavedPicture::SavedPicture(IVImage &image, const SaveSettings &settings, std::st
     , m_stop(std::move(stop))
     , m_picture(loadToSave(image, settings, m_stop))
     , m_edits(image.edits())
+    , m_takesAll(m_destination.frames != Destination::Frames::One && m_picture->kxImage())
+    , m_frames(recipes())
 {
-    const bool takesAll = m_destination.frames != Destination::Frames::One && m_picture->kxImage();
-    m_frames = recipes(takesAll ? m_picture->numberOfFrames() : 1);
-
     const auto differs = [&](const RenderImage &frame) {
         return frame.geometry.orientation != m_frames.front().geometry.orientation;
     };
@@ -121,12 +120,14 @@ SavedPicture::SavedPicture(IVImage &image, const SaveSettings &settings, std::st
     m_colorSpace = keepsSpace ? IVColorSpace::Pointer(source, &source->colorSpace()) : IVColorSpace::sRGB();
 }
 
-// One scale for all pages, at which the first one fits.
-std::vector<RenderImage> SavedPicture::recipes(int count) const
+// One scale for all pages, at which the chosen one fits.
+std::vector<RenderImage> SavedPicture::recipes() const
 {
-    const double scale = m_settings.scaleFor(m_picture->renderImage(0, m_edits, 1).size());
+    const double scale = m_settings.scaleFor(m_picture->renderImage(m_settings.frame, m_edits, 1).size());
+    const int first = m_takesAll ? 0 : m_settings.frame;
+    const int end = m_takesAll ? m_picture->numberOfFrames() : first + 1;
     std::vector<RenderImage> frames;
-    for (int frame = 0; frame < count; ++frame) {
+    for (int frame = first; frame < end; ++frame) {
         frames.push_back(m_picture->renderImage(frame, m_edits, scale));
         if (!frames.back().source || frames.back().source->size().isEmpty())
             throw std::runtime_error(text("The picture can't be read").toStdString());
@@ -141,11 +142,10 @@ bool SavedPicture::hasAllRows() const
         return true;
     if (image->metadata().getTag(Metadata::ImageIO, KXImageIO::DetailLeftOutTag))
         return false;
-    if (m_destination.frames != Destination::Frames::One && m_picture->lacksFrames())
-        return false;
+    const auto isComplete = [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); };
     const auto frames = image->frames();
-    return std::all_of(frames.begin(), frames.begin() + std::min(std::ssize(frames), std::ssize(m_frames)),
-        [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); });
+    return m_takesAll ? !m_picture->lacksFrames() && std::ranges::all_of(frames, isComplete)
+                      : isComplete(frames.at(size_t(m_settings.frame)));
 }
 
 QByteArray SavedPicture::data() const
@@ -185,7 +185,7 @@ OutputPicture SavedPicture::output(const Progress &progress) const
                 progress((double(i) + drawn) / double(m_frames.size()));
             return draw(m_frames[i], QRect(0, top, size.width(), count), keepsAlpha);
         };
-        const QSize resolution = resolutionOf(*m_picture, i);
+        const QSize resolution = resolutionOf(*m_picture, m_takesAll ? i : size_t(m_settings.frame));
         output.frames.push_back({size, rows, m_orientations[i],
             m_frames[i].geometry.isTransposed() ? resolution.transposed() : resolution,
             m_picture->animates() ? m_picture->delay(int(i)) : secondsOfPage});

@@ -35,7 +35,7 @@ public:
     bool hasAllRows() const; // a damaged file gives those before the damage
 
 private:
-    std::vector<RenderImage> recipes(int count) const;
+    std::vector<RenderImage> recipes() const;
     QSize fileSizeOf(const RenderImage &recipe) const;
     OutputPicture output(const Progress &progress) const;
     void addMetadata(OutputPicture &output) const;
@@ -46,6 +46,7 @@ private:
     const std::stop_token m_stop;
     const std::shared_ptr<const Picture> m_picture;
     const Edits m_edits;
+    const bool m_takesAll; // frames, not only one
     std::vector<RenderImage> m_frames; // as they are stored in the file
     std::vector<int> m_orientations;
     IVColorSpace::Pointer m_colorSpace;

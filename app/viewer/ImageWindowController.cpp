@@ -333,12 +333,17 @@ void ImageWindowController::updateWindowTitle()
     const bool lacksFrames =
         drawable && drawable->picture()->isComplete() && drawable->picture()->lacksFrames();
     if (count > 1 || lacksFrames) {
-        const int frame = drawable->isAnimating() ? 0 : drawable->frame();
-        const QStringList numbers{QString::number(frame + 1), QString::number(count)};
+        const QStringList numbers{QString::number(frameInSight() + 1), QString::number(count)};
         title += lacksFrames ? text(" [%1/%2, others can't be shown]", numbers) : text(" [%1/%2]", numbers);
     }
     setWindowTitle(SoftProofing::shared().title(title));
     m_canvas->setAccessibleName(title);
+}
+
+int ImageWindowController::frameInSight() const
+{
+    const IVImageDrawable *drawable = m_canvas->drawable();
+    return drawable && !drawable->isAnimating() ? drawable->frame() : 0;
 }
 
 ImageList ImageWindowController::commandImages() const

@@ -59,6 +59,7 @@ private:
     void imageDisplayed();
     void updateWindowTitle();
     void attachFramesSidebar();
+    int frameInSight() const override;
 
     // Commands
     void swipe(QPointF distance) override;

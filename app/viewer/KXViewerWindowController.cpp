@@ -87,9 +87,10 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     const auto hasFiles = [this] { return areOnDisk(commandImages()); };
     const auto canMove = [this] { return areMovable(commandImages()); };
     addCommand(
-        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(leadingImage(), this); }, hasImages);
+        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(leadingImage(), this, frameInSight()); },
+        hasImages);
     addCommand(
-        "print", [this] { Printing::shared().print(commandImages(), this); }, hasImages);
+        "print", [this] { Printing::shared().print(commandImages(), this, frameInSight()); }, hasImages);
     addCommand(
         "showBatchExportWindow", [this] { openOnce(new BatchExportWindowController(commandImages(), this)); },
         hasImages);

@@ -30,6 +30,8 @@ protected:
     // What can be done to the command images, for a menu beside the pointer.
     void fillImageMenu(CommandMenu &menu) const;
     bool event(QEvent *event) override;
+    // Of the command images, for what shows a single one.
+    virtual int frameInSight() const { return 0; }
     // By a gesture at a point of the screen.
     virtual void zoomBy(int steps, QPointF point) = 0;
     // Of three fingers or more; two scroll. Points, to the right and down.

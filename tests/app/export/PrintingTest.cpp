@@ -63,6 +63,10 @@ TEST_F(PrintingTest, PrintsSevenPicturesOnTwoPagesWithTheirEdits)
     EXPECT_EQ(quarters("all.pdf"), "FF0000 00FF00 0000FF 000000\n00FFFF FF00FF FFFF00 FFFFFF\n");
     print({seven, {.imagesPerPage = 4, .sameImagePerPage = true}}, "some.pdf", "2-3");
     EXPECT_EQ(quarters("some.pdf"), "00FF00 00FF00 00FF00 00FF00\n0000FF 0000FF 0000FF 0000FF\n");
+    run("convert red.png blue.png pages.tif");
+    print({{IVImage::imageWithPath(folder / "pages.tif")}, {.imagesPerPage = 4, .sameImagePerPage = true}, 1},
+        "second.pdf");
+    EXPECT_EQ(quarters("second.pdf"), "0000FF 0000FF 0000FF 0000FF\n");
     // A document keeps its pages, whatever was chosen for pictures.
     print({{IVImage::imageWithPath(folder / "all.pdf")}, {.imagesPerPage = 9}}, "again.pdf");
     EXPECT_EQ(quarters("again.pdf"), quarters("all.pdf"));

@@ -269,6 +269,8 @@ TEST_F(SaveImageTest, ScalesAllPagesAlikeAndFlattensWhatHasNoAlpha)
         "40x20 srgba(255,0,0,0.501961) 10x30 srgba(0,0,255,1) ");
     saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green});
     EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.png"), "80x60 srgb(128,127,0)");
+    saveImage(*pages, folder / "b.jpg", {.box = {30, 30}, .frame = 1});
+    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.jpg"), "10x30 srgb(0,0,254)");
 }
 
 TEST_F(SaveImageTest, FitsIntoTheBox)
