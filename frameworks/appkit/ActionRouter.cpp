@@ -224,6 +224,10 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
     switch (event->type()) {
     case QEvent::ShortcutOverride: {
         const auto &key = *static_cast<QKeyEvent *>(event);
+        // A menu bar that a menu was left to by Escape would give the keys back to itself after the next one.
+        if (m_focus && qobject_cast<QMenuBar *>(watched) && key.modifiers() == Qt::AltModifier
+            && key.key() != Qt::Key_Alt)
+            m_focus->setFocus();
         const bool isKept = watched->isWidgetType() && keepsKey(static_cast<QWidget *>(watched), key);
         event->setAccepted(isKept);
         // Texts would take these keys even when they have nothing to undo.

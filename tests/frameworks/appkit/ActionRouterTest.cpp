@@ -283,3 +283,24 @@ TEST_F(Commands, AHeldKeyChoosesNothingInAMenu)
     press(Qt::Key_F, "f", false);
     EXPECT_EQ(chosen, 1);
 }
+
+TEST_F(Commands, MenusGiveTheKeysBackHoweverTheyWereReached)
+{
+    QMenuBar *bar = window.menuBar();
+    for (const char *title : {"&File", "&View"})
+        bar->addMenu(title)->addAction("Nothing");
+    const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QWidget *popUp = QApplication::activePopupWidget();
+        QTest::keyClick(popUp ? popUp : QApplication::focusWidget(), key, modifiers);
+    };
+    QCoreApplication::sendPostedEvents(); // the titles get their keys with their places
+    field->setFocus();
+    press(Qt::Key_F, Qt::AltModifier);
+    press(Qt::Key_Escape); // leaves the title
+    EXPECT_EQ(QApplication::focusWidget(), bar);
+    press(Qt::Key_V, Qt::AltModifier);
+    EXPECT_TRUE(QApplication::activePopupWidget());
+    press(Qt::Key_Escape);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(QApplication::focusWidget(), field);
+}
