@@ -21,12 +21,23 @@ bool opensAtItsOwnSize(const QWidget &window)
     return isFramed && window.windowState() == Qt::WindowNoState && !(mainWindow && mainWindow->menuWidget());
 }
 
+// Qt gives a window no more than two thirds of the screen, which on a small one cuts its texts off.
+QSize wantedSize(const QWidget &window)
+{
+    if (window.testAttribute(Qt::WA_Resized))
+        return window.size();
+    QSize size = window.size().expandedTo(window.sizeHint()).boundedTo(window.maximumSize());
+    if (window.hasHeightForWidth())
+        size.setHeight(std::max(window.height(), window.heightForWidth(size.width())));
+    return size;
+}
+
 void keepOnScreen(QWidget &window)
 {
     const QScreen *chosen =
         window.testAttribute(Qt::WA_Moved) ? QGuiApplication::screenAt(window.geometry().center()) : nullptr;
     const QRect room = roomForWindow(chosen ? *chosen : *window.screen());
-    window.resize(window.size().boundedTo(room.size()));
+    window.resize(wantedSize(window).boundedTo(room.size()));
     if (!window.testAttribute(Qt::WA_Moved))
         return; // the desktop finds a place
     const QRect frame = window.geometry();

@@ -7,16 +7,20 @@
 #include "TorvaTitledPanel.h"
 #include "support.h"
 #include "symbols.h"
+#include "windowRoom.h"
 
 #include <QCoreApplication>
+#include <QDialog>
 #include <QGraphicsOpacityEffect>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMouseEvent>
+#include <QScreen>
 #include <QSequentialAnimationGroup>
 #include <QTest>
 #include <QToolButton>
 #include <QToolTip>
+#include <QVBoxLayout>
 
 TEST(symbols, CoverTheirShapeAndNoMore)
 {
@@ -147,4 +151,17 @@ TEST(TorvaTitledPanel, FadesAwayUnlessItIsCalledBack)
     clock->setCurrentTime(4000);
     EXPECT_TRUE(panel.isHidden());
     EXPECT_EQ(effect->opacity(), 1);
+}
+
+TEST(WindowsOnScreen, GivesADialogTheHeightThatItsTextNeeds)
+{
+    const WindowsOnScreen windowsOnScreen;
+    QDialog dialog;
+    dialog.setFixedWidth(400);
+    auto *text = new QLabel(QString("Some words that stand in lines. ").repeated(75));
+    text->setWordWrap(true);
+    (new QVBoxLayout(&dialog))->addWidget(text);
+    dialog.show();
+    EXPECT_GE(text->height(), text->heightForWidth(text->width()));
+    EXPECT_TRUE(dialog.screen()->availableGeometry().contains(dialog.frameGeometry()));
 }
