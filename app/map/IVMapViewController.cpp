@@ -24,6 +24,15 @@ namespace {
 constexpr int townZoom = 10;
 constexpr int regionSaveDelay = 500; // milliseconds
 
+// Half a coordinate would be another place.
+class CoordinatesLabel : public QLabel {
+    void paintEvent(QPaintEvent *event) override
+    {
+        if (sizeHint().width() <= width())
+            QLabel::paintEvent(event);
+    }
+};
+
 QToolButton *mapButton(const QString &iconName, const QString &title, std::function<void()> action)
 {
     auto *button = new QToolButton;
@@ -42,7 +51,7 @@ IVMapViewController::IVMapViewController(IVObjectsController &images)
     : m_images(images)
     , m_mapView(new IVMapView)
     , m_notice(new TileServerNotice(m_mapView))
-    , m_title(new QLabel)
+    , m_title(new CoordinatesLabel)
     , m_pinBuilder(images)
 {
     auto *column = new QVBoxLayout(this);
