@@ -5,6 +5,7 @@
 #include <QDataStream>
 #include <QDeadlineTimer>
 #include <QFile>
+#include <QGuiApplication>
 #include <QLocalSocket>
 #include <QScopedValueRollback>
 #include <QStandardPaths>
@@ -39,13 +40,16 @@ QByteArray activationToken()
     return token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token;
 }
 
-// Qt looks for it there when the next window is activated.
+// Qt looks for it there when the next window is activated. Without any it would ask the desktop for nothing
+// while another program is in front. One that the desktop doesn't know makes it mark the window at least.
 void useActivationToken(const QByteArray &token)
 {
-    if (token.isEmpty())
-        qunsetenv("XDG_ACTIVATION_TOKEN");
-    else
+    if (!token.isEmpty())
         qputenv("XDG_ACTIVATION_TOKEN", token);
+    else if (!QGuiApplication::focusWindow())
+        qputenv("XDG_ACTIVATION_TOKEN", "none");
+    else
+        qunsetenv("XDG_ACTIVATION_TOKEN");
 }
 
 bool send(const Message &message, const QDeadlineTimer &deadline)

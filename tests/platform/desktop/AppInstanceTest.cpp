@@ -20,6 +20,14 @@ bool answerOf(std::future<bool> start)
     return start.get();
 }
 
+// As a window does that comes to the front.
+std::string useUpToken()
+{
+    const QByteArray token = qgetenv("XDG_ACTIVATION_TOKEN");
+    qunsetenv("XDG_ACTIVATION_TOKEN");
+    return token.toStdString();
+}
+
 } // namespace
 
 TEST(AppInstanceTest, HandsLaterStartsToTheFirst)
@@ -31,7 +39,10 @@ TEST(AppInstanceTest, HandsLaterStartsToTheFirst)
         AppInstance first;
         EXPECT_FALSE(first.handOver({}));
         EXPECT_TRUE(answerOf(laterStart(files))); // while it is still starting
-        first.setReceiver([&](const Message &message) { taken.push_back(message); });
+        first.setReceiver([&](const Message &message) {
+            taken.push_back(message);
+            useUpToken();
+        });
         EXPECT_TRUE(answerOf(laterStart(service)));
         EXPECT_TRUE(waitFor([&] { return taken == std::vector{files, service}; }));
     }
@@ -44,8 +55,7 @@ TEST(AppInstanceTest, HandsOverTheLeaveToComeToTheFront)
     AppInstance first;
     first.handOver({});
     std::string tokens;
-    first.setReceiver(
-        [&](const Message &) { tokens += '(' + qgetenv("XDG_ACTIVATION_TOKEN").toStdString() + ')'; });
+    first.setReceiver([&](const Message &) { tokens += '(' + useUpToken() + ')'; });
     for (const auto &[name, token] :
         {std::pair("DESKTOP_STARTUP_ID", "old"), {"XDG_ACTIVATION_TOKEN", "new"}, {"", ""}}) {
         const std::string before = tokens;
@@ -56,7 +66,7 @@ TEST(AppInstanceTest, HandsOverTheLeaveToComeToTheFront)
         qunsetenv(name);
         EXPECT_TRUE(waitFor([&] { return tokens != before; }));
     }
-    EXPECT_EQ(tokens, "(old)(new)()");
+    EXPECT_EQ(tokens, "(old)(new)(none)");
 }
 
 TEST(AppInstanceTest, KeepsMessagesWhileTheUserIsAskedSomething)
