@@ -121,21 +121,22 @@ QString DropboxClient::albumsFolder() const
 
 QVariantMap DropboxClient::fetchAlbums()
 {
-    QList<Album> albums;
     HttpClient::Answer answer = call("files/list_folder", {{"path", albumsFolder()}});
     // The albums folder comes into being with its first album.
     if (answer.json().value("error_summary").toString().startsWith("path/not_found"))
         return {{"albums", QVariantList()}};
-    while (true) {
+    const auto addPage = [&](QList<Album> &albums) {
         const QJsonObject page = resultOf(answer);
         for (const QJsonValue entry : page["entries"].toArray()) {
             if (entry[".tag"] == "folder")
                 albums.append({entry["path_lower"].toString(), entry["name"].toString()});
         }
-        if (!page["has_more"].toBool())
-            return {{"albums", storedByTitle(albums)}};
-        answer = call("files/list_folder/continue", {{"cursor", page["cursor"]}});
-    }
+        const bool hasMore = page["has_more"].toBool();
+        if (hasMore)
+            answer = call("files/list_folder/continue", {{"cursor", page["cursor"]}});
+        return hasMore;
+    };
+    return {{"albums", collectAlbums(addPage)}};
 }
 
 void DropboxClient::openAlbum(const AlbumChoice &album)

@@ -69,20 +69,18 @@ QJsonObject FlickrClient::call(const QString &method, HttpFields arguments, bool
 
 QVariantMap FlickrClient::fetchAlbums()
 {
-    QList<Album> albums;
-    for (int page = 1;; ++page) {
-        const QJsonValue list =
-            call("flickr.photosets.getList", {{"page", QString::number(page)}, {"per_page", "500"}})
-                .value("photosets");
+    int page = 0;
+    QJsonValue list;
+    const QVariant albums = collectAlbums([&](QList<Album> &albums) {
+        list = call("flickr.photosets.getList", {{"page", QString::number(++page)}, {"per_page", "500"}})
+                   .value("photosets");
         const QJsonArray sets = list["photoset"].toArray();
         for (const QJsonValue set : sets)
             albums.append({set["id"].toString(), set["title"]["_content"].toString()});
-        // Numbers come as texts at times.
-        if (sets.isEmpty() || page >= list["pages"].toVariant().toInt()) {
-            return {{"albums", storedByTitle(albums)},
-                {"cancreate", list["cancreate"].isUndefined() || list["cancreate"].toVariant().toInt() > 0}};
-        }
-    }
+        return !sets.isEmpty() && page < list["pages"].toVariant().toInt(); // numbers come as texts at times
+    });
+    return {{"albums", albums},
+        {"cancreate", list["cancreate"].isUndefined() || list["cancreate"].toVariant().toInt() > 0}};
 }
 
 void FlickrClient::upload(const UploadedFile &file)

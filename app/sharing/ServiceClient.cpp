@@ -61,8 +61,14 @@ QString ServiceClient::required(const QString &value)
     return value;
 }
 
-QVariant ServiceClient::storedByTitle(QList<Album> albums)
+QVariant ServiceClient::collectAlbums(const std::function<bool(QList<Album> &albums)> &addPage)
 {
+    constexpr int mostPages = 100; // of a hundred albums or more
+    QList<Album> albums;
+    for (int page = 1; addPage(albums); ++page) {
+        if (page == mostPages)
+            throw std::runtime_error(text("The service's list of albums has no end").toStdString());
+    }
     std::ranges::stable_sort(albums,
         [](const Album &a, const Album &b) { return a.title.compare(b.title, Qt::CaseInsensitive) < 0; });
     return WebAccountObject::stored(albums);

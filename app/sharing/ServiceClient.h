@@ -4,6 +4,7 @@
 #include "PictureDescription.h"
 #include "WebAccountObject.h"
 
+#include <functional>
 #include <stdexcept>
 
 // What the program is known by at a service, and where that is.
@@ -85,7 +86,8 @@ protected:
     [[noreturn]] static void refused(const HttpClient::Answer &answer, const QString &words = {});
     // What an answer is of no use without.
     static QString required(const QString &value);
-    static QVariant storedByTitle(QList<Album> albums);
+    // By title. The function adds a page to the albums, and answers whether there are more.
+    static QVariant collectAlbums(const std::function<bool(QList<Album> &albums)> &addPage);
 
     const ServiceAccess m_access;
     const WebAccountObject m_account;

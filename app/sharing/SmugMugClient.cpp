@@ -33,15 +33,14 @@ QJsonValue SmugMugClient::call(const QString &path, const HttpFields &query, con
 QVariantMap SmugMugClient::fetchAlbums()
 {
     const QString path = "/api/v2/user/" + QUrl::toPercentEncoding(m_account.username()) + "!albums";
-    QList<Album> albums;
-    while (true) {
+    const auto addPage = [&](QList<Album> &albums) {
         const QJsonValue page = call(path, {{"start", QString::number(albums.size() + 1)}, {"count", "100"}});
         const QJsonArray found = page["Album"].toArray();
         for (const QJsonValue album : found)
             albums.append({album["Uri"].toString(), album["Name"].toString()});
-        if (found.isEmpty() || !page["Pages"]["NextPage"].isString())
-            return {{"albums", storedByTitle(albums)}};
-    }
+        return !found.isEmpty() && page["Pages"]["NextPage"].isString();
+    };
+    return {{"albums", collectAlbums(addPage)}};
 }
 
 void SmugMugClient::openAlbum(const AlbumChoice &album)

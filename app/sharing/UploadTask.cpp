@@ -11,6 +11,7 @@
 #include "fileContents.h"
 #include "fileError.h"
 #include "onMainThread.h"
+#include "openFiles.h"
 #include "text.h"
 
 #include <QBuffer>
@@ -129,7 +130,7 @@ void UploadTask::send(size_t item, const std::stop_token &stop)
         FileDescriptor file = openRegularFile(path);
         if (!file.isOpen())
             throwFileError("open", path);
-        checkMovie("/proc/self/fd/" + std::to_string(file));
+        checkMovie(pathOfOpenFile(file));
         movie.open(file.release(), QIODevice::ReadOnly, QFile::AutoCloseHandle);
         return m_client->upload(
             {image.name(), "application/octet-stream", &movie, description, entry.isCover, progress});

@@ -2,7 +2,8 @@
 
 Prints its port. What arrives is kept in the working folder: the files, and state.json. The authorize pages
 answer at once with the callback's address, or with the code. A file's name tells its fate: "refuse" is
-refused, "hang" gets no answer, "away" is redirected, and at "expire" Dropbox's tokens run out.
+refused, "hang" gets no answer, "away" is redirected, and at "expire" Dropbox's tokens run out. While there
+is a file "endless", Dropbox's list of albums has no end.
 """
 import base64, email.parser, email.policy, hashlib, json, os, secrets, threading, time
 from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
@@ -54,7 +55,7 @@ def keep(name, data, fields, refusal):
 
 def page_of(first):
     state["lists"] += first == 0
-    return list(albums)[first:first + PAGE], first + PAGE < len(albums)
+    return list(albums)[first:first + PAGE], first + PAGE < len(albums) or os.path.exists("endless")
 
 
 class Services(BaseHTTPRequestHandler):

@@ -507,6 +507,19 @@ TEST_F(SharingTest, DropboxKeepsPhotosOfOneNameApart)
         ElementsAre("img.jpg", "img 1.jpg", "img 2.jpg"));
 }
 
+TEST_F(SharingTest, GivesUpOnAListOfAlbumsWithoutEnd)
+{
+    addPhoto("1.jpg");
+    openWindow("Dropbox").reject();
+    writeFile(services / "endless", "");
+    commands.command("shareOnDropbox")->run();
+    const QList<QLabel *> labels = shown<UploadWindow>().findChildren<QLabel *>();
+    EXPECT_TRUE(waitFor([&] {
+        return std::ranges::any_of(
+            labels, [](QLabel *label) { return label->text().contains("has no end"); });
+    }));
+}
+
 TEST_F(SharingTest, AMistypedKeyCanBeMended)
 {
     if (!WebService::named("Dropbox")->built.key.isEmpty())
