@@ -79,7 +79,10 @@ void PresetsController::importFromFile(const fs::path &file)
     const QVariant list = PropertyList::read(bytes.value_or(QByteArray()));
     if (list.typeId() != QMetaType::QVariantList)
         throw std::invalid_argument(text("This file holds no presets.").toStdString());
-    setPresets(m_presets + named(list));
+    const QList<QVariantMap> presets = named(list);
+    for (const QVariantMap &preset : presets)
+        check(preset);
+    setPresets(m_presets + presets);
 }
 
 void PresetsController::exportToFile(const fs::path &file) const

@@ -42,6 +42,11 @@ public:
 Q_SIGNALS:
     void changed();
 
+protected:
+    // Whether a preset that comes from elsewhere is of use. Throws std::invalid_argument, which tells why
+    // not.
+    virtual void check(const QVariantMap &) const { }
+
 private:
     std::filesystem::path file() const;
     QVariantList stored() const;

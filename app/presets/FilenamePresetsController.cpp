@@ -1,6 +1,7 @@
 #include "FilenamePresetsController.h"
 
 #include <array>
+#include <stdexcept>
 
 #include <QHash>
 #include <QRegularExpression>
@@ -97,6 +98,16 @@ RenameScannerHandler FilenamePresetsController::handlerForPreset(const QVariantM
     handler.counter = values.value("counterStartingAt").toLongLong();
     handler.counterDigits = values.value("numberOfDigits").toInt();
     return handler;
+}
+
+// No file takes such a name, and windows would lay out and print all of it.
+void FilenamePresetsController::check(const QVariantMap &preset) const
+{
+    constexpr qsizetype longest = 1000; // parts, and characters
+    const QVariantMap values = preset.value(valuesKey()).toMap();
+    if (values.value("tokens").toList().size() > longest || formatForPreset(values).size() > longest)
+        throw std::invalid_argument(
+            text("One of these presets makes names that are too long.").toStdString());
 }
 
 QString FilenamePresetsController::separatorFromTag(int tag)

@@ -44,6 +44,7 @@ public:
 
 protected:
     using PresetsController::PresetsController;
+    void check(const QVariantMap &preset) const override;
 };
 
 // Presets that name the subfolders of an import.

@@ -34,3 +34,23 @@ TEST(FilenamePresetsViewController, PutsNamesTogetherFromTokensAndTexts)
     QTest::keyClick(pattern, Qt::Key_Backspace);
     EXPECT_EQ(Presets::formatForPreset(values), "%n_x");
 }
+
+TEST(FilenamePresetsController, RefusesPatternsThatNoNameCanFollow)
+{
+    const TempFolder folder;
+    Presets presets;
+    const auto before = presets.presets();
+    const std::pair<std::string, int> parts[] = {{"<string/>", 2000}, {"<string>long</string>", 500}};
+    for (const auto &[part, count] : parts) {
+        std::string tokens;
+        for (int i = 0; i < count; ++i)
+            tokens += part;
+        writeFile(folder / "long.plist",
+            "<plist><array><dict><key>name</key><string>Endless</string><key>values</key><dict><key>tokens</"
+            "key>"
+            "<array>"
+                + tokens + "</array></dict></dict></array></plist>");
+        EXPECT_THROW(presets.importFromFile(folder / "long.plist"), std::invalid_argument) << part;
+        EXPECT_EQ(presets.presets(), before);
+    }
+}
