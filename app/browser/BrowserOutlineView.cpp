@@ -209,13 +209,21 @@ void BrowserOutlineView::wish(const Wish &wish)
         const QScopedValueRollback busy(m_isBusy, true);
         clearSelection();
     }
-    m_lostRows.clear();
+    forgetWishes();
     m_wish = wish;
     grantWish();
 }
 
+void BrowserOutlineView::forgetWishes()
+{
+    m_wish = {};
+    m_lostRows.clear();
+    m_awaited.clear();
+}
+
 void BrowserOutlineView::grantWish()
 {
+    const auto before = std::exchange(m_awaited, {}); // most are awaited again
     if (m_wish.directories.removeIf([this](const auto &directory) { return reveal(*directory); })
         && m_wish.isUsers)
         Q_EMIT directoriesSelected();
@@ -244,8 +252,10 @@ bool BrowserOutlineView::reveal(const IVDirectory &directory)
     QModelIndex row = directory.isInFolder() ? m_model->indexTowards(directory.path(), m_wish.start)
                                              : m_model->indexOfSource(directory);
     while (row.isValid() && m_model->directory(row)->path() != directory.path()) {
-        if (!m_model->canFetchMore(row))
+        if (!m_model->canFetchMore(row)) {
+            m_awaited.append(m_model->directory(row)->listing());
             return false;
+        }
         m_model->fetchMore(row);
         row = m_model->indexTowards(directory.path(), row);
     }
@@ -302,8 +312,7 @@ void BrowserOutlineView::selectionChanged(const QItemSelection &selected, const 
     // Both are empty when the selected rows only have other numbers.
     if (m_isBusy || (selected.isEmpty() && deselected.isEmpty()))
         return;
-    m_wish = {};
-    m_lostRows.clear();
+    forgetWishes();
     m_directoryToEdit.reset();
     m_expandedRows->endRestoring();
     if (!selectionModel()->selectedRows().isEmpty())

@@ -67,6 +67,7 @@ private:
     QPalette paletteOf(const QModelIndex &row) const;
     QModelIndex selectedRow() const;
     void wish(const Wish &wish);
+    void forgetWishes();
     void grantWish();
     bool reveal(const IVDirectory &directory);
     bool isBack(const LostRow &lost) const;
@@ -81,6 +82,7 @@ private:
     SidebarDrops *m_drops = nullptr;
     Wish m_wish;
     QList<LostRow> m_lostRows;
+    QList<std::shared_ptr<IVDirectory::Listing>> m_awaited; // below these, the wished rows may come
     std::shared_ptr<IVDirectory> m_directoryToEdit;
     QPersistentModelIndex m_menuRow; // while its menu is open
     QPersistentModelIndex m_infoRow; // at which this points

@@ -194,6 +194,21 @@ TEST_F(BrowserOutlineViewTest, TakesNoOtherRoadToAFolderWhoseEntryGoes)
     EXPECT_EQ(choices, 0);
 }
 
+TEST_F(BrowserOutlineViewTest, SelectsAFolderThatIsMadeAgainAfterTheOneAbove)
+{
+    select(folder / "trips/far");
+    run("rm -r trips");
+    ASSERT_TRUE(waitFor([&] { return view->selectedDirectories().isEmpty(); }));
+    run("mkdir trips");
+    ASSERT_TRUE(waitFor([&] {
+        const QModelIndex trips = knownRow(folder / "trips");
+        return trips.isValid() && view->sidebarModel().directory(trips)->hasDirectoryList();
+    }));
+    run("mkdir trips/far");
+    EXPECT_TRUE(becomesSelected(folder / "trips/far"));
+    EXPECT_EQ(choices, 0);
+}
+
 TEST_F(BrowserOutlineViewTest, ShowsAFolderAndTakesItsNewName)
 {
     fs::path renamed;
