@@ -106,6 +106,25 @@ struct NaiveList {
     }
 };
 
+// Whatever waited for the disk would wait here for ever.
+TEST_F(IVObjectsControllerTest, selectsWhileADiskNeverAnswers)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "no memory card can be mounted here";
+    ImageList onCard;
+    for (const char *name : {"a.jpg", "b.jpg"}) {
+        writeFile(card / name, "x");
+        onCard.append(IVImage::imageWithPath(card / name));
+    }
+    list.setImages(onCard);
+    list.selectImages({onCard[0]});
+    card.setSilent(true);
+    list.selectImages({onCard[1]});
+    card.setSilent(false);
+    EXPECT_TRUE(list.isSelectionChosen());
+}
+
 TEST_F(IVObjectsControllerTest, agreesWithANaiveListWhateverHappens)
 {
     std::mt19937 random(1);
