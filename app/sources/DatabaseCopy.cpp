@@ -36,12 +36,15 @@ void copyData(const fs::path &from, const fs::path &to)
         throwFileError("copy", from);
     for (off_t at = 0; (at = lseek(source, at, SEEK_DATA)) >= 0;) {
         const off_t end = lseek(source, at, SEEK_HOLE);
-        lseek(target, at, SEEK_SET);
+        if (end < 0 || lseek(target, at, SEEK_SET) < 0)
+            throwFileError("copy", from);
         while (at < end) {
             if (sendfile(target, source, &at, size_t(end - at)) <= 0)
                 throwFileError("copy", from);
         }
     }
+    if (errno != ENXIO) // which tells that no data follow
+        throwFileError("copy", from);
 }
 
 fs::path copyOfDatabase(const fs::path &file, const fs::path &folder)
