@@ -19,12 +19,29 @@ ExifDatePicker::ExifDatePicker(bool hasTime)
     setMinimumWidth(0);
     setMoment({});
     lineEdit()->installEventFilter(this);
+    connect(this, &QDateTimeEdit::dateTimeChanged, this, &ExifDatePicker::updateColor);
+    updateColor();
 }
 
 // Without any text, the field would show the date that stands for none.
 void ExifDatePicker::setPlaceholder(const QString &text)
 {
     setSpecialValueText(text.isEmpty() ? " " : text);
+}
+
+void ExifDatePicker::updateColor()
+{
+    QPalette colors; // all others are the window's
+    if (dateTime() == noDate)
+        colors.setBrush(QPalette::Text, palette().placeholderText());
+    lineEdit()->setPalette(colors);
+}
+
+void ExifDatePicker::changeEvent(QEvent *event)
+{
+    QDateTimeEdit::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        updateColor();
 }
 
 QDateTime ExifDatePicker::moment() const

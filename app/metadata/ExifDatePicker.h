@@ -15,6 +15,8 @@ public:
     void setPlaceholder(const QString &text); // for a missing one
 
 private:
+    void updateColor();
+    void changeEvent(QEvent *event) override;
     void proposeNow();
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
