@@ -74,6 +74,8 @@ void IVMetadataSidebarViewController::selectionDidChange(
 // no word becomes a command.
 bool IVMetadataSidebarViewController::eventFilter(QObject *watched, QEvent *event)
 {
+    if (event->type() == QEvent::Quit)
+        finishEditing(); // before the program asks about what can't be saved
     static const QSet<QEvent::Type> uses{QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::InputMethod,
         QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::Drop};
     if (!uses.contains(event->type()) || !watched->isWidgetType()

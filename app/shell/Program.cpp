@@ -112,6 +112,7 @@ Program::~Program()
 // One that a silent disk holds ends only with the process.
 void Program::letWorkersGo()
 {
+    undo.commands().finish(); // the last windows may have begun some
     edits.saveChanges();
     DiskQueues::leaveNothingBehind([this] {
         settings.finish();

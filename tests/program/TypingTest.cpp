@@ -139,6 +139,24 @@ TEST_F(TypingTest, WordsForTheLastPictureOfAViewerDoNothingInTheBrowserBehind)
     select("apple");
 }
 
+TEST_F(TypingTest, QuittingAsksBeforeWordsAreLost)
+{
+    output("chmod a-w " + quoted(photos) + ' ' + quoted(photos / "apple.jpg"));
+    start(photos, "Pictures");
+    select("apple");
+    openInspector();
+    click(comment());
+    type("Sea");
+    press("ctrl+q");
+    expectWindow("");
+    press("Escape");
+    expectBrowser();
+    output("chmod u+w " + quoted(photos) + ' ' + quoted(photos / "apple.jpg"));
+    EXPECT_EQ(quit(), 0);
+    EXPECT_THAT(output("getfattr --absolute-names --only-values -m ^user -d " + quoted(photos / "apple.jpg")),
+        testing::HasSubstr("<string>Sea<"));
+}
+
 // After each command that takes away what has the keys, they belong to the pictures.
 TEST_F(TypingTest, ThePicturesGetTheKeysOfWhatGoes)
 {
