@@ -45,8 +45,8 @@ std::vector<TagBlock> withoutValues(std::vector<TagBlock> blocks)
     for (TagBlock &block : blocks) {
         for (TagItem &item : block.items) {
             item.value.clear();
-            item.isEditable = false;
             item.isVarious = false;
+            item.isLate = true;
         }
     }
     return blocks;
@@ -57,6 +57,11 @@ std::vector<TagBlock> fieldsOfNoImage()
     std::vector<TagBlock> blocks = tagBlocks(nullptr);
     dropIdleLines(blocks, false);
     return blocks;
+}
+
+QString storedKey(const QString &key)
+{
+    return key == "Exif.Exif.UserComment" ? "UserComment" : key;
 }
 
 // The time zone that holds here on that day, as IPTC writes it.
@@ -85,7 +90,10 @@ ExifDelegate::ExifDelegate(QObject *parent)
 {
     m_patience.setSingleShot(true);
     m_patience.setInterval(patience);
-    connect(&m_patience, &QTimer::timeout, this, [this] { show({}, withoutValues(m_blocks)); });
+    connect(&m_patience, &QTimer::timeout, this, [this] {
+        m_late = m_wanted;
+        show({}, withoutValues(m_blocks));
+    });
     m_wait.setSingleShot(true);
     m_wait.setInterval(longestWait);
     connect(&m_wait, &QTimer::timeout, this, &ExifDelegate::blocksChanged);
@@ -206,6 +214,8 @@ void ExifDelegate::edit(const TagItem &item, const QVariant &value)
         if (std::exchange(m_typing, IVUndoManager::NoGesture) != IVUndoManager::NoGesture)
             IVEditingManager::defaultEditingManager().saveSoon();
     });
+    if (item.isLate)
+        return addText(item, value.toString());
     if (!m_shown.masterImage)
         return;
     switch (item.kind) {
@@ -247,12 +257,24 @@ void ExifDelegate::change(const QString &name, const std::function<void(Edits &)
         images, [=, &undo, typing = m_typing] { undo.change(name, images, change, typing); });
 }
 
+// The old text is read first, however long that takes.
+void ExifDelegate::addText(const TagItem &item, const QString &words)
+{
+    IVUndoManager &undo = IVUndoManager::sharedUndoManager();
+    const ImageList images = imagesOf(m_late);
+    undo.commands().whenKnown(images, [=, &undo] {
+        undo.change(item.title, images, [=](Edits &edits, const IVImage &image) {
+            edits.iptc[storedKey(item.key)] = image.propertyForName(item.key).toString() + words;
+        });
+    });
+}
+
 void ExifDelegate::changeText(const TagItem &item, const QVariant &value)
 {
     const QString &key = item.key;
     QVariantMap texts;
     if (value.typeId() != QMetaType::QDateTime) {
-        texts[key == "Exif.Exif.UserComment" ? "UserComment" : key] = value;
+        texts[storedKey(key)] = value;
     } else if (const QDateTime date = value.toDateTime(); key.startsWith("Exif.IPTC.")) {
         texts[key] = date.toString("yyyyMMdd");
         if (item.kind == TagItem::DateAndTime)

@@ -29,7 +29,7 @@ public:
     ImageList editedImages() const; // the same, once their values are shown: an edit goes to them
     // Why the last edits of the image shown can't be written to its file. Empty when they can.
     QString reasonForUnsaved() const;
-    // Why there are still none, and fields take nothing. Empty while there is hope.
+    // Why there are still none, and texts can only be added to. Empty while there is hope.
     QString reasonForNoValues() const;
 
 Q_SIGNALS:
@@ -52,11 +52,13 @@ private:
     void show(const Selection &selection, std::vector<TagBlock> blocks);
 
     void change(const QString &name, const std::function<void(Edits &)> &change);
+    void addText(const TagItem &item, const QString &words);
     void changeText(const TagItem &item, const QVariant &value);
     void rename(const QString &name);
 
     Selection m_wanted;
     Selection m_shown;
+    Selection m_late; // whose values weren't there in time
     std::vector<TagBlock> m_blocks;
     QTimer m_patience;
     QTimer m_wait; // for the values

@@ -43,6 +43,11 @@ QString titleOf(const TagItem &item)
     return breakable(item.isVarious && isList ? text("Common %1", {item.title}) : item.title);
 }
 
+bool takesTyping(const TagItem &item)
+{
+    return item.isEditable && (!item.isLate || item.kind == TagItem::Text);
+}
+
 // The middle of the first line in a control, from its top.
 int firstLine(const QWidget &control)
 {
@@ -92,11 +97,13 @@ void ExifTableView::setItems(const std::vector<TagItem> &items)
 // can be typed for the next image as well.
 std::vector<TagItem> ExifTableView::withCursor(std::vector<TagItem> items) const
 {
+    const bool areLate = !items.empty() && items.front().isLate;
     for (const auto &[title, editor] : m_editors) {
         if (!hasCursor(editor) || std::ranges::count(items, title, &TagItem::title) > 0)
             continue;
         items.push_back(editor.item);
         items.back().value.clear();
+        items.back().isLate = areLate;
     }
     return items;
 }
@@ -110,7 +117,7 @@ bool ExifTableView::hasCursor(const Editor &editor) const
 bool ExifTableView::isIdle(const QWidget *field) const
 {
     return std::ranges::any_of(m_editors, [=](const auto &entry) {
-        return entry.second.control.widget == field && !entry.second.item.isEditable;
+        return entry.second.control.widget == field && !takesTyping(entry.second.item);
     });
 }
 
@@ -120,7 +127,10 @@ ExifTableView::Editor &ExifTableView::editorFor(const TagItem &item)
     if (found != m_editors.end())
         return found->second;
     Editor &editor = m_editors[item.title];
-    editor.control = makeValueEditor(item.kind, [this, &editor] { finished(editor); });
+    editor.control = makeValueEditor(item.kind, [this, &editor] {
+        if (!editor.item.isLate) // else it waits for the old text
+            finished(editor);
+    });
     editor.control.widget->setParent(this);
     editor.control.widget->setAccessibleName(item.title);
     return editor;
@@ -130,15 +140,23 @@ void ExifTableView::show(Editor &editor, const TagItem &item)
 {
     QWidget *widget = editor.control.widget;
     // Without the cursor, what is typed on would be commands.
-    widget->setEnabled(item.isEditable || hasCursor(editor));
+    widget->setEnabled((item.isEditable && !item.isLate) || hasCursor(editor));
     widget->show();
-    if (widget->hasFocus() && editor.control.value() != editor.shown)
+    const QVariant typed = editor.control.value();
+    const bool isTyped = typed != editor.shown;
+    const bool wasLate = editor.item.isLate;
+    if (isTyped && (wasLate ? item.isLate : widget->hasFocus()))
         return;
     editor.item = item;
     editor.control.show(item.value);
     if (editor.control.setPlaceholder)
         editor.control.setPlaceholder(item.isVarious ? various() : QString());
     editor.shown = editor.control.value();
+    if (!isTyped || !wasLate || item.kind != TagItem::Text)
+        return;
+    editor.control.show(item.value.toString() + typed.toString());
+    if (!widget->hasFocus())
+        finished(editor);
 }
 
 void ExifTableView::finishEditing()
@@ -154,7 +172,8 @@ void ExifTableView::keepTyping()
 {
     for (auto &[title, editor] : m_editors) {
         const QVariant value = editor.control.value();
-        if (editor.item.kind != TagItem::Text || !editor.item.isEditable || value == editor.shown)
+        const bool isText = editor.item.kind == TagItem::Text && editor.item.isEditable;
+        if (!isText || editor.item.isLate || value == editor.shown)
             continue;
         editor.shown = value;
         editor.isKept = true;
@@ -167,9 +186,11 @@ void ExifTableView::finished(Editor &editor)
 {
     const QVariant value = editor.control.value();
     const bool mayBeMeant = std::exchange(editor.isKept, false) || editor.item.kind == TagItem::Rating;
-    if (!editor.item.isEditable || (value == editor.shown && !mayBeMeant))
+    if (!takesTyping(editor.item) || (value == editor.shown && !mayBeMeant))
         return;
-    editor.shown = value;
+    if (editor.item.isLate)
+        editor.control.show({}); // it comes back with the old text
+    editor.shown = editor.control.value();
     Q_EMIT edited(editor.item, value);
 }
 

@@ -31,6 +31,8 @@ struct TagItem {
     // The images have different values. Then this one is empty, or the keywords or tags that all of them
     // have.
     bool isVarious = false;
+    // Nobody has read the value yet. Texts take what is typed, which adds to theirs.
+    bool isLate = false;
 };
 
 // "DateCreated" and "TimeCreated", "ReleaseDate" and "ReleaseTime": the time stands under a key of its own.

@@ -282,6 +282,42 @@ TEST_F(MetadataPanelTest, GivesEveryWordToItsImageWhileTheDiskIsSlow)
     EXPECT_EQ(comments, QStringList({" by a.jpg", "Old by b.jpg", " by c.jpg"}));
 }
 
+// They are typed where the old text is not known yet.
+TEST_F(MetadataPanelTest, AddsWordsToATextThatComesTooLate)
+{
+    const auto first = makeImage("a.jpg");
+    const auto second = makeImage("b.jpg", "-UserComment=Old");
+    const auto lateLine = [](const ExifDelegate &delegate) {
+        const std::vector<TagItem> &items = delegate.blocks()[0].items;
+        const auto line = std::ranges::find(items, QString("Comment"), &TagItem::title);
+        return line != items.end() && line->isLate ? &*line : nullptr;
+    };
+    qputenv("VOSK_METADATA_DELAY", "300");
+    ExifDelegate delegate;
+    delegate.selectionDidChange({first}, first);
+    ASSERT_TRUE(waitFor([&] { return delegate.editedImages() == ImageList{first}; }));
+    delegate.selectionDidChange({second}, second);
+    ASSERT_TRUE(waitFor([&] { return lateLine(delegate); }));
+    const TagItem late = *lateLine(delegate);
+    qunsetenv("VOSK_METADATA_DELAY");
+
+    ExifTableView table;
+    table.setItems({late});
+    QObject::connect(&table, &ExifTableView::edited, &delegate, &ExifDelegate::edit);
+    auto *field = table.findChild<ExifTextField *>();
+    field->insertPlainText(" by b");
+    EXPECT_FALSE(table.isIdle(field));
+    table.finishEditing(); // the user has gone on
+    EXPECT_EQ(second->edits().iptc.value("UserComment"), "Old by b");
+
+    field->insertPlainText(" and c");
+    TagItem known = late;
+    known.isLate = false;
+    known.value = "Old by b";
+    table.setItems({known});
+    EXPECT_EQ(field->toPlainText(), "Old by b and c");
+}
+
 TEST_F(MetadataPanelTest, WordsGoOnlyToImagesThatTheyWereBegunFor)
 {
     const ImageList images{makeImage("a.jpg"), makeImage("b.jpg"), makeImage("c.jpg"), makeImage("d.jpg")};
