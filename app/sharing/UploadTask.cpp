@@ -45,6 +45,17 @@ void alertIfNotNotified(const WebService &service, const QString &report)
     });
 }
 
+// What was looked at is what goes.
+void openMovie(QFile &movie, const std::filesystem::path &path)
+{
+    FileDescriptor file = openRegularFile(path);
+    if (!file.isOpen())
+        throwFileError("open", path);
+    checkMovie(pathOfOpenFile(file));
+    if (!movie.open(file.release(), QIODevice::ReadOnly, QFile::AutoCloseHandle))
+        throwFileError("open", path);
+}
+
 } // namespace
 
 UploadTask::UploadTask(const WebAccountObject &account, std::vector<Entry> entries, const AlbumChoice &album,
@@ -127,11 +138,7 @@ void UploadTask::send(size_t item, const std::stop_token &stop)
             copy.emplace(*item, image.path().filename(), stop);
         const std::filesystem::path path = copy ? copy->path() : image.path();
         QFile movie;
-        FileDescriptor file = openRegularFile(path);
-        if (!file.isOpen())
-            throwFileError("open", path);
-        checkMovie(pathOfOpenFile(file));
-        movie.open(file.release(), QIODevice::ReadOnly, QFile::AutoCloseHandle);
+        openMovie(movie, path);
         return m_client->upload(
             {image.name(), "application/octet-stream", &movie, description, entry.isCover, progress});
     }
