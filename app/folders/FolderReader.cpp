@@ -297,28 +297,30 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
     if (isStopped())
         return {};
     if (failure) {
-        m_contents.isWatched = false;
+        // Of one that nobody may read, the folder above tells when that changes.
+        m_contents.isWatched &= level > 0 && failure == std::errc::permission_denied;
         return failure;
     }
-    std::error_code unknown;
-    const fs::path place = fs::read_symlink(pathOfOpenFile(dirfd(directory.get())), unknown);
-    if (!unknown)
-        LinkedFolders::found(folder, place);
-    if (level == 0)
-        m_place = place;
-    if (isVisited(dirfd(directory.get())) || !isOpenPlace(place))
+    if (!mayEnter(dirfd(directory.get()), folder, level))
         return {};
     m_contents.isWatched &= watch(folder); // before it is read, so that no change is missed
     if (isStopped())
         return {};
+    const std::error_code error = readEntries(*directory, folder, level);
+    if (level == 0 && !error && !isStopped())
+        listFolders();
+    return error;
+}
 
+std::error_code FolderReader::readEntries(DIR &directory, const std::string &folder, int level)
+{
     for (;;) {
         errno = 0;
-        const dirent *next = readdir(directory.get());
+        const dirent *next = readdir(&directory);
         if (!next && errno)
             return lastError();
         if (!next)
-            break;
+            return {};
         const std::string_view name = next->d_name;
         const bool isUseless = next->d_type == DT_REG && !m_task.wantsImages && !isSearchFile(name);
         if (name == "." || name == ".." || isUseless)
@@ -339,19 +341,20 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
         else if (entry)
             takeFile(*entry);
     }
+}
 
-    if (level == 0) {
-        std::vector<std::pair<FileNameKey, KXFSRef>> sorted;
-        for (const KXFSRef &subfolder : m_folders)
-            sorted.emplace_back(FileNameKey(subfolder.path()), subfolder);
-        std::ranges::sort(sorted, {}, &std::pair<FileNameKey, KXFSRef>::first);
-        std::ranges::sort(m_searchFiles, {}, [](const SearchFile &file) { return file.ref.path(); });
-        m_news.searchFiles = m_searchFiles;
-        m_news.folders.emplace();
-        for (const auto &[name, subfolder] : sorted)
-            m_news.folders->append(subfolder);
-    }
-    return {};
+// For the sidebar.
+void FolderReader::listFolders()
+{
+    std::vector<std::pair<FileNameKey, KXFSRef>> sorted;
+    for (const KXFSRef &subfolder : m_folders)
+        sorted.emplace_back(FileNameKey(subfolder.path()), subfolder);
+    std::ranges::sort(sorted, {}, &std::pair<FileNameKey, KXFSRef>::first);
+    std::ranges::sort(m_searchFiles, {}, [](const SearchFile &file) { return file.ref.path(); });
+    m_news.searchFiles = m_searchFiles;
+    m_news.folders.emplace();
+    for (const auto &[name, subfolder] : sorted)
+        m_news.folders->append(subfolder);
 }
 
 // False when not every change will be told.
@@ -385,6 +388,18 @@ void FolderReader::followLink(const std::string &path)
         return;
     m_contents.links[place].insert(path);
     watch(place.parent_path());
+}
+
+// Notes where it really is, since links may lead to the same folder from several places.
+bool FolderReader::mayEnter(int directory, const std::string &folder, int level)
+{
+    std::error_code unknown;
+    const fs::path place = fs::read_symlink(pathOfOpenFile(directory), unknown);
+    if (!unknown)
+        LinkedFolders::found(folder, place);
+    if (level == 0)
+        m_place = place;
+    return !isVisited(directory) && isOpenPlace(place);
 }
 
 // Links may lead back to a folder above.

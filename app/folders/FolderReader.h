@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <deque>
+#include <dirent.h>
 #include <functional>
 #include <map>
 #include <set>
@@ -116,8 +117,11 @@ private:
 
     FolderState readAll();
     std::error_code readFolder(const std::string &folder, int level);
+    std::error_code readEntries(DIR &directory, const std::string &folder, int level);
+    void listFolders();
     bool watch(const std::string &folder);
     void followLink(const std::string &path);
+    bool mayEnter(int directory, const std::string &folder, int level);
     bool isVisited(int directory);
     bool isOpenPlace(std::filesystem::path folder) const;
     void takeFolder(const Entry &entry, int level);

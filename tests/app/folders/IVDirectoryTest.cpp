@@ -1,6 +1,7 @@
 #include "CopyTask.h"
 #include "ExtendedAttributes.h"
 #include "FileTransfer.h"
+#include "FolderReader.h"
 #include "FoldersTest.h"
 #include "ImageIOInitialize.h"
 #include "KXFileOperation.h"
@@ -372,6 +373,26 @@ TEST_F(IVDirectoryTest, showsOfSubfoldersOnlyWhatPeoplePutThere)
     fs::rename(folder / "home/trip/day/a.jpg", trashed);
     KXFSRef::moved(folder / "home/trip/day/a.jpg", trashed);
     EXPECT_TRUE(waitFor([&] { return names(home->images()) == std::vector<std::string>{"b.jpg"}; }));
+}
+
+// Or a disk with a "lost+found" would be read for ever.
+TEST_F(IVDirectoryTest, waitsForNewsOfASubfolderThatNobodyMayRead)
+{
+    const AsUser user(AsUser::ordinary);
+    const TempFolder disk;
+    output("cd " + quoted(disk.path())
+        + " && mkdir own closed && touch own/a.jpg closed/b.jpg && chmod 0 closed");
+    FolderContents contents;
+    FolderReader::Task task;
+    task.folder = KXFSRef::fsRefForPath(disk.path());
+    task.depth = 1;
+    task.wantsImages = true;
+    task.tellChange = [](const auto &) {};
+    task.deliver = [](const auto &) {};
+    EXPECT_EQ(FolderReader(root.watcher(), contents, task).read(), FolderState::Complete);
+    EXPECT_EQ(contents.items.size(), 1);
+    EXPECT_TRUE(contents.isWatched);
+    output("chmod 700 " + quoted(disk / "closed"));
 }
 
 } // namespace
