@@ -1,6 +1,7 @@
 #include "CameraDevice.h"
 
 #include "FileDescriptor.h"
+#include "Handle.h"
 #include "RAOperationQueue.h"
 #include "fileContents.h"
 #include "fileError.h"
@@ -15,6 +16,7 @@
 #include <libudev.h>
 
 namespace fs = std::filesystem;
+using KXImageIO::Handle;
 
 namespace {
 
@@ -25,19 +27,8 @@ constexpr int deepestCameraFolder = 16;
 constexpr int mostEmptyPieces = 100;
 constexpr qsizetype largestPart = 16 << 20; // a preview, or the metadata
 
-template <auto release> struct Releasing {
-    void operator()(auto *object) const { release(object); }
-};
-template <typename T, auto release> using Owned = std::unique_ptr<T, Releasing<release>>;
-
 // The library loads and unloads its drivers by means that bear one thread at a time.
 std::recursive_mutex driversMutex;
-
-void closeCamera(Camera *camera)
-{
-    const std::scoped_lock lock(driversMutex);
-    gp_camera_unref(camera);
-}
 
 [[noreturn]] void throwIncomplete()
 {
@@ -56,19 +47,19 @@ int checked(int result)
 }
 
 template <auto release, typename T, typename... Arguments>
-Owned<T, release> made(int (*make)(T **, Arguments...), std::type_identity_t<Arguments>... arguments)
+Handle<T, release> made(int (*make)(T **, Arguments...), std::type_identity_t<Arguments>... arguments)
 {
     T *object = nullptr;
     checked(make(&object, arguments...));
-    return Owned<T, release>(object);
+    return Handle<T, release>(object);
 }
 
 // Loading all drivers takes long, and most computers have nothing that could be a camera.
 bool mayHaveUsbCamera()
 {
-    const Owned<udev, udev_unref> library(udev_new());
+    const Handle<udev, udev_unref> library(udev_new());
     for (const char *interfaceClass : {"06", "ff"}) { // still images, and a maker's own
-        const Owned<udev_enumerate, udev_enumerate_unref> devices(udev_enumerate_new(library.get()));
+        const Handle<udev_enumerate, udev_enumerate_unref> devices(udev_enumerate_new(library.get()));
         udev_enumerate_add_match_subsystem(devices.get(), "usb");
         udev_enumerate_add_match_sysattr(devices.get(), "bInterfaceClass", interfaceClass);
         udev_enumerate_scan_devices(devices.get());
@@ -170,6 +161,12 @@ public:
     }
 
 private:
+    static void closeCamera(Camera *camera)
+    {
+        const std::scoped_lock lock(driversMutex);
+        gp_camera_unref(camera);
+    }
+
     struct Transfer {
         const Take *take = nullptr;
         int emptyPieces = 0; // in a row
@@ -231,9 +228,9 @@ private:
     }
 
     const Address m_address;
-    const Owned<GPContext, gp_context_unref> m_context;
+    const Handle<GPContext, gp_context_unref> m_context;
     Transfer m_transfer;
-    Owned<Camera, closeCamera> m_camera;
+    Handle<Camera, closeCamera> m_camera;
 };
 
 std::vector<CameraDevice::Address> CameraDevice::connected()
@@ -246,7 +243,7 @@ std::vector<CameraDevice::Address> CameraDevice::connected()
     if (!mayHaveUsbCamera())
         return addresses;
     const std::scoped_lock lock(driversMutex);
-    const Owned<GPContext, gp_context_unref> context(gp_context_new());
+    const Handle<GPContext, gp_context_unref> context(gp_context_new());
     const auto found = made<gp_list_free>(gp_list_new);
     const int count = gp_camera_autodetect(found.get(), context.get());
     for (int index = 0; index < count; ++index) {
