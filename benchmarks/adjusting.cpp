@@ -3,17 +3,11 @@
 // for a frame, on the clock and for all processors together.
 
 #include "CanvasTools.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
 #include "IVAdjustementsSidebarViewController.h"
-#include "IVEditingManager.h"
 #include "IVExposureBlockView.h"
-#include "IVUndoManager.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
 #include "ImageViewCanvas.h"
-#include "VolumeTable.h"
+#include "ProgramUpToCommands.h"
 #include "ZoomController.h"
 
 #include <chrono>
@@ -61,16 +55,9 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
-    Settings settings{""};
-    GeneralPrefs general;
-    DisplayPrefs display;
-    FontsAndColorsPrefs colors;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager manager;
-    IVUndoManager undo;
+    ProgramUpToCommands program;
     const auto image = argc == 2 ? IVImage::imageWithPath(argv[1]) : nullptr;
-    const auto request = image ? manager.loadImage(image) : nullptr;
+    const auto request = image ? program.images.loadImage(image) : nullptr;
     runUntil([&] {
         return !image || image->state() == IVImage::State::Loaded || image->state() == IVImage::State::Failed;
     });

@@ -2,9 +2,7 @@
 
 #include "CopyTask.h"
 #include "ExtendedAttributes.h"
-#include "IVEditingManager.h"
-#include "IVUndoManager.h"
-#include "KXFileOperation.h"
+#include "ProgramUpToCommands.h"
 #include "Setting.h"
 #include "fileCommands.h"
 
@@ -74,11 +72,8 @@ int main(int argc, char **argv)
     qputenv("XDG_DATA_HOME", home.path().toLocal8Bit());
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
-    const Settings settings{""};
+    const ProgramUpToCommands program;
     Setting<bool>("MoveToTrashAlertSuppress").set(true);
-    const IVEditingManager edits;
-    const KXFileOperation tasks;
-    const IVUndoManager undo;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -2,10 +2,8 @@
 // keeps their size.
 
 #include "BatchProcessorOperation.h"
-#include "DisplayPrefs.h"
-#include "IVEditingManager.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
+#include "ProgramUpToImages.h"
 #include "systemImages.h"
 
 #include <iterator>
@@ -21,10 +19,7 @@ int main(int argc, char **argv)
     const QGuiApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
     installSystemImages();
-    Settings settings;
-    const DisplayPrefs display;
-    const IVEditingManager edits;
-    const ImageManager images;
+    const ProgramUpToImages program;
 
     ImageList pictures;
     for (int i = 5; i < argc; ++i)

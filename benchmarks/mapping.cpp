@@ -1,18 +1,9 @@
 // A map of 1920 x 1080 with 10,000 pictures: a frame while it is being moved, with clusters and without. Then
 // how long the windows stand still at most while all pictures get a place, and while that is taken back.
 
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVMapView.h"
 #include "IVMapViewController.h"
-#include "IVUndoManager.h"
-#include "ImageManager.h"
-#include "MapsPrefs.h"
-#include "VolumeTable.h"
+#include "ProgramUpToCommands.h"
 
 #include <ctime>
 #include <fstream>
@@ -129,16 +120,6 @@ int main(int argc, char **argv)
     benchmark::Initialize(&argc, argv);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     TimedApplication application(argc, argv);
-    Settings settings("");
-    GeneralPrefs general;
-    BrowserPrefs browser;
-    DisplayPrefs display;
-    MapsPrefs maps;
-    FontsAndColorsPrefs theme;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot root;
-    IVUndoManager undo;
+    const ProgramUpToCommands program;
     benchmark::RunSpecifiedBenchmarks();
 }

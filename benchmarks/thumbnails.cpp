@@ -1,13 +1,8 @@
 // Makes thumbnails of 400 pixels of all pictures given, as the browser does, and prints the seconds that
 // took. The first argument is the thumbnail database.
 
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
-#include "Settings.h"
+#include "ProgramUpToFolders.h"
 #include "ThumbnailManager.h"
 #include "systemImages.h"
 
@@ -21,13 +16,7 @@ int main(int argc, char **argv)
     QGuiApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
     installSystemImages();
-    Settings settings{""};
-    BrowserPrefs browser;
-    DisplayPrefs display;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot root;
+    const ProgramUpToFolders program;
     ThumbnailManager thumbnails(argv[1]);
 
     ImageList wanted;

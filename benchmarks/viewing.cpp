@@ -2,11 +2,9 @@
 // slider. With more files it also steps 200 times through all of them and tells what memory that leaves
 // behind. Prints one "name value" a line, in seconds and megabytes.
 
-#include "DisplayPrefs.h"
-#include "IVEditingManager.h"
 #include "IVImageDrawable.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
+#include "ProgramUpToImages.h"
 
 #include <algorithm>
 #include <chrono>
@@ -117,17 +115,14 @@ try {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
     KXImageIO::ImageIOInitialize();
-    Settings settings;
-    const DisplayPrefs display;
-    const IVEditingManager edits;
-    ImageManager manager;
+    ProgramUpToImages program;
     const ImageList images = imagesAt({argv + 1, argv + argc});
     const auto image = images.first();
 
     ImageManager::RequestPtr request;
     std::unique_ptr<IVImageDrawable> drawable;
     std::cout << "first-sight " << seconds([&] {
-        request = manager.loadImage(image);
+        request = program.images.loadImage(image);
         waitUntilLoaded(*image);
         drawable = std::make_unique<IVImageDrawable>(image, image->picture());
         paintUntilSharp(*drawable, scaleToFit(drawable->size()));
@@ -156,7 +151,7 @@ try {
     drawable.reset();
     request.reset();
     for (int round = 0; round < 3; ++round) {
-        stepThrough(manager, images);
+        stepThrough(program.images, images);
         QEventLoop rest; // pictures are freed in the background
         QTimer::singleShot(3000, &rest, &QEventLoop::quit);
         rest.exec();

@@ -178,6 +178,19 @@ std::string readFile(const fs::path &path)
     return bytes.str();
 }
 
+void TestWithFolder::makeFiles(const std::vector<std::string> &names) const
+{
+    for (const std::string &name : names) {
+        fs::create_directories((folder / name).parent_path());
+        writeFile(folder / name, name);
+    }
+}
+
+std::string TestWithFolder::run(const std::string &command) const
+{
+    return output("cd " + quoted(folder.path()) + " && bash -c " + quoted(command));
+}
+
 std::string output(const std::string &command)
 {
     std::string text;

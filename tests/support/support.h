@@ -29,6 +29,17 @@ private:
     std::filesystem::path m_path;
 };
 
+// A test with a folder of its own, which is there before all else that the test makes, and goes last.
+class TestWithFolder : public testing::Test {
+protected:
+    // Each holds its own name.
+    void makeFiles(const std::vector<std::string> &names) const;
+    // What a command of bash prints that runs in the folder.
+    std::string run(const std::string &command) const;
+
+    TempFolder folder;
+};
+
 // Root passes every check of permissions. In a test that root has started, the whole process is this user as
 // long as the object lives; for anybody else nothing changes. Make it before the files that are to be theirs.
 class AsUser {

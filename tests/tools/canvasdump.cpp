@@ -1,8 +1,6 @@
-#include "DisplayPrefs.h"
-#include "IVEditingManager.h"
 #include "IVImageDrawable.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
+#include "ProgramUpToImages.h"
 #include "systemImages.h"
 
 #include <cstdio>
@@ -25,10 +23,7 @@ void dump(const std::vector<std::string> &arguments)
         || std::sscanf(arguments[3].c_str(), "%dx%d", &width, &height) != 2)
         throw std::invalid_argument(usage);
 
-    Settings settings;
-    const DisplayPrefs display;
-    const IVEditingManager edits;
-    const ImageManager images;
+    const ProgramUpToImages program;
     const auto image = IVImage::imageWithPath(arguments[0]);
     const auto picture = image ? image->load() : nullptr;
     if (!picture)

@@ -1,24 +1,18 @@
 #include "IVAdjustementsSidebarViewController.h"
 
 #include "CanvasTools.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
 #include "GradientSlider.h"
 #include "IVCurvesView.h"
-#include "IVEditingManager.h"
 #include "IVFilterBlockView.h"
 #include "IVHistogramData.h"
 #include "IVLevelsView.h"
 #include "IVSLFilterSlider.h"
 #include "IVSelectiveColor.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
 #include "ImageViewCanvas.h"
 #include "NumberField.h"
-#include "StrayTyping.h"
+#include "ProgramUpToCommands.h"
 #include "ThemeStyle.h"
-#include "VolumeTable.h"
 #include "ZoomController.h"
 #include "support.h"
 
@@ -37,7 +31,7 @@ using Filters = IVImageStandardFilters;
 namespace {
 
 // The pane beside a canvas, both with "a.png": a ramp of greys.
-class AdjustmentsTest : public testing::Test {
+class AdjustmentsTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     AdjustmentsTest()
     {
@@ -120,16 +114,6 @@ protected:
     }
 
     ThemeStyle style;
-    TempFolder folder;
-    Settings settings{""};
-    GeneralPrefs generalPrefs;
-    DisplayPrefs displayPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVUndoManager undo;
-    StrayTyping strayTyping;
     std::shared_ptr<IVImage> image;
     ImageManager::RequestPtr request;
     ZoomController zoom;

@@ -1,12 +1,9 @@
 #include "BrowserOutlineView.h"
 
-#include "../folders/FoldersTest.h"
-#include "ActionRouter.h"
-#include "FontsAndColorsPrefs.h"
-#include "IVUndoManager.h"
-#include "KXFileOperation.h"
+#include "ProgramUpToCommands.h"
 #include "SidebarMenu.h"
 #include "fileUrls.h"
+#include "support.h"
 
 #include <QDropEvent>
 #include <QLineEdit>
@@ -19,7 +16,7 @@ using testing::ElementsAre;
 namespace {
 
 // A sidebar with one place more than all users have.
-class BrowserOutlineViewTest : public FoldersTest {
+class BrowserOutlineViewTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     BrowserOutlineViewTest()
     {
@@ -114,10 +111,6 @@ protected:
         return true;
     }
 
-    FontsAndColorsPrefs theme;
-    ActionRouter router;
-    IVUndoManager undo;
-    KXFileOperation operations;
     std::unique_ptr<BrowserOutlineView> view;
     int choices = 0; // how often the window was told
 };
@@ -289,9 +282,9 @@ TEST_F(BrowserOutlineViewTest, MakesRoomForALargerFont)
 {
     select(folder / "work");
     const int before = view->visualRect(row(folder / "work")).height();
-    QFont font = theme.sidebarFont();
+    QFont font = fontsAndColorsPrefs.sidebarFont();
     font.setPointSize(30);
-    theme.sidebarFont.set(font);
+    fontsAndColorsPrefs.sidebarFont.set(font);
     EXPECT_TRUE(waitFor([&] { return view->visualRect(row(folder / "work")).height() > before + 10; }));
 }
 

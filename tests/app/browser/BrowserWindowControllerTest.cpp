@@ -1,20 +1,13 @@
 #include "BrowserWindowController.h"
 
-#include "ActionRouter.h"
 #include "BrowserImport.h"
 #include "BrowserOutlineView.h"
-#include "BrowserPrefs.h"
 #include "CameraShot.h"
 #include "CommandMenu.h"
-#include "DisplayPrefs.h"
 #include "EmptyView.h"
 #include "ExtendedAttributes.h"
 #include "FilterBar.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
 #include "GoToFolderSheet.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVImageCollectionController.h"
 #include "IVImportSidebarViewController.h"
 #include "IVMapViewController.h"
@@ -22,20 +15,14 @@
 #include "IVSidebarViewController.h"
 #include "IVSpotlightController.h"
 #include "IVSpotlightDirectory.h"
-#include "IVUndoManager.h"
 #include "IconThumbnailView.h"
 #include "ImageIOInitialize.h"
-#include "ImageSorting.h"
 #include "ImageWindowController.h"
-#include "KXFileOperation.h"
 #include "ListThumbnailView.h"
-#include "MapsPrefs.h"
 #include "PreviewPanel.h"
+#include "ProgramUpToThumbnails.h"
 #include "SearchField.h"
-#include "StrayTyping.h"
-#include "ThumbnailManager.h"
 #include "ToolbarController.h"
-#include "VolumeTable.h"
 #include "fileCommands.h"
 #include "smartFolderOptions.h"
 #include "support.h"
@@ -63,7 +50,7 @@ using Names = std::vector<std::string>;
 namespace {
 
 // A browser on "Photos", with a.png to e.png and the folders "Trip" (t.png) and "Empty".
-class BrowserWindowControllerTest : public testing::Test {
+class BrowserWindowControllerTest : public TestWithFolder, protected ProgramUpToThumbnails {
 protected:
     BrowserWindowControllerTest()
     {
@@ -172,24 +159,7 @@ protected:
         return windows;
     }
 
-    TempFolder folder;
     const fs::path photos = folder / "Photos";
-    Settings settings{""};
-    ImageSorting sorting;
-    GeneralPrefs generalPrefs;
-    BrowserPrefs browserPrefs;
-    DisplayPrefs displayPrefs;
-    MapsPrefs mapsPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    ActionRouter actions;
-    StrayTyping strayTyping;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot root;
-    ThumbnailManager thumbnails{folder / "thumbs.db"};
-    IVUndoManager undo;
-    KXFileOperation fileTasks;
     QPointer<BrowserWindowController> browser;
     QLineEdit *inspectorField = nullptr;
     Names inspected;

@@ -1,12 +1,13 @@
 #include "DTCPathView.h"
 
-#include "../folders/FoldersTest.h"
+#include "ProgramUpToFolders.h"
+#include "support.h"
 
 #include <QTest>
 
 namespace {
 
-class DTCPathViewTest : public FoldersTest {
+class DTCPathViewTest : public TestWithFolder, protected ProgramUpToFolders {
 protected:
     DTCPathViewTest()
     {

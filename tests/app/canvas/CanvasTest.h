@@ -1,14 +1,11 @@
 #pragma once
 
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "IVEditingManager.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
 #include "ImageViewCanvas.h"
+#include "ProgramUpToCommands.h"
 #include "support.h"
 
-class CanvasTest : public testing::Test {
+class CanvasTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     CanvasTest() { KXImageIO::ImageIOInitialize(); }
 
@@ -36,11 +33,4 @@ protected:
             return canvas.drawable() && canvas.drawable()->isSharp();
         });
     }
-
-    TempFolder folder;
-    Settings settings{""};
-    DisplayPrefs displayPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    IVEditingManager edits;
-    ImageManager images;
 };

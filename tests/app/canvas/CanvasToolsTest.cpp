@@ -1,8 +1,6 @@
 #include "CanvasTools.h"
 #include "CanvasTest.h"
-#include "GeneralPrefs.h"
 #include "IVImageCollectionController.h"
-#include "IVUndoManager.h"
 #include "SoftProofing.h"
 #include "imageEdits.h"
 #include "systemImages.h"
@@ -53,8 +51,6 @@ protected:
 
     QImage shown() const { return canvas.drawable()->imageOfSize({1000, 1000}); }
 
-    GeneralPrefs generalPrefs;
-    IVUndoManager undo;
     ZoomController zoom;
     CanvasTools tools;
     ImageViewCanvas canvas{zoom};

@@ -1,8 +1,6 @@
 #include "IVImageCollectionController.h"
 #include "CanvasTest.h"
 #include "CollectionGrid.h"
-#include "GeneralPrefs.h"
-#include "IVUndoManager.h"
 
 #include <algorithm>
 #include <array>
@@ -133,8 +131,6 @@ TEST_F(ImagePaneTest, PicksOneColourInAnyCell)
 
 TEST_F(ImagePaneTest, RatesOneImageFromItsMenu)
 {
-    GeneralPrefs generalPrefs;
-    IVUndoManager undo;
     pane.setImages({a, b});
     ASSERT_TRUE(comesToShow({a, b}));
     QContextMenuEvent event(QContextMenuEvent::Mouse, {10, 10}, {10, 10});

@@ -1,9 +1,8 @@
-#include "IVUndoManager.h"
 
 #include "ExtendedAttributes.h"
-#include "IVEditingManager.h"
 #include "ImageIOInitialize.h"
 #include "ImageNews.h"
+#include "ProgramUpToCommands.h"
 #include "imageEdits.h"
 #include "support.h"
 
@@ -14,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-class IVUndoManagerTest : public testing::Test {
+class IVUndoManagerTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     IVUndoManagerTest()
     {
@@ -37,9 +36,6 @@ protected:
         return ratings;
     }
 
-    TempFolder folder;
-    IVEditingManager manager;
-    IVUndoManager undo;
     ImageList images;
 };
 
@@ -51,11 +47,11 @@ TEST_F(IVUndoManagerTest, bringsBackWhatEachImageHad)
     images[2]->editingObject().change([](Edits &edits) { edits.rating = 4; });
     rate(4);
     EXPECT_EQ(undo.undoManager().undoText(), "Rating");
-    manager.saveChanges();
+    edits.saveChanges();
 
     undo.undoManager().undo();
     EXPECT_EQ(ratings(), QList<int>({0, 3, 4}));
-    manager.saveChanges();
+    edits.saveChanges();
     EXPECT_FALSE(ExtendedAttributes(folder / "a.jpg").value(AttributeNames::rating).isValid());
     EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").value(AttributeNames::rating), 3.0);
 
@@ -120,7 +116,7 @@ TEST_F(IVUndoManagerTest, holdsNoWindowUpWithThousandsOfImages)
     undo.commands().whenKnown({}, [&] { undo.undoManager().undo(); });
     undo.commands().finish();
     EXPECT_EQ(ratings(), QList<int>(images.size(), 3));
-    manager.saveChanges();
+    edits.saveChanges();
     EXPECT_EQ(ExtendedAttributes(folder / "9999").value(AttributeNames::rating), 3.0);
 }
 
@@ -263,7 +259,7 @@ TEST_F(IVUndoManagerTest, givesUpCommandsForASilentDiskAndDoesTheOthers)
 TEST_F(IVUndoManagerTest, writesAWholeStepAtOnce)
 {
     const auto isWritten = [&] {
-        for (const QDeadlineTimer deadline(30'000); manager.hasChanges() && !deadline.hasExpired();)
+        for (const QDeadlineTimer deadline(30'000); edits.hasChanges() && !deadline.hasExpired();)
             std::this_thread::yield();
         return ExtendedAttributes(folder / "a.jpg").value(AttributeNames::orientation).isValid();
     };

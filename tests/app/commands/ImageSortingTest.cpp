@@ -1,18 +1,12 @@
-#include "ImageSorting.h"
 
-#include "BrowserPrefs.h"
 #include "CommandTarget.h"
-#include "DisplayPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVObjectsController.h"
-#include "ImageManager.h"
-#include "VolumeTable.h"
+#include "ProgramUpToCommands.h"
 #include "support.h"
 
 namespace {
 
-class ImageSortingTest : public testing::Test {
+class ImageSortingTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     ImageSortingTest()
     {
@@ -39,15 +33,6 @@ protected:
         return names;
     }
 
-    TempFolder folder;
-    Settings settings{""};
-    BrowserPrefs browserPrefs;
-    DisplayPrefs displayPrefs;
-    IVEditingManager edits;
-    ImageManager images;
-    VolumeTable volumes;
-    IVDirectoryRoot root;
-    ImageSorting sorting;
     IVObjectsController list;
     IVObjectsController other;
 };

@@ -2,9 +2,7 @@
 
 #include "../tasks/ReadingTask.h"
 #include "ExtendedAttributes.h"
-#include "IVEditingManager.h"
-#include "IVUndoManager.h"
-#include "KXFileOperation.h"
+#include "ProgramUpToCommands.h"
 #include "Setting.h"
 #include "support.h"
 
@@ -12,7 +10,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-class FileCommandsTest : public testing::Test {
+class FileCommandsTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     FileCommandsTest()
     {
@@ -28,14 +26,8 @@ protected:
 
     void finish()
     {
-        EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0; }));
+        EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0; }));
     }
-
-    Settings settings;
-    TempFolder folder;
-    IVEditingManager edits;
-    KXFileOperation operations;
-    IVUndoManager undo;
 };
 
 } // namespace
@@ -105,13 +97,13 @@ TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
     const auto left = [&] { return std::distance(fs::directory_iterator(folder / "many"), {}); };
     const auto stopAfterSome = [&] {
         const ptrdiff_t before = left();
-        ASSERT_EQ(operations.numberOfTasks(), 1);
+        ASSERT_EQ(fileTasks.numberOfTasks(), 1);
         EXPECT_TRUE(waitFor([&] { return left() != before; }));
-        operations.stopTask(operations.tasks().first());
+        fileTasks.stopTask(fileTasks.tasks().first());
         finish();
     };
     EXPECT_TRUE(fileCommands::moveToTrash(files, nullptr));
-    EXPECT_FALSE(operations.whyNeeded(files.back()).isEmpty());
+    EXPECT_FALSE(fileTasks.whyNeeded(files.back()).isEmpty());
     stopAfterSome();
     EXPECT_LT(left(), count);
     fileCommands::moveToTrash(files, nullptr);
@@ -154,7 +146,7 @@ TEST_F(FileCommandsTest, LeavesWhatOtherTasksStillNeed)
     Setting<bool>("MoveToTrashAlertSuppress").set(true);
     const auto upload = std::make_shared<ReadingTask>(
         fileCommands::Paths{folder / "a.jpg", folder / "b.jpg"}, folder / "a.jpg");
-    operations.addFileOperation(upload);
+    fileTasks.addFileOperation(upload);
     {
         const NextAlert refusal("Ok");
         EXPECT_FALSE(fileCommands::rename(folder / "a.jpg", "c.jpg", nullptr));

@@ -1,9 +1,7 @@
 #include "keywordMenus.h"
 
-#include "GeneralPrefs.h"
-#include "IVEditingManager.h"
-#include "IVUndoManager.h"
 #include "KeywordsPresetsController.h"
+#include "ProgramUpToCommands.h"
 #include "support.h"
 
 #include <QMenu>
@@ -12,7 +10,7 @@ using testing::ElementsAre;
 
 namespace {
 
-class KeywordMenusTest : public testing::Test {
+class KeywordMenusTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     std::shared_ptr<IVImage> makeImage(const std::string &name, const QStringList &keywords) const
     {
@@ -38,11 +36,6 @@ protected:
         return titles;
     }
 
-    TempFolder folder;
-    Settings settings{""};
-    GeneralPrefs general;
-    IVEditingManager edits;
-    IVUndoManager undo;
     QMenu menu;
 };
 
@@ -75,13 +68,13 @@ TEST_F(KeywordMenusTest, AddsTheKeywordsOfTheChosenSet)
     addKeywordMenus(menu, [&] { return ImageList{image}; });
     addKeywordSetMenu(menu);
 
-    general.keywordSet.set("gone");
+    generalPrefs.keywordSet.set("gone");
     EXPECT_THAT(titles(open(menu, 0)), ElementsAre("first"));
-    general.keywordSet.set("Two");
+    generalPrefs.keywordSet.set("Two");
     open(menu, 0).first()->trigger();
     EXPECT_EQ(image->edits().keywords, QStringList({"mine", "R&B"}));
 
     EXPECT_THAT(titles(open(menu, 2)), ElementsAre("One", "Three", "", "Edit Keyword Sets…"));
     open(menu, 2)[1]->trigger();
-    EXPECT_EQ(general.keywordSet(), "Three");
+    EXPECT_EQ(generalPrefs.keywordSet(), "Three");
 }

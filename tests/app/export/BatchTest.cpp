@@ -4,22 +4,13 @@
 #include "BatchProcessorOperation.h"
 #include "BatchProcessorRenameOperation.h"
 #include "BatchRenameWindowController.h"
-#include "BrowserPrefs.h"
 #include "CameraShot.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
 #include "IPTCPresetsWindowController.h"
 #include "IPTCSavePresetsViewController.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVImageSaver.h"
-#include "IVUndoManager.h"
-#include "ImageManager.h"
-#include "KXFileOperation.h"
 #include "NamingOptions.h"
 #include "NumberField.h"
-#include "VolumeTable.h"
+#include "ProgramUpToCommands.h"
 #include "programFolders.h"
 #include "support.h"
 #include "systemImages.h"
@@ -45,21 +36,9 @@ NamePattern patternOf(const QString &format, QVariantMap values = {})
     return NamePattern(values);
 }
 
-class BatchTest : public testing::Test {
+class BatchTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     static void SetUpTestSuite() { installSystemImages(); }
-
-    std::string run(const std::string &command) const
-    {
-        return output("cd " + quoted(folder.path()) + " && " + command);
-    }
-
-    // Each holds its own name.
-    void make(const Names &names) const
-    {
-        for (const std::string &name : names)
-            writeFile(folder / name, name);
-    }
 
     Files files() const
     {
@@ -81,12 +60,12 @@ protected:
 
     void finish()
     {
-        EXPECT_TRUE(waitFor([&] { return tasks.numberOfTasks() == 0; }));
+        EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0; }));
     }
 
     void perform(const KXFileOperation::TaskPtr &task)
     {
-        tasks.addFileOperation(task);
+        fileTasks.addFileOperation(task);
         finish();
     }
 
@@ -105,16 +84,6 @@ protected:
         perform(std::make_shared<BatchProcessorOperation>(
             imagesOf(names), processor, SaveSettings{.type = "public.png", .box = box, .turnsBox = true}));
     }
-
-    TempFolder folder;
-    Settings settings;
-    GeneralPrefs general;
-    DisplayPrefs display;
-    FontsAndColorsPrefs colors;
-    IVEditingManager editing;
-    ImageManager imageManager;
-    IVUndoManager undo;
-    KXFileOperation tasks;
 };
 
 TEST_F(BatchTest, NamesStayVisibleAndInTheirFolder)
@@ -162,8 +131,8 @@ TEST_F(BatchTest, RenamingLosesNothing)
             {{"a.jpg", "a.jpg"}, {"b.jpg", "b.jpg"}, {"d.jpg", "c.jpg"}}},
     };
     for (const auto &[what, others, from, to, after] : cases) {
-        make(others);
-        make(from);
+        makeFiles(others);
+        makeFiles(from);
         renaming(from, to)->run({});
         EXPECT_EQ(files(), after) << what;
         run("rm -- *");
@@ -174,7 +143,7 @@ TEST_F(BatchTest, ARingThatFailsGoesBack)
 {
     // The picture fits its new name, but its sidecar doesn't.
     const std::string longName = std::string(250, 'x') + ".jpg";
-    make({"a.jpg", "a.jpg.xmp", "b.jpg", longName});
+    makeFiles({"a.jpg", "a.jpg.xmp", "b.jpg", longName});
     const Files before = files();
     renaming({"b.jpg", "a.jpg", longName}, {"a.jpg", longName, "b.jpg"})->run({});
     EXPECT_EQ(files(), before);
@@ -185,7 +154,7 @@ TEST_F(BatchTest, EqualNamesAreNumberedAndUndoneInOneStep)
     Names names;
     for (int i = 0; i < 120; ++i)
         names.push_back("x " + std::to_string(119 - i) + ".jpg");
-    make(names);
+    makeFiles(names);
     const Files before = files();
     const ImageList images = imagesOf(names);
     undo.change("Rating", {images[7]}, [](Edits &edits) { edits.rating = 3; });
@@ -212,8 +181,8 @@ TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
     bool isKilled = true;
     for (int renames = 1; isKilled; ++renames) {
         SCOPED_TRACE(renames);
-        make(from);
-        make({"a.xmp"});
+        makeFiles(from);
+        makeFiles({"a.xmp"});
         const Files before = files();
         isKilled = isKilledAtRename(renames, [&] { renaming(from, to)->run({}); });
         if (isKilled) {
@@ -238,7 +207,7 @@ TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
 
 TEST_F(BatchTest, UndoGivesBackNamesThatDifferOnlyInTheirLetterCase)
 {
-    make({"a.jpg", "A.JPG", "B.jpg", "b.jpg"});
+    makeFiles({"a.jpg", "A.JPG", "B.jpg", "b.jpg"});
     const Files before = files();
     BatchProcessorRenameOperation::renameAll(imagesOf({"a.jpg", "A.JPG", "b.jpg"}), {.name = patternOf("x")});
     finish();
@@ -251,7 +220,7 @@ TEST_F(BatchTest, UndoGivesBackNamesThatDifferOnlyInTheirLetterCase)
 TEST_F(BatchTest, ExportGoesOnAfterABadPictureAndReplacesNoSource)
 {
     run("convert -size 400x300 xc:red 1.png && convert -size 30x40 xc:blue 2.png && cp 2.png 2.gif");
-    make({"bad.png"});
+    makeFiles({"bad.png"});
     const Files before = files();
     const NextAlert report("Ok");
     exportAll(
@@ -273,7 +242,7 @@ TEST_F(BatchTest, ExportAsksAboutNamesThatAreTaken)
     } cases[] = {{"Skip", "./c.png\n"}, {"Stop", ""}, {"Rename", "./a 1.png\n./b 1.png\n./c.png\n"},
         {"Replace", "./a.png\n./b.png\n./c.png\n"}};
     for (const auto &[button, written] : cases) {
-        make({"a.png", "b.png"});
+        makeFiles({"a.png", "b.png"});
         const NextAlert alert(button, true);
         exportAll({"a.gif", "b.gif", "c.gif"}, {});
         EXPECT_EQ(run("find -name '*.png' -size +20c | LC_ALL=C sort; rm *.png"), written) << button;
@@ -383,7 +352,7 @@ TEST_F(BatchTest, MetadataChangesByThePresetOfTheLastTimeAndNeverByNone)
     IPCTPresetsController presets;
     presets.setPresets({{{"name", "Mine"}, {"values", QVariantMap{{"IPTC/Credit", "Ann"}}}}});
     presets.save();
-    make({"a.jpg"});
+    makeFiles({"a.jpg"});
     for (const char *preset : {"", "Mine"}) {
         BatchMetadataChangeWindowController window(imagesOf({"a.jpg"}), nullptr);
         auto *chooser = window.findChild<IPTCSavePresetsViewController *>();
@@ -399,11 +368,8 @@ TEST_F(BatchTest, MetadataChangesByThePresetOfTheLastTimeAndNeverByNone)
 
 TEST_F(BatchTest, ACustomNameIsForOneFolderAndOnePreset)
 {
-    const BrowserPrefs browser;
-    VolumeTable volumes;
-    IVDirectoryRoot root;
     fs::create_directory(folder / "other");
-    make({"a.jpg", "b.jpg", "other/c.jpg"});
+    makeFiles({"a.jpg", "b.jpg", "other/c.jpg"});
     const auto stateAfter = [&](const char *name, const QVariantMap &state, bool isReady) {
         BatchRenameWindowController window(imagesOf({name}).first(), "Rename", nullptr);
         window.setCurrentState(state);
@@ -420,7 +386,7 @@ TEST_F(BatchTest, ACustomNameIsForOneFolderAndOnePreset)
     stateAfter("other/c.jpg", wedding, false);
 
     // An export asks for no name.
-    general.batchConvertInfo.set({{"renameInfo", wedding}});
+    generalPrefs.batchConvertInfo.set({{"renameInfo", wedding}});
     for (const auto &[name, example] : {std::pair("b.jpg", "Wedding-001.jpg"), {"other/c.jpg", "c.jpg"}}) {
         const BatchExportWindowController window(imagesOf({name}), nullptr);
         EXPECT_EQ(window.findChild<BatchRenameWindowController *>()->exampleStringValue(), example);
@@ -429,10 +395,7 @@ TEST_F(BatchTest, ACustomNameIsForOneFolderAndOnePreset)
 
 TEST_F(BatchTest, AnExportBeginsOutsideALibrary)
 {
-    const BrowserPrefs browser;
-    VolumeTable volumes;
-    IVDirectoryRoot root;
-    make({"a.jpg"});
+    makeFiles({"a.jpg"});
     const ImageList images = imagesOf({"a.jpg"});
     images.first()->setIsInReadOnlyLibrary();
     const BatchExportWindowController window(images, nullptr);
@@ -441,9 +404,6 @@ TEST_F(BatchTest, AnExportBeginsOutsideALibrary)
 
 TEST_F(BatchTest, TheExportWindowMakesItsFolderAndRemembers)
 {
-    const BrowserPrefs browser;
-    VolumeTable volumes;
-    IVDirectoryRoot root;
     run("convert -size 800x600 xc:red a.jpg");
     for (const bool isFirst : {true, false}) {
         BatchExportWindowController window(imagesOf({"a.jpg"}), nullptr);
@@ -468,14 +428,11 @@ TEST_F(BatchTest, TheExportWindowMakesItsFolderAndRemembers)
     }
     EXPECT_EQ(
         run("identify -format '%f %m %wx%h, ' new/deep/*"), "a_1.png PNG 480x360, a_1.tiff TIFF 480x360, ");
-    EXPECT_EQ(general.batchConvertInfo().value("folderList").toList().size(), 1);
+    EXPECT_EQ(generalPrefs.batchConvertInfo().value("folderList").toList().size(), 1);
 }
 
 TEST_F(BatchTest, AnExportGoesBesideThePicturesAtHand)
 {
-    const BrowserPrefs browser;
-    VolumeTable volumes;
-    IVDirectoryRoot root;
     run("mkdir one two one/Web two/Web && convert -size 8x6 xc:red one/a.jpg && cp one/a.jpg two/b.jpg");
     for (const auto &[name, typed] : {std::pair("one/a.jpg", "Web"), {"two/b.jpg", ""}}) {
         BatchExportWindowController window(imagesOf({name}), nullptr);
@@ -487,7 +444,7 @@ TEST_F(BatchTest, AnExportGoesBesideThePicturesAtHand)
     EXPECT_EQ(run("ls one/Web two/Web"), "one/Web:\na.jpg\n\ntwo/Web:\nb.jpg\n");
 
     // What goes among the originals in one folder doesn't go there in the next.
-    general.batchConvertInfo.set({});
+    generalPrefs.batchConvertInfo.set({});
     BatchExportWindowController(imagesOf({"one/a.jpg"}), nullptr).reject();
     const BatchExportWindowController window(imagesOf({"two/b.jpg"}), nullptr);
     EXPECT_TRUE(

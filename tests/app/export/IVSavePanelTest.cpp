@@ -1,12 +1,7 @@
 #include "IVSavePanel.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
-#include "IVEditingManager.h"
 #include "IVImageSaver.h"
-#include "ImageManager.h"
-#include "KXFileOperation.h"
 #include "NumberField.h"
+#include "ProgramUpToCommands.h"
 #include "support.h"
 
 #include <QCheckBox>
@@ -15,10 +10,8 @@
 
 namespace {
 
-class IVSavePanelTest : public testing::Test {
+class IVSavePanelTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
-    void run(const std::string &command) const { output("cd " + quoted(folder.path()) + " && " + command); }
-
     IVSavePanel *open(const std::string &name)
     {
         IVSavePanel::runSavePanelForImage(IVImage::imageWithPath(folder / name), &window);
@@ -36,17 +29,9 @@ protected:
     {
         static_cast<QDialog *>(panel)->accept();
         EXPECT_TRUE(
-            waitFor([&] { return !window.findChild<IVSavePanel *>() && tasks.numberOfTasks() == 0; }));
+            waitFor([&] { return !window.findChild<IVSavePanel *>() && fileTasks.numberOfTasks() == 0; }));
     }
 
-    TempFolder folder;
-    Settings settings;
-    GeneralPrefs general;
-    DisplayPrefs display;
-    FontsAndColorsPrefs colors;
-    IVEditingManager editing;
-    ImageManager images;
-    KXFileOperation tasks;
     QWidget window;
 };
 

@@ -1,8 +1,6 @@
 #include "Printing.h"
-#include "DisplayPrefs.h"
-#include "IVEditingManager.h"
-#include "ImageManager.h"
 #include "PrintTask.h"
+#include "ProgramUpToCommands.h"
 #include "StoredEdits.h"
 #include "support.h"
 
@@ -10,13 +8,8 @@
 
 namespace {
 
-class PrintingTest : public testing::Test {
+class PrintingTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
-    std::string run(const std::string &command) const
-    {
-        return output("cd " + quoted(folder.path()) + " && " + command);
-    }
-
     ImageList makeImages(std::initializer_list<std::string> colors) const
     {
         ImageList made;
@@ -44,12 +37,6 @@ protected:
               "TrueColor"
               " -format '%[hex:p{0,0}] %[hex:p{1,0}] %[hex:p{0,1}] %[hex:p{1,1}]\n' info:");
     }
-
-    TempFolder folder;
-    Settings settings;
-    DisplayPrefs display;
-    IVEditingManager editing;
-    ImageManager images;
 };
 
 TEST_F(PrintingTest, PrintsSevenPicturesOnTwoPagesWithTheirEdits)
@@ -122,7 +109,7 @@ TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
     const ImageList one = makeImages({"red"});
     const std::string old = readFile(folder / "red.png");
     one.front()->editingObject().change([](Edits &edits) { edits.frames[0].orientation = 6; });
-    editing.saveChanges();
+    edits.saveChanges();
     print({one, {}}, "red.png");
     EXPECT_EQ(run("head -c 4 red.png"), "%PDF");
     EXPECT_TRUE(StoredEdits::read(folder / "red.png", {}).isEmpty);

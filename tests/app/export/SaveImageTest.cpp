@@ -1,10 +1,8 @@
 #include "saveImage.h"
 #include "BatchTargets.h"
-#include "DisplayPrefs.h"
-#include "IVEditingManager.h"
 #include "IVImageDrawable.h"
 #include "IVImageStandardFilters.h"
-#include "ImageManager.h"
+#include "ProgramUpToCommands.h"
 #include "StoredEdits.h"
 #include "Trash.h"
 #include "support.h"
@@ -35,14 +33,9 @@ double largestDifference(QImage a, QImage b)
     return largest;
 }
 
-class SaveImageTest : public testing::Test {
+class SaveImageTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     static void SetUpTestSuite() { installSystemImages(); }
-
-    std::string run(const std::string &command) const
-    {
-        return output("cd " + quoted(folder.path()) + " && " + command);
-    }
 
     // Stored 120 x 80 and lying on its side; cropped and brightened it is 60 x 100.
     std::shared_ptr<IVImage> makePhoto(const fs::path &file, const std::string &tags = {})
@@ -65,7 +58,7 @@ protected:
             edits.keywords.append("Åland");
             edits.rating = 4;
         });
-        editing.saveChanges();
+        edits.saveChanges();
         return image;
     }
 
@@ -91,12 +84,6 @@ protected:
         std::ranges::sort(names);
         return names;
     }
-
-    TempFolder folder;
-    Settings settings;
-    DisplayPrefs display;
-    IVEditingManager editing;
-    ImageManager images;
 };
 
 TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
@@ -214,7 +201,7 @@ TEST_F(SaveImageTest, KeepsTheItemsOfAListAsTheyWere)
         EXPECT_EQ(run("exiftool -s3 -sep '|' -By-line -Creator -Keywords -Subject b.jpg"),
             "Ann|Roe, Bob|Me\nAnn|Roe, Bob|Me\nDoe, John|John|a\nDoe, John|John|a\n")
             << tags;
-        editing.saveChanges();
+        edits.saveChanges();
         KXFSRef::removed(folder / "a.jpg");
     }
 }
@@ -308,13 +295,13 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
             edits.filters = brighter();
             edits.rating = 4;
         });
-        editing.saveChanges();
+        edits.saveChanges();
         fs::remove(folder / "made.jpg");
         const QImage before = look(photo);
 
         saveImage(*photo, file, {.encoder = {.quality = 1}, .includeMetadata = false}, {.replaces = true});
         EXPECT_LE(largestDifference(look(photo), before), 8) << file;
-        editing.saveChanges();
+        edits.saveChanges();
         const Edits stored = StoredEdits::read(file, {}).edits;
         EXPECT_TRUE(stored.looksLike(photo->edits())) << file;
         EXPECT_FALSE(stored.frame(0).crop || stored.filters) << file;
@@ -460,13 +447,13 @@ TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
     link->edits();
     photo->editingObject().change(
         [](Edits &edits) { edits.frames[Edits::AllFrames].crop = QRect(10, 10, 100, 60); });
-    editing.saveChanges();
+    edits.saveChanges();
 
     EXPECT_TRUE(waitFor([&] { return link->edits() == photo->edits(); }));
 
     saveImage(*link, folder / "link.jpg", {}, {.replaces = true});
     EXPECT_TRUE(waitFor([&] { return photo->edits().looksLike({}); }));
-    editing.saveChanges();
+    edits.saveChanges();
     EXPECT_TRUE(StoredEdits::read(folder / "a.jpg", {}).edits.looksLike({}));
     EXPECT_EQ(run("identify -format %wx%h a.jpg"), "100x60");
 }
@@ -481,7 +468,7 @@ TEST_F(SaveImageTest, OverAnotherInheritsNothingAndLosesNothing)
     EXPECT_EQ(readFile(folder / "b.jpg"), old);
 
     saveImage(*photo, folder / "b.jpg", {}, {.replaces = true});
-    editing.saveChanges();
+    edits.saveChanges();
     EXPECT_THAT(names(), ElementsAre("a.jpg", "b.jpg"));
     EXPECT_TRUE(StoredEdits::read(folder / "b.jpg", {}).isEmpty);
     EXPECT_NE(other->path(), folder / "b.jpg");
@@ -497,9 +484,9 @@ TEST_F(SaveImageTest, OverAnotherGetsNoEditsByALinkToTheOld)
     const auto watch = link->fsRef().watch();
     EXPECT_FALSE(link->edits().looksLike({}));
     saveImage(*photo, folder / "b.jpg", {}, {.replaces = true});
-    editing.discardAttributesForPath(link->path()); // as a refresh does
+    edits.discardAttributesForPath(link->path()); // as a refresh does
     EXPECT_TRUE(waitFor([&] { return link->edits().looksLike({}); }));
-    editing.saveChanges();
+    edits.saveChanges();
     EXPECT_TRUE(StoredEdits::read(folder / "b.jpg", {}).isEmpty);
 }
 

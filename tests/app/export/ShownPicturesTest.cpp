@@ -1,24 +1,21 @@
-#include "../folders/FoldersTest.h"
-
 #include "CpuRenderer.h"
 #include "ExtendedAttributes.h"
 #include "FileFacts.h"
 #include "IVColorSpace.h"
-#include "IVUndoManager.h"
-#include "KXFileOperation.h"
 #include "Metadata.h"
+#include "ProgramUpToCommands.h"
 #include "Setting.h"
 #include "SystemImageDestination.h"
 #include "ThumbnailManager.h"
 #include "fileCommands.h"
 #include "imageEdits.h"
 #include "saveImage.h"
+#include "support.h"
 
 #include <algorithm>
 #include <array>
 #include <iostream>
 #include <random>
-#include <set>
 #include <thread>
 
 #include <QCoreApplication>
@@ -175,7 +172,7 @@ struct Model {
     }
 };
 
-class ShownPicturesTest : public FoldersTest {
+class ShownPicturesTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     static constexpr size_t count = 8;
     static constexpr QSize box{64, 64};
@@ -406,8 +403,6 @@ protected:
     int lastName = 0;
     int numberOfPlace = 0;
     const fs::path database = folder / "thumbs.db";
-    KXFileOperation operations;
-    IVUndoManager undo;
     std::unique_ptr<ThumbnailManager> thumbnails = std::make_unique<ThumbnailManager>(database);
     std::shared_ptr<IVDirectory> directory;
     std::shared_ptr<IVDirectory::Scan> scan;

@@ -1,11 +1,9 @@
-#include "DisplayPrefs.h"
-#include "IVEditingManager.h"
 #include "IVImageDrawable.h"
-#include "ImageManager.h"
 #include "ImagePixels.h"
 #include "ImageProperties.h"
 #include "MediaPlayer.h"
 #include "MoviePoster.h"
+#include "ProgramUpToImages.h"
 #include "support.h"
 
 #include <cmath>
@@ -15,7 +13,7 @@
 
 namespace {
 
-class IVImageTest : public testing::Test {
+class IVImageTest : public TestWithFolder, protected ProgramUpToImages {
 protected:
     // An 80 x 60 picture: red above, green at the left below, blue at the right below.
     std::shared_ptr<IVImage> makeImage(const std::string &name, const std::string &options = {}) const
@@ -52,12 +50,6 @@ protected:
             }
         }
     }
-
-    TempFolder folder;
-    Settings settings{""};
-    DisplayPrefs display;
-    IVEditingManager edits;
-    ImageManager manager;
 };
 
 TEST_F(IVImageTest, DrawsEveryOrientation)

@@ -1,8 +1,6 @@
-#include "ImageManager.h"
 
-#include "DisplayPrefs.h"
-#include "IVEditingManager.h"
 #include "IVImageDrawable.h"
+#include "ProgramUpToImages.h"
 #include "support.h"
 
 #include <fstream>
@@ -13,12 +11,11 @@
 
 namespace {
 
-class ImageManagerTest : public testing::Test {
+class ImageManagerTest : public TestWithFolder, protected ProgramUpToImages {
 protected:
     ImageManagerTest()
     {
-        QObject::connect(
-            &manager, &ImageManager::failed, [this](const auto &image) { failed.append(image); });
+        QObject::connect(&images, &ImageManager::failed, [this](const auto &image) { failed.append(image); });
     }
 
     std::shared_ptr<IVImage> makeImage(const std::string &name) const
@@ -32,20 +29,15 @@ protected:
         return image->state() == IVImage::State::Loaded;
     }
 
-    TempFolder folder;
-    Settings settings{""};
-    DisplayPrefs display;
-    IVEditingManager edits;
-    ImageManager manager;
     ImageList failed;
 };
 
 TEST_F(ImageManagerTest, LoadsForAllWhoAskAndLetsGo)
 {
     const auto image = makeImage("a.jpg");
-    QSignalSpy busy(&manager, &ImageManager::busyChanged);
-    auto first = manager.preloadImage(image);
-    auto second = manager.loadImage(image);
+    QSignalSpy busy(&images, &ImageManager::busyChanged);
+    auto first = images.preloadImage(image);
+    auto second = images.loadImage(image);
     EXPECT_TRUE(waitFor([&] { return busy.size() == 2; }));
     EXPECT_TRUE(isLoaded(image));
     first.reset();
@@ -56,23 +48,23 @@ TEST_F(ImageManagerTest, LoadsForAllWhoAskAndLetsGo)
 
 TEST_F(ImageManagerTest, StepsThroughAnythingWithoutFailures)
 {
-    ImageList images;
+    ImageList all;
     for (const char *name : {"a.jpg", "b.png", "c.tiff", "d.jpg"})
-        images.append(makeImage(name));
+        all.append(makeImage(name));
     output("ffmpeg -v error -f lavfi -i testsrc=s=640x480:d=2 -c:v mpeg4 " + quoted(folder / "e.mkv"));
-    images.append(IVImage::imageWithPath(folder / "e.mkv"));
+    all.append(IVImage::imageWithPath(folder / "e.mkv"));
     writeFile(folder / "f.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="600" height="800"/>)");
     output("rsvg-convert -f pdf -o " + quoted(folder / "f.pdf") + ' ' + quoted(folder / "f.svg"));
-    images.append(IVImage::imageWithPath(folder / "f.pdf"));
+    all.append(IVImage::imageWithPath(folder / "f.pdf"));
 
     ImageManager::RequestPtr current;
     ImageManager::RequestPtr next;
     std::unique_ptr<IVImageDrawable> drawable;
     QImage canvas(640, 480, QImage::Format_RGB32);
     for (int step = 0; step < 200; ++step) {
-        const auto &image = images[(step * 5 / 4) % images.size()]; // also past one
-        current = manager.loadImage(image);
-        next = manager.preloadImage(images[(step * 5 / 4 + 1) % images.size()]);
+        const auto &image = all[(step * 5 / 4) % all.size()]; // also past one
+        current = images.loadImage(image);
+        next = images.preloadImage(all[(step * 5 / 4 + 1) % all.size()]);
         // Sometimes the picture is awaited, sometimes half of it is drawn, sometimes it is skipped.
         if (step % 4 == 0) {
             ASSERT_TRUE(waitFor([&] { return isLoaded(image); })) << step;
@@ -89,7 +81,7 @@ TEST_F(ImageManagerTest, StepsThroughAnythingWithoutFailures)
     current.reset();
     next.reset();
     EXPECT_TRUE(failed.isEmpty());
-    for (const auto &image : images)
+    for (const auto &image : all)
         EXPECT_TRUE(waitFor([&] { return image->state() == IVImage::State::Unloaded; })) << image->path();
 }
 
@@ -113,7 +105,7 @@ TEST_F(ImageManagerTest, TellsWhatCannotBeLoaded)
 {
     writeFile(folder / "a.jpg", "no picture");
     const auto image = IVImage::imageWithPath(folder / "a.jpg");
-    const auto request = manager.loadImage(image);
+    const auto request = images.loadImage(image);
     EXPECT_TRUE(waitFor([&] { return failed == ImageList{image}; }));
     EXPECT_EQ(image->state(), IVImage::State::Failed);
 }

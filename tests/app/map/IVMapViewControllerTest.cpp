@@ -1,17 +1,8 @@
 #include "IVMapViewController.h"
 
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVMapView.h"
-#include "IVUndoManager.h"
-#include "ImageManager.h"
-#include "MapsPrefs.h"
+#include "ProgramUpToCommands.h"
 #include "TileServerNotice.h"
-#include "VolumeTable.h"
 #include "support.h"
 
 #include <algorithm>
@@ -64,14 +55,14 @@ private:
     QByteArray m_tile;
 };
 
-class IVMapViewControllerTest : public testing::Test {
+class IVMapViewControllerTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     IVMapViewControllerTest()
     {
-        general.mapStartingLocation.set({{"lat", 47.0}, {"lng", 8.0}});
-        general.mapZoom.set(6);
-        maps.mapTiles.set({});
-        maps.satelliteTiles.set({});
+        generalPrefs.mapStartingLocation.set({{"lat", 47.0}, {"lng", 8.0}});
+        generalPrefs.mapZoom.set(6);
+        mapsPrefs.mapTiles.set({});
+        mapsPrefs.satelliteTiles.set({});
         open();
     }
 
@@ -110,18 +101,6 @@ protected:
         QTest::mouseMove(&view(), to);
     }
 
-    TempFolder folder;
-    Settings settings{""};
-    GeneralPrefs general;
-    BrowserPrefs browser;
-    DisplayPrefs display;
-    MapsPrefs maps;
-    FontsAndColorsPrefs theme;
-    VolumeTable volumes;
-    IVEditingManager editing;
-    ImageManager loader;
-    IVDirectoryRoot root;
-    IVUndoManager undo;
     ImageList images;
     IVObjectsController list;
     std::unique_ptr<IVMapViewController> pane;
@@ -144,7 +123,7 @@ TEST_F(IVMapViewControllerTest, GroupsByPlaceAndByDistance)
 
 TEST_F(IVMapViewControllerTest, AClusterSelectsItsPicturesAndTheMapFollowsOtherSelections)
 {
-    maps.useCluster.set(true);
+    mapsPrefs.useCluster.set(true);
     const ImageList near{picture({{46, 7}}), picture({{46.01, 7.01}})};
     const auto far = picture({{-33.8568, 151.2153}});
     picture({});
@@ -159,7 +138,7 @@ TEST_F(IVMapViewControllerTest, AClusterSelectsItsPicturesAndTheMapFollowsOtherS
     list.selectImages({far});
     EXPECT_THAT(pane->titleString().toStdString(), testing::StartsWith("S 33° 51' 24.48\", E 151° 12' 55."));
     open();
-    maps.displayGPSInDecimalDegrees.set(true);
+    mapsPrefs.displayGPSInDecimalDegrees.set(true);
     EXPECT_THAT(pane->titleString().toStdString(), testing::StartsWith("-33.856800, 151.215"));
 
     list.setImages({images.last()});
@@ -192,7 +171,7 @@ TEST_F(IVMapViewControllerTest, OnlyAFinishedDragOfAnUnlockedPinMovesItsPictures
     undo.undoManager().undo();
     EXPECT_TRUE(getsPins(1));
 
-    general.mapLocked.set(true);
+    generalPrefs.mapLocked.set(true);
     hold(headOf(home), target);
     QTest::mouseRelease(&view(), Qt::LeftButton, {}, target);
     EXPECT_EQ(undo.undoManager().index(), 0);
@@ -268,7 +247,7 @@ TEST_F(IVMapViewControllerTest, FindsATownByItsCountry)
 TEST_F(IVMapViewControllerTest, AsksAServerOnlyWithConsentAndForWhatIsInSight)
 {
     TileServer server;
-    maps.mapTiles.set(QString("http://127.0.0.1:%1/{z}/{x}/{y}.png").arg(server.serverPort()));
+    mapsPrefs.mapTiles.set(QString("http://127.0.0.1:%1/{z}/{x}/{y}.png").arg(server.serverPort()));
     const auto hasAtlas = [this] { return view().grab(), view().ground().atlas(); };
     const auto getsAtlas = [&] { return waitFor(hasAtlas) || waitFor(hasAtlas) || waitFor(hasAtlas); };
     ASSERT_TRUE(getsAtlas());

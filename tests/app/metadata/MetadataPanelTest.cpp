@@ -1,18 +1,10 @@
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
 #include "ExifNameTextField.h"
 #include "ExifTableView.h"
 #include "ExifTextField.h"
-#include "GeneralPrefs.h"
-#include "IVEditingManager.h"
 #include "IVMetadataSidebarViewController.h"
-#include "IVUndoManager.h"
-#include "ImageManager.h"
-#include "KXFileOperation.h"
 #include "KXTokenField.h"
-#include "MapsPrefs.h"
+#include "ProgramUpToCommands.h"
 #include "RateView.h"
-#include "StrayTyping.h"
 #include "support.h"
 
 #include <QDateTimeEdit>
@@ -24,7 +16,7 @@ using testing::ElementsAre;
 
 namespace {
 
-class MetadataPanelTest : public testing::Test {
+class MetadataPanelTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     MetadataPanelTest()
     {
@@ -75,17 +67,6 @@ protected:
         QTest::keyClick(field, end);
     }
 
-    TempFolder folder;
-    Settings settings{""};
-    GeneralPrefs general;
-    BrowserPrefs browser;
-    DisplayPrefs display;
-    MapsPrefs maps;
-    IVEditingManager edits;
-    ImageManager manager;
-    IVUndoManager undo;
-    KXFileOperation fileTasks;
-    StrayTyping strayTyping;
     IVMetadataSidebarViewController panel{"test"};
 };
 
@@ -111,7 +92,7 @@ TEST_F(MetadataPanelTest, ListsWhatAPictureSays)
     EXPECT_EQ(iptc.at("Date Created"), "2024-02-29T23:30:00.000Z");
     EXPECT_EQ(facts(blocks[3]).at("Latitude"), "S 10° 30' 0.00\"");
 
-    maps.displayGPSInDecimalDegrees.set(true);
+    mapsPrefs.displayGPSInDecimalDegrees.set(true);
     EXPECT_EQ(facts(tagBlocks(image.get())[3]).at("Latitude"), "-10.500000");
 }
 
@@ -156,7 +137,7 @@ TEST_F(MetadataPanelTest, TellsWhatSeveralImagesHaveInCommon)
     EXPECT_FALSE(lines["Filename"].isEditable);
     EXPECT_FALSE(lines.contains("Flash")); // which none of them tells
 
-    general.autoSyncMetadata.set(false);
+    generalPrefs.autoSyncMetadata.set(false);
     EXPECT_TRUE(shows("City", "Mainz", false));
 }
 
@@ -216,7 +197,7 @@ TEST_F(MetadataPanelTest, ChangesOnlyWhatWasTypedInAllSelectedImages)
     EXPECT_TRUE(
         waitFor([&] { return comment()->toPlainText().isEmpty() && keywords()->tokens().isEmpty(); }));
 
-    general.autoSyncMetadata.set(false);
+    generalPrefs.autoSyncMetadata.set(false);
     EXPECT_TRUE(waitFor([&] { return !tellsOfSeveral(); }));
     type(comment(), "One");
     EXPECT_EQ(images[0]->edits().iptc.value("UserComment"), "One");

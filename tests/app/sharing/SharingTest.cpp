@@ -1,23 +1,13 @@
-#include "BrowserPrefs.h"
 #include "CameraShot.h"
 #include "CommandTarget.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
 #include "HandOverTask.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVObjectsController.h"
-#include "ImageManager.h"
-#include "ImageSorting.h"
-#include "KXFileOperation.h"
 #include "Notifier.h"
 #include "PreferredTheme.h"
+#include "ProgramUpToThumbnails.h"
 #include "ScratchFolder.h"
 #include "SignInPanel.h"
-#include "ThumbnailManager.h"
 #include "UploadWindow.h"
-#include "VolumeTable.h"
 #include "WebAccountsPreferencePane.h"
 #include "WebAccountsPrefs.h"
 #include "WebServices.h"
@@ -128,7 +118,7 @@ protected:
 
     SharingTest()
     {
-        settings.setValues(services.settings());
+        program.settings.setValues(services.settings());
         setDefaultMailProgram("true");
         desktop.registerObject("/org/freedesktop/Notifications", &reports, QDBusConnection::ExportAllSlots);
         desktop.registerService("org.freedesktop.Notifications");
@@ -226,7 +216,7 @@ protected:
         auto &window = shown<UploaderController>();
         window.findChild<QComboBox *>()->setCurrentIndex(client);
         click(window, "Write Message");
-        EXPECT_TRUE(waitFor([this] { return tasks.numberOfTasks() == 0; }));
+        EXPECT_TRUE(waitFor([this] { return program.fileTasks.numberOfTasks() == 0; }));
     }
 
     SessionBus bus;
@@ -238,21 +228,10 @@ protected:
     TempFolder photos;
     TempFolder programs;
 
-    Settings settings{{}};
-    GeneralPrefs generalPrefs;
+    ProgramUpToThumbnails program;
     PreferredTheme theme;
-    BrowserPrefs browserPrefs;
-    DisplayPrefs displayPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    ImageSorting sorting;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager imageManager;
-    IVDirectoryRoot folders;
-    ThumbnailManager thumbnails{programs / "thumbs.db"};
     WebAccountsPrefs accounts;
     ScratchFolder scratch;
-    KXFileOperation tasks;
 
     ImageList images;
     CommandTarget commands;
@@ -306,14 +285,14 @@ TEST_P(EachServiceTest, GoesOnAfterSilenceUnlessItLastsAndEndsAtAStop)
     chooseAlbum(window, "C");
     click(window, "Publish");
     ASSERT_TRUE(waitFor([&] { return services.state().value("hanging") == 1; }));
-    tasks.stopTask(tasks.tasks().first());
+    program.fileTasks.stopTask(program.fileTasks.tasks().first());
     EXPECT_THAT(report(), testing::EndsWith("\nUploaded 1 images. Stopped with 2 to go."));
     EXPECT_THAT(services.album("C"), ElementsAre("old", "1" + jpg));
 
     for (const char *name : {"4 hang.jpg", "5 hang.jpg", "6.jpg"})
         addPhoto(name);
     UploadWindow &again = openWindow(service);
-    settings.set("WebTimeout", 3);
+    program.settings.set("WebTimeout", 3);
     EXPECT_THAT(publish(again, "b"),
         HasSubstr("5 hang.jpg and 1 more: Request timeout\nUploaded 2 images, failed 4 images."));
 }
@@ -428,7 +407,7 @@ TEST_F(SharingTest, TellsOfSuccessWhereTheDesktopHasNoNotifications)
     chooseAlbum(window, "C");
     const NextAlert alert("Ok", true);
     click(window, "Publish");
-    EXPECT_TRUE(waitFor([this] { return settings.value("FlickrAlertSuppress").toBool(); }));
+    EXPECT_TRUE(waitFor([this] { return program.settings.value("FlickrAlertSuppress").toBool(); }));
     EXPECT_EQ(alert.text(), "Flickr: Upload complete!\nUploaded 1 images.");
 }
 
@@ -437,7 +416,7 @@ TEST_F(SharingTest, KeepsTheSecretOfAKeyInTheKeyringOnly)
     addPhoto("1.jpg");
     openWindow("Flickr");
     EXPECT_THAT(Keyring::secretsFor("API"), HasSubstr("s~cret&"));
-    EXPECT_TRUE(waitFor([this] { return !settings.value("FlickrSecret").isValid(); }));
+    EXPECT_TRUE(waitFor([this] { return !program.settings.value("FlickrSecret").isValid(); }));
 }
 
 TEST_F(SharingTest, TellsOfAKeyringThatStaysLocked)
@@ -524,7 +503,7 @@ TEST_F(SharingTest, AMistypedKeyCanBeMended)
 {
     if (!WebService::named("Dropbox")->built.key.isEmpty())
         GTEST_SKIP() << "The build has a key";
-    settings.set("DropboxKey", "ke");
+    program.settings.set("DropboxKey", "ke");
     addPhoto("1.jpg");
     commands.command("shareOnDropbox")->run();
     SignInPanel &panel = shown<SignInPanel>();

@@ -225,7 +225,8 @@ TEST_F(IconThumbnailViewTest, TakesFilesWithoutLosingOriginals)
         for (const auto &file : files)
             dropped.emplace_back(file.string(), action);
     };
-    const std::string odd = data / "a #%41\xff.jpg";
+    const TempFolder elsewhere;
+    const std::string odd = elsewhere / "a #%41\xff.jpg";
     drop(odd, Qt::CopyAction);
     drop(odd, Qt::CopyAction | Qt::MoveAction);
     drop(odd, Qt::CopyAction | Qt::MoveAction, Qt::ControlModifier);
@@ -286,7 +287,7 @@ TEST_F(IconThumbnailViewTest, ShowsTransparencyIfTheUserWantsIt)
         return waitFor(
             [&] { return view.viewport()->grab().toImage().pixelColor(middleOf(0)).rgb() == color.rgb(); });
     };
-    EXPECT_TRUE(shows(theme.thumbnailBgColor()));
-    display.renderAlphaChannel.set(false);
-    EXPECT_TRUE(shows(theme.thumbnailTransparentColor()));
+    EXPECT_TRUE(shows(fontsAndColorsPrefs.thumbnailBgColor()));
+    displayPrefs.renderAlphaChannel.set(false);
+    EXPECT_TRUE(shows(fontsAndColorsPrefs.thumbnailTransparentColor()));
 }

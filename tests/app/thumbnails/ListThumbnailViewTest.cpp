@@ -45,17 +45,17 @@ TEST_F(ListThumbnailViewTest, TellsWhatFilesSay)
 TEST_F(ListThumbnailViewTest, TellsTheApertureThatTheInspectorTells)
 {
     const auto shown = [&](const std::string &name, const std::string &tags) {
-        const std::string file = quoted(data / name);
+        const std::string file = quoted(folder / name);
         output(
             "convert -size 8x8 xc:red " + file + " && exiftool -q -overwrite_original " + tags + " " + file);
-        return ListColumn::texts(*IVImage::imageWithPath(data / name))[ListColumn::Aperture];
+        return ListColumn::texts(*IVImage::imageWithPath(folder / name))[ListColumn::Aperture];
     };
     EXPECT_EQ(shown("both.jpg", "-FNumber=0.64 -ApertureValue=16"), "16.0");
-    EXPECT_THAT(imageDetails(*IVImage::imageWithPath(data / "both.jpg")).first().toStdString(),
+    EXPECT_THAT(imageDetails(*IVImage::imageWithPath(folder / "both.jpg")).first().toStdString(),
         testing::EndsWith("f/16.0"));
     EXPECT_EQ(shown("one.jpg", "-FNumber=5.6"), "5.6");
     const auto place = [&](const char *name) {
-        return PlacedImage(IVImage::imageWithPath(data / name), {SortKey::FNumber}, false).number;
+        return PlacedImage(IVImage::imageWithPath(folder / name), {SortKey::FNumber}, false).number;
     };
     EXPECT_GT(place("both.jpg"), place("one.jpg"));
 }
@@ -71,10 +71,10 @@ TEST_F(ListThumbnailViewTest, ShowsBehindTransparencyWhatTheSettingsSay)
         });
     };
     EXPECT_TRUE(shows(Qt::transparent));
-    theme.drawsCheckerboard.set(true);
+    fontsAndColorsPrefs.drawsCheckerboard.set(true);
     EXPECT_TRUE(shows(Qt::white));
-    theme.thumbnailTransparentColor.set(Qt::green);
-    display.renderAlphaChannel.set(false);
+    fontsAndColorsPrefs.thumbnailTransparentColor.set(Qt::green);
+    displayPrefs.renderAlphaChannel.set(false);
     EXPECT_TRUE(shows(Qt::green));
 }
 
@@ -186,9 +186,10 @@ TEST_F(ListThumbnailViewTest, RemembersItsColumns)
 {
     QHeaderView *header = view.horizontalHeader();
     header->moveSection(header->visualIndex(3), header->visualIndex(2));
-    EXPECT_EQ(browser.listviewColumns().mid(0, 4), QStringList({"Thumbnail", "Date", "File Size", "Rating"}));
+    EXPECT_EQ(
+        browserPrefs.listviewColumns().mid(0, 4), QStringList({"Thumbnail", "Date", "File Size", "Rating"}));
 
-    browser.listviewColumns.set({"Name", "Tags", "Keywords"});
+    browserPrefs.listviewColumns.set({"Name", "Tags", "Keywords"});
     const ListThumbnailView other;
     EXPECT_EQ(other.horizontalHeader()->logicalIndex(0), ListColumn::Name);
     EXPECT_EQ(other.horizontalHeader()->logicalIndex(1), 18);

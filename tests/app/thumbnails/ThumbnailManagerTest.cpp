@@ -1,12 +1,7 @@
 #include "ThumbnailManager.h"
-#include "BrowserPrefs.h"
 #include "CameraItem.h"
-#include "DisplayPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
-#include "ImageManager.h"
 #include "Metadata.h"
-#include "Settings.h"
+#include "ProgramUpToCommands.h"
 #include "support.h"
 #include "systemImages.h"
 
@@ -16,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-class ThumbnailManagerTest : public testing::Test {
+class ThumbnailManagerTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     ThumbnailManagerTest() { start(); }
 
@@ -54,15 +49,7 @@ protected:
             < 30;
     }
 
-    TempFolder folder;
     const fs::path file = folder / "thumbs.db";
-    Settings settings{""};
-    BrowserPrefs browser;
-    DisplayPrefs display;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot root;
     QObject owner;
     std::vector<std::shared_ptr<IVImage>> available, failed;
     std::unique_ptr<ThumbnailManager> manager;

@@ -1,20 +1,11 @@
 #pragma once
 
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVObjectsController.h"
-#include "IVUndoManager.h"
-#include "ImageManager.h"
-#include "KXFileOperation.h"
-#include "ThumbnailManager.h"
-#include "VolumeTable.h"
+#include "ProgramUpToThumbnails.h"
 #include "support.h"
 
 // A folder of pictures, each in one colour, and what views of thumbnails need to live.
-class ThumbnailViewsTest : public testing::Test {
+class ThumbnailViewsTest : public TestWithFolder, protected ProgramUpToThumbnails {
 protected:
     static constexpr const char *colors[] = {"red", "lime", "blue", "yellow", "cyan", "magenta", "black"};
 
@@ -46,18 +37,5 @@ protected:
 
     std::string listing() const { return output("ls " + quoted(folder.path())); }
 
-    TempFolder folder;
-    TempFolder data;
-    Settings settings{""};
-    BrowserPrefs browser;
-    DisplayPrefs display;
-    FontsAndColorsPrefs theme;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot root;
-    IVUndoManager undo;
-    KXFileOperation fileTasks;
-    ThumbnailManager thumbnails{data / "thumbs.db"};
     IVObjectsController controller;
 };

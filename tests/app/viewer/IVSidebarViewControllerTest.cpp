@@ -1,22 +1,14 @@
 #include "IVSidebarViewController.h"
 
-#include "ActionRouter.h"
-#include "BrowserPrefs.h"
 #include "CanvasTools.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
-#include "IVEditingManager.h"
-#include "IVUndoManager.h"
-#include "ImageManager.h"
-#include "MapsPrefs.h"
-#include "VolumeTable.h"
+#include "ProgramUpToCommands.h"
 #include "support.h"
 
 #include <QAbstractButton>
 
 namespace {
 
-class IVSidebarViewControllerTest : public testing::Test {
+class IVSidebarViewControllerTest : public testing::Test, protected ProgramUpToCommands {
 protected:
     void attach(const QString &tab) { inspector.attachTab({tab, "sb_info", tab, new QWidget(&inspector)}); }
     void click(const QString &tab) const
@@ -27,16 +19,6 @@ protected:
         }
     }
 
-    Settings settings{""};
-    GeneralPrefs generalPrefs;
-    BrowserPrefs browserPrefs;
-    MapsPrefs mapsPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    ActionRouter actions;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVUndoManager undo;
     CanvasTools tools;
     IVSidebarViewController inspector{"viewer", tools};
 };

@@ -2,25 +2,10 @@
 
 #include "ImageWindowController.h"
 
-#include "ActionRouter.h"
-#include "BrowserPrefs.h"
-#include "DisplayPrefs.h"
-#include "FontsAndColorsPrefs.h"
-#include "GeneralPrefs.h"
-#include "IVDirectoryRoot.h"
-#include "IVEditingManager.h"
 #include "IVObjectsController.h"
 #include "IVSidebarViewController.h"
-#include "IVUndoManager.h"
 #include "ImageIOInitialize.h"
-#include "ImageManager.h"
-#include "ImageSorting.h"
-#include "KXFileOperation.h"
-#include "MapsPrefs.h"
-#include "SlideshowPrefs.h"
-#include "StrayTyping.h"
-#include "ThumbnailManager.h"
-#include "VolumeTable.h"
+#include "ProgramUpToThumbnails.h"
 #include "fileCommands.h"
 #include "support.h"
 #include "systemImages.h"
@@ -38,7 +23,7 @@
 #include <QToolButton>
 #include <QWheelEvent>
 
-class ImageWindowControllerTest : public testing::Test {
+class ImageWindowControllerTest : public TestWithFolder, protected ProgramUpToThumbnails {
 protected:
     ImageWindowControllerTest()
     {
@@ -93,25 +78,6 @@ protected:
         ASSERT_TRUE(waitFor([&] { return !viewer; }));
     }
 
-    TempFolder folder;
-    TempFolder cache;
-    Settings settings{""};
-    ImageSorting sorting;
-    GeneralPrefs generalPrefs;
-    BrowserPrefs browserPrefs;
-    DisplayPrefs displayPrefs;
-    SlideshowPrefs slideshowPrefs;
-    MapsPrefs mapsPrefs;
-    FontsAndColorsPrefs fontsAndColorsPrefs;
-    ActionRouter actions;
-    StrayTyping strayTyping;
-    VolumeTable volumes;
-    IVEditingManager edits;
-    ImageManager images;
-    IVDirectoryRoot root;
-    ThumbnailManager thumbnails{cache / "thumbs.db"};
-    IVUndoManager undo;
-    KXFileOperation fileTasks;
     QPointer<ImageWindowController> viewer;
     std::shared_ptr<IVImage> inspected;
 };

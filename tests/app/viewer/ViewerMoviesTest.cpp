@@ -122,9 +122,10 @@ TEST_F(ViewerMoviesTest, PausesTheMovieOfAnotherWindowWhichGoesOnFromThere)
 TEST_F(ViewerMoviesTest, SaysThatAMovieCannotPlayAndPlaysTheNext)
 {
     makeMovie("m.mp4");
-    writeFile(cache / "bad.mp4", std::string(5000, '\1'));
+    const TempFolder elsewhere;
+    writeFile(elsewhere / "bad.mp4", std::string(5000, '\1'));
     open("m.mp4");
-    MoviePlayback bad(IVImage::imageWithPath(cache / "bad.mp4")->fsRef());
+    MoviePlayback bad(IVImage::imageWithPath(elsewhere / "bad.mp4")->fsRef());
     canvas().findChild<IVPlayerView *>()->setMovie(&bad);
     bad.play();
     EXPECT_TRUE(says("This movie can't be played."));
