@@ -30,6 +30,13 @@ bool isDeleted(const KXFSRef &file)
     return !FileIdentity::of(path) && folder && folder->device == file.identity().device;
 }
 
+std::vector<KXFSRef> allNames(const KXFSRef &ref)
+{
+    std::vector<KXFSRef> names = ref.otherNames();
+    names.push_back(ref);
+    return names;
+}
+
 // Where the file system keeps no attributes, other programs move a file without them.
 void fetchLeftBehind(const fs::path &from, const fs::path &to)
 {
@@ -82,13 +89,16 @@ IVEditingManager::ObjectPtr IVEditingManager::editingObjectForFSRef(const KXFSRe
 
 void IVEditingManager::discardAttributesForPath(const fs::path &path)
 {
-    refreshSoon(KXFSRef::known(path));
+    for (const KXFSRef &name : allNames(KXFSRef::known(path)))
+        refreshSoon(name);
 }
 
 void IVEditingManager::discardEdits(const KXFSRef &ref)
 {
-    if (const ObjectPtr object = find(ref))
-        object->readAnew();
+    for (const KXFSRef &name : allNames(ref)) {
+        if (const ObjectPtr object = find(name))
+            object->readAnew();
+    }
 }
 
 void IVEditingManager::refreshSoon(const KXFSRef &ref)
