@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include <fcntl.h>
@@ -164,9 +165,9 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
     if (!takePlace(replacement, file, version, kept, sidecar))
         keepNewer(image);
     old.keep();
-    KXFSRef::replaced(image.path());
+    for (const fs::path &name : std::set{file, image.path()}) // that may lead there by a link
+        KXFSRef::replaced(name);
     KnownFile::succeeded(before, file);
-    KXFSRef::replaced(file); // which the image may be a link to
     image.contentChanged(); // first, or the old pixels would be drawn with the new edits
     const auto settle = [&](Edits &edits) {
         edits.discardEditingChanges();
