@@ -1,6 +1,8 @@
 #include "ManualOrders.h"
 
+#include "KXFSRef.h"
 #include "Notifier.h"
+#include "VolumeTable.h"
 #include "isInside.h"
 #include "text.h"
 
@@ -10,6 +12,18 @@ namespace {
 
 // No path holds it. One stands before each name and behind the last.
 constexpr char separator = 0;
+
+// Has the paths of folders by their identity. All other keys are paths.
+const QString foldersKey = "folders";
+
+// Numbers of devices change. Empty when the folder can't be told from a later one.
+QString identityOf(const fs::path &folder)
+{
+    const FileIdentity identity = KXFSRef::known(folder).identity();
+    const auto volume = VolumeTable::shared().volumeOf(folder);
+    const bool isLasting = identity.birthTime && volume && volume->keepsIdentities();
+    return isLasting ? QString("%1 %2").arg(identity.inode).arg(identity.birthTime) : QString();
+}
 
 // Their bytes, whatever those are.
 QString keyOf(const ManualOrders::Paths &folders)
@@ -58,8 +72,28 @@ Settings &ManualOrders::file()
     return *m_file;
 }
 
+// Somebody may have renamed it since the order was made.
+void ManualOrders::follow(const fs::path &folder)
+{
+    const QString before = file().value(foldersKey).toMap().value(identityOf(folder)).toString();
+    if (!before.isEmpty() && before != keyOf({folder}))
+        moved(foldersOf(before).front(), folder);
+}
+
+void ManualOrders::remember(const Paths &folders)
+{
+    QVariantMap known = file().value(foldersKey).toMap();
+    for (const fs::path &folder : folders) {
+        if (const QString identity = identityOf(folder); !identity.isEmpty())
+            known[identity] = keyOf({folder});
+    }
+    file().set(foldersKey, known);
+}
+
 QHash<QByteArray, double> ManualOrders::places(const Paths &folders)
 {
+    for (const fs::path &folder : folders)
+        follow(folder);
     QHash<QByteArray, double> places;
     const QByteArrayList names = file().value(keyOf(folders)).toByteArray().split(separator);
     for (const QByteArray &name : names) {
@@ -67,6 +101,8 @@ QHash<QByteArray, double> ManualOrders::places(const Paths &folders)
             places.insert(
                 QByteArray::fromStdString(folders.front() / name.toStdString()), double(places.size()));
     }
+    if (!places.isEmpty())
+        remember(folders);
     return places;
 }
 
@@ -76,11 +112,17 @@ void ManualOrders::set(const Paths &folders, const Paths &images)
     for (const fs::path &image : images)
         names += nameIn(folders.front(), image) + separator;
     file().set(keyOf(folders), names);
+    remember(folders);
 }
 
 void ManualOrders::moved(const fs::path &from, const fs::path &to)
 {
-    const QVariantMap orders = file().values();
+    QVariantMap orders = file().values();
+    QVariantMap known = orders.take(foldersKey).toMap();
+    for (QVariant &folder : known)
+        folder = keyOf({afterMove(foldersOf(folder.toString()).front(), from, to)});
+    if (!known.isEmpty())
+        file().set(foldersKey, known);
     for (auto order = orders.begin(); order != orders.end(); ++order) {
         Paths folders = foldersOf(order.key());
         QByteArray names = order->toByteArray();

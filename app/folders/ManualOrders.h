@@ -6,7 +6,8 @@
 #include <vector>
 
 // The orders into which people have put images by hand: one for each folder or source, and one for several
-// that are shown together. They follow renames. Their file is read when the first one is asked for.
+// that are shown together. They follow renames, also those of folders while the program was closed. Their
+// file is read when the first one is asked for.
 class ManualOrders {
 public:
     using Paths = std::vector<std::filesystem::path>;
@@ -21,6 +22,8 @@ public:
 
 private:
     Settings &file();
+    void follow(const std::filesystem::path &folder);
+    void remember(const Paths &folders);
 
     std::optional<Settings> m_file;
 };

@@ -6,7 +6,6 @@
 
 #include <chrono>
 #include <initializer_list>
-#include <set>
 
 namespace fs = std::filesystem;
 using KXImageIO::Metadata;
@@ -19,15 +18,6 @@ constexpr char readersVersion[] = "r4 ";
 
 // A stranger's picture may have a hundred thousand keywords.
 constexpr size_t mostBytes = 1 << 16;
-
-// Others, FAT above all, number their files anew whenever they are mounted.
-bool keepsIdentities(const fs::path &file)
-{
-    static const std::set<std::string> types = {"bcachefs", "btrfs", "ext2", "ext3", "ext4", "f2fs", "jfs",
-        "nfs", "nfs4", "ntfs3", "overlay", "tmpfs", "xfs", "zfs"};
-    const auto volume = VolumeTable::shared().volumeOf(file);
-    return volume && types.contains(volume->type);
-}
 
 // Memory cards count time in steps of two seconds, so another change may leave the same version.
 bool isSettled(const PictureVersion &version)
@@ -70,7 +60,8 @@ void rememberedFacts::save(const fs::path &file, const PictureVersion &version, 
 
 QByteArray rememberedFacts::textOf(const PictureVersion &version, const fs::path &file)
 {
-    const bool hasIdentity = keepsIdentities(file);
+    const auto volume = VolumeTable::shared().volumeOf(file);
+    const bool hasIdentity = volume && volume->keepsIdentities();
     QByteArray text = readersVersion;
     for (const auto &part : {version.picture, version.sidecar}) {
         if (!part)

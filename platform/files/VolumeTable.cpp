@@ -194,6 +194,13 @@ std::string storedIdentity(const fs::path &volume)
 
 } // namespace
 
+bool Volume::keepsIdentities() const
+{
+    static constexpr std::array types{"bcachefs", "btrfs", "ext2", "ext3", "ext4", "f2fs", "jfs", "nfs",
+        "nfs4", "ntfs3", "overlay", "tmpfs", "xfs", "zfs"};
+    return std::ranges::find(types, type) != types.end();
+}
+
 VolumeTable::VolumeTable()
     : m_table(open(mountTable, O_RDONLY | O_CLOEXEC))
     , m_volumes(readVolumes())

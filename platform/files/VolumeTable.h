@@ -25,6 +25,8 @@ struct Volume {
 
     // People keep files there: no system folders, pseudo file systems or packages.
     bool isBrowsable() const { return kind != Kind::System; }
+    // Others, FAT above all, number their files anew whenever they are mounted.
+    bool keepsIdentities() const;
     bool operator==(const Volume &) const = default;
 };
 

@@ -363,6 +363,13 @@ TEST_F(IVObjectsControllerTest, keepsTheManualOrderOfEachFolder)
     makeFiles({"far/0.jpg"});
     open("far");
     EXPECT_TRUE(shows({"d.jpg", "z.jpg", "c.jpg", "a.jpg", "0.jpg"}));
+
+    // By others, while the program is closed.
+    const fs::path renamed = folder / "renamed";
+    EXPECT_TRUE(waitFor([&] { return ManualOrders().places({folder / "far"}).size() == 4; }));
+    fs::rename(folder / "far", renamed);
+    const KXFSRef ref = KXFSRef::fsRefForPath(renamed);
+    EXPECT_EQ(ManualOrders().places({renamed}).size(), 4);
 }
 
 TEST_F(IVObjectsControllerTest, extendsTheSelectionFromTheImageChosenLast)
