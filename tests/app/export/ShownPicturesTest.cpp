@@ -95,6 +95,8 @@ struct Model {
         Edited edited = {};
         int generation = 0; // what was done to one can't be undone for the next
         bool isTrashed = false;
+        std::string otherName = {}; // a link
+        bool canMove = true, canBeReplaced = true; // or the link would lead elsewhere
 
         Quarters look() const { return turned(pixels, edited.turn.value_or(turn)); }
     };
@@ -183,6 +185,14 @@ protected:
         fs::create_directory(folder / "0");
         for (size_t i = 0; i < count; ++i)
             model.files.push_back(newContent({.name = newName()}));
+        Model::File &first = model.files[0];
+        first.otherName = "symbolic.jpg";
+        first.canMove = false;
+        fs::create_symlink(first.name, place() / first.otherName);
+        Model::File &second = model.files[1];
+        second.otherName = "hard.jpg";
+        second.canBeReplaced = false;
+        fs::create_hard_link(pathOf(second), place() / second.otherName);
         directory = root.directoryAtPath(place());
         scan = directory->scan();
     }
@@ -212,7 +222,9 @@ protected:
 
     void othersSave(size_t file)
     {
-        model.files[file] = newContent(model.files[file], !model.wasRenamed(file));
+        listed(model.files[file]); // in a folder that nobody watches it might be any picture
+        model.files[file] =
+            newContent(model.files[file], model.files[file].canBeReplaced && !model.wasRenamed(file));
     }
 
     std::shared_ptr<IVImage> imageOf(const Model::File &file) const
@@ -229,10 +241,36 @@ protected:
         return imageOf(file);
     }
 
-    std::optional<size_t> anyFile()
+    // What happens to a file under one name is heard of under the others a moment later.
+    bool areNamesEqual() const
     {
-        const size_t file = size_t(below(count));
-        return model.files[file].isTrashed ? std::nullopt : std::optional(file);
+        return std::ranges::all_of(model.files, [&](Model::File file) {
+            const auto isShown = [&] {
+                const auto image = imageOf(file);
+                return image && differenceOf(file, image->facts()).empty();
+            };
+            if (file.otherName.empty())
+                return true;
+            const bool isFirstShown = isShown();
+            file.name = file.otherName;
+            return isFirstShown && isShown();
+        });
+    }
+
+    // Under any of its names.
+    std::shared_ptr<IVImage> chosen(const Model::File &file)
+    {
+        Model::File named = file;
+        if (!file.otherName.empty() && below(2))
+            named.name = file.otherName;
+        return listed(named);
+    }
+
+    std::optional<size_t> anyFile(bool Model::File::*can = nullptr)
+    {
+        const size_t index = size_t(below(count));
+        const Model::File &file = model.files[index];
+        return file.isTrashed || (can && !(file.*can)) ? std::nullopt : std::optional(index);
     }
 
     void edit(const std::function<void(const ImageList &)> &command,
@@ -244,7 +282,7 @@ protected:
             Model::File &file = model.files[i];
             if (file.isTrashed || below(4))
                 continue;
-            images.append(listed(file));
+            images.append(chosen(file));
             const Model::Edited before = file.edited;
             change(file);
             if (file.edited != before)
@@ -265,15 +303,13 @@ protected:
     }
 
     // On a worker, as the program does.
-    void saveOverItself(size_t index)
+    void save(IVImage &image, const fs::path &path, const SaveSettings &settings)
     {
-        Model::File &file = model.files[index];
-        const auto image = listed(file);
         std::atomic<bool> isDone = false;
         std::string failure;
         std::jthread worker([&] {
             try {
-                saveImage(*image, image->path(), {}, {.replaces = true});
+                saveImage(image, path, settings, {.replaces = true});
             } catch (const std::exception &error) {
                 failure = error.what();
             }
@@ -281,9 +317,26 @@ protected:
         });
         ASSERT_TRUE(waitFor([&] { return isDone.load(); }));
         ASSERT_EQ(failure, "");
+    }
+
+    void saveOverItself(size_t index)
+    {
+        Model::File &file = model.files[index];
+        const auto image = chosen(file);
+        save(*image, image->path(), {});
         file.pixels = file.look();
         file.turn = turns[1];
         file.edited.turn.reset();
+        ++file.generation;
+    }
+
+    void saveOverAnother(size_t index, size_t other)
+    {
+        Model::File &file = model.files[other];
+        save(*chosen(model.files[index]), pathOf(file), {.includeMetadata = false});
+        file.pixels = model.files[index].look();
+        file.turn = turns[1];
+        file.edited = {};
         ++file.generation;
     }
 
@@ -347,9 +400,15 @@ protected:
         for (const Model::File &file : model.files) {
             if (file.isTrashed)
                 continue;
-            ++there;
-            if (const std::string found = differenceOf(file, isOnDisk); !found.empty())
-                return file.name + ' ' + found;
+            for (const std::string &name : {file.name, file.otherName}) {
+                if (name.empty())
+                    continue;
+                ++there;
+                Model::File named = file;
+                named.name = name;
+                if (const std::string found = differenceOf(named, isOnDisk); !found.empty())
+                    return name + ' ' + found;
+            }
         }
         if (directory->images().size() != there)
             return "There are other files";
@@ -374,6 +433,23 @@ protected:
         const int stars = below(6);
         edit([=](const ImageList &images) { imageEdits::setRating(images, stars); },
             [=](Model::File &file) { file.edited.rating = stars; });
+    }
+
+    void addKeyword()
+    {
+        const QString keyword = QString("k%1").arg(below(4));
+        edit([=](const ImageList &images) { imageEdits::addKeyword(images, keyword); },
+            [=](Model::File &file) { file.edited.keywords.insert(keyword); });
+    }
+
+    void othersAddAKeyword(Model::File &file)
+    {
+        ExtendedAttributes attributes(pathOf(file));
+        const QString keyword = QString("o%1").arg(below(3));
+        if (!file.edited.keywords.insert(keyword).second)
+            return;
+        attributes.setValue(AttributeNames::keywords,
+            attributes.value(AttributeNames::keywords).toStringList() + QStringList{keyword});
     }
 
     void undoLast()
@@ -427,7 +503,7 @@ TEST_F(ShownPicturesTest, AreNewAfterEachOfManySaves)
     for (int saves = 0; saves < steps(24) && !HasFailure();) {
         turn(imageEdits::rotateRight, 6);
         for (size_t file = 0; file < count && !HasFailure(); ++file, ++saves) {
-            if (below(3))
+            if (below(3) && model.files[file].canBeReplaced)
                 saveOverItself(file);
             else
                 othersSave(file);
@@ -449,12 +525,7 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
         {"rotate left", 2, false, [&] { turn(imageEdits::rotateLeft, 8); }},
         {"flip", 2, false, [&] { turn(imageEdits::flipHorizontal, 2); }},
         {"rate", 3, false, [&] { rate(); }},
-        {"add a keyword", 3, false,
-            [&] {
-                const QString keyword = QString("k%1").arg(below(4));
-                edit([=](const ImageList &images) { imageEdits::addKeyword(images, keyword); },
-                    [=](Model::File &file) { file.edited.keywords.insert(keyword); });
-            }},
+        {"add a keyword", 3, false, [&] { addKeyword(); }},
         {"undo", 6, false, [&] { undoLast(); }},
         {"redo", 2, false,
             [&] {
@@ -465,12 +536,19 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
             }},
         {"save over itself", 4, false,
             [&] {
-                if (const auto file = anyFile())
+                if (const auto file = anyFile(&Model::File::canBeReplaced))
                     saveOverItself(*file);
+            }},
+        {"save over another", 2, true,
+            [&] {
+                const auto file = anyFile();
+                const auto other = anyFile(&Model::File::canBeReplaced);
+                if (file && other && file != other && !model.wasRenamed(*other))
+                    saveOverAnother(*file, *other);
             }},
         {"rename", 2, false,
             [&] {
-                const auto index = anyFile();
+                const auto index = anyFile(&Model::File::canMove);
                 if (!index)
                     return;
                 Model::File &file = model.files[*index];
@@ -481,8 +559,8 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
             }},
         {"trash", 1, false,
             [&] {
-                const auto index = anyFile();
-                if (!index)
+                const auto index = anyFile(&Model::File::canMove);
+                if (!index || !model.files[*index].otherName.empty())
                     return;
                 ASSERT_TRUE(fileCommands::moveToTrash({pathOf(model.files[*index])}, nullptr));
                 model.files[*index].isTrashed = true;
@@ -491,7 +569,7 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
         {"view", 2, false,
             [&] {
                 if (const auto file = anyFile()) {
-                    viewed = listed(model.files[*file]);
+                    viewed = chosen(model.files[*file]);
                     request = images.loadImage(viewed);
                 }
             }},
@@ -509,9 +587,18 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
                 file.edited.rating = 1 + below(5);
                 ExtendedAttributes(pathOf(file)).setValue(AttributeNames::rating, double(file.edited.rating));
             }},
+        {"others add a keyword between an edit and its undo", 2, true,
+            [&] {
+                addKeyword();
+                const auto index = anyFile();
+                if (!index || !edits.saveChanges())
+                    return;
+                othersAddAKeyword(model.files[*index]);
+                undoLast();
+            }},
         {"others rename", 1, true,
             [&] {
-                const auto index = anyFile();
+                const auto index = anyFile(&Model::File::canMove);
                 if (!index)
                     return;
                 Model::File &file = model.files[*index];
@@ -539,6 +626,7 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
         history = (history + '\n' + std::to_string(step) + ": " + kind.name);
         history.erase(0, history.size() > 600 ? history.size() - 600 : 0);
         SCOPED_TRACE(history);
+        ASSERT_TRUE(waitFor([&] { return areNamesEqual(); })) << difference(false);
         kind.take();
         ASSERT_EQ(undo.undoManager().index(), int(model.done.size()));
         // The next step may come while the last is still being written and drawn.
