@@ -4,6 +4,15 @@
 #include <unordered_map>
 #include <vector>
 
+// Strikes out what nobody holds any more, whenever so much has come that it may be half of all.
+template <typename Map> void removeExpired(Map &values, size_t &limit)
+{
+    if (values.size() < limit)
+        return;
+    std::erase_if(values, [](const auto &item) { return item.second.expired(); });
+    limit = 2 * values.size() + 1000;
+}
+
 // Finds objects by key for as long as somebody else holds them. The owner locks.
 template <typename Key, typename Value> class WeakMap {
 public:
@@ -25,14 +34,11 @@ public:
 
     void insert(const Key &key, const std::shared_ptr<Value> &value)
     {
-        if (m_values.size() >= m_limit) {
-            std::erase_if(m_values, [](const auto &item) { return item.second.expired(); });
-            m_limit = 2 * m_values.size() + 1000;
-        }
+        removeExpired(m_values, m_limit);
         m_values[key] = value;
     }
 
 private:
     std::unordered_map<Key, std::weak_ptr<Value>> m_values;
-    size_t m_limit = 1000;
+    size_t m_limit = 0;
 };

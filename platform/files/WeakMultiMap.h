@@ -1,9 +1,6 @@
 #pragma once
 
-#include <algorithm>
-#include <memory>
-#include <unordered_map>
-#include <vector>
+#include "WeakMap.h"
 
 // The same as a WeakMap where several objects may have one key. Of a crowd with one key, only the first few are
 // found: each newcomer would have to be held against all others.
@@ -22,10 +19,7 @@ public:
 
     void insert(const Key &key, const std::shared_ptr<Value> &value)
     {
-        if (m_values.size() >= m_limit) {
-            std::erase_if(m_values, [](const auto &item) { return item.second.expired(); });
-            m_limit = 2 * m_values.size() + 1000;
-        }
+        removeExpired(m_values, m_limit);
         auto [item, last] = m_values.equal_range(key);
         auto place = last;
         size_t crowd = 0;
@@ -45,5 +39,5 @@ public:
 private:
     static constexpr size_t mostWithOneKey = 32;
     std::unordered_multimap<Key, std::weak_ptr<Value>> m_values;
-    size_t m_limit = 1000;
+    size_t m_limit = 0;
 };
