@@ -102,13 +102,6 @@ int IVSplitView::thickness(const QString &identifier) const
     return 0;
 }
 
-void IVSplitView::setOrientation(Qt::Orientation orientation)
-{
-    QSplitter::setOrientation(orientation);
-    for (const Pane &pane : m_panes)
-        setLimits(pane.item);
-}
-
 void IVSplitView::setLimits(const IVSplitViewItem &item)
 {
     const int maximum = item.maximum ? item.maximum : QWIDGETSIZE_MAX;

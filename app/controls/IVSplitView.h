@@ -33,9 +33,6 @@ public:
     // Known before anything is laid out.
     int thickness(const QString &identifier) const;
 
-    // Follows the limits of the panes as well.
-    void setOrientation(Qt::Orientation orientation);
-
     // The panes take the sizes kept under the name, and from now on are kept there. An empty name keeps
     // nothing. False when nothing was kept yet. Call it when all panes are there.
     bool setAutosaveName(const QString &name);
