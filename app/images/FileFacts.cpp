@@ -30,7 +30,7 @@ using KXImageIO::Tag;
 namespace {
 
 // Ours, beside those that the image library has in its model ImageIO. Thumbnails are stored with them.
-enum DescriptionTag : uint16_t { FramesTag = 1000, ColorSpaceTag, ColorProfileTag, MovieDateTag };
+enum DescriptionTag : uint16_t { ColorSpaceTag = 1001, ColorProfileTag, MovieDateTag, AnimatesTag };
 
 const std::vector<const char *> listedKeys = [] {
     std::vector<const char *> keys(describingKeys.begin(), describingKeys.end());
@@ -197,7 +197,7 @@ FileFacts::FileFacts(const Metadata &described)
     , size(describedNumber(described, Metadata::Width), describedNumber(described, Metadata::Height))
     , orientation(orientationIn(described))
     , pageOrientations(KXImageIO::pageOrientations(described))
-    , numberOfFrames(std::max(1, describedNumber(described, FramesTag)))
+    , animates(describedNumber(described, AnimatesTag))
     , colorSpace(describedText(described, ColorSpaceTag))
     , colorProfile(describedText(described, ColorProfileTag))
     , movieDate(QDateTime::fromString(describedText(described, MovieDateTag), Qt::ISODate).toLocalTime())
@@ -240,7 +240,7 @@ Metadata describedMetadata(const Picture &picture, const Metadata &metadata)
 {
     Metadata described = metadata;
     describeFrame(described, picture.frameSize(0), picture.frameOrientation(0));
-    describe(described, FramesTag, picture.numberOfFrames());
+    describe(described, AnimatesTag, picture.animates());
     if (const auto image = picture.kxImage())
         describeColors(described, picture, *image);
     return described;

@@ -27,7 +27,7 @@ struct FileFacts {
     QSize size; // of the first frame, as stored
     int orientation = 1;
     std::vector<int> pageOrientations; // empty when all frames lie like the first
-    int numberOfFrames = 1; // a header tells of the first only
+    bool animates = false; // a header may not tell
     QString colorSpace;
     QString colorProfile;
     QString mimeType; // by the content; empty where the name tells more

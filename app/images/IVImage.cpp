@@ -366,10 +366,10 @@ std::vector<int> IVImage::fileOrientations() const
     return orientations;
 }
 
-int IVImage::numberOfFrames() const
+bool IVImage::animates() const
 {
     const FileFactsPtr file = knownFileFacts();
-    return file ? file->numberOfFrames : 1;
+    return file && file->animates;
 }
 
 bool IVImage::isAdjustable() const

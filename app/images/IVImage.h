@@ -78,7 +78,7 @@ public:
 
     // As displayed: straightened, cropped and upright, in image pixels. Empty while unknown.
     QSize size() const;
-    int numberOfFrames() const; // 1 while unknown
+    bool animates() const; // false while unknown
     // 1 to 8, without edits: of the first frame, and of the others where they may differ. May read the file.
     std::vector<int> fileOrientations() const;
 

@@ -3,25 +3,9 @@
 #include "DisplayPrefs.h"
 #include "ThumbnailManager.h"
 
-#include <set>
-
 #include <QPainter>
 
 using namespace std::chrono_literals;
-
-namespace {
-
-// Others with several frames are documents.
-bool mayAnimate(const IVImage &image)
-{
-    static const std::set<std::string> types = {".apng", ".avif", ".jxl", ".png", ".webp"};
-    std::string extension = image.path().extension();
-    std::transform(extension.begin(), extension.end(), extension.begin(),
-        [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; });
-    return extension == ".gif" || (image.numberOfFrames() > 1 && types.contains(extension));
-}
-
-} // namespace
 
 AnimatedThumbnails::AnimatedThumbnails(QObject *parent)
     : QObject(parent)
@@ -30,9 +14,9 @@ AnimatedThumbnails::AnimatedThumbnails(QObject *parent)
     m_rest.setInterval(500ms);
     connect(&m_rest, &QTimer::timeout, this, &AnimatedThumbnails::loadVisible);
     connect(&ImageManager::shared(), &ImageManager::loaded, this, &AnimatedThumbnails::loaded);
-    // Only its thumbnail tells that a picture has several frames, and that may come after the rest.
+    // Only its thumbnail tells that a picture animates, and that may come after the rest.
     connect(&ThumbnailManager::shared(), &ThumbnailManager::available, this, [this](const auto &image) {
-        if (!m_rest.isActive() && !playerOf(image) && mayAnimate(*image))
+        if (!m_rest.isActive() && !playerOf(image) && image->animates())
             loadVisible();
     });
 }
@@ -49,7 +33,7 @@ void AnimatedThumbnails::loadVisible()
     for (const auto &image : std::as_const(m_visible)) {
         if (auto known = before.extract(image->fsRef())) {
             m_players.insert(std::move(known));
-        } else if (mayAnimate(*image)) {
+        } else if (image->animates()) {
             m_players[image->fsRef()].request = ImageManager::shared().preloadImage(image);
             if (image->state() == IVImage::State::Loaded)
                 loaded(image);

@@ -81,7 +81,7 @@ TEST_F(ListThumbnailViewTest, ShowsBehindTransparencyWhatTheSettingsSay)
 TEST_F(ListThumbnailViewTest, PlaysAnimatedPicturesUntilToldToStop)
 {
     installSystemImages();
-    output("convert -size 80x60 -delay 5 xc:red xc:blue -loop 0 " + quoted(folder / "a.gif"));
+    run("convert -size 80x60 -delay 5 xc:red xc:blue -loop 0 gif:a.jpg"); // the content counts, not the name
     ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 8; }));
     const auto shows = [&](const char *color) {
         return waitFor([&] {
