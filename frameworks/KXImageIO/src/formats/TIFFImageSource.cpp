@@ -45,7 +45,7 @@ template <typename T> void finishPixels(const TIFFPage &page, T *pixels, size_t 
         makeAlphaStraight(pixels, count, planes);
     if constexpr (!std::is_same_v<T, uint16_t>) {
         if (page.format.colorModel == ColorModel::Lab)
-            convertLab(pixels, count, planes, page.signedLab);
+            convertLab(pixels, count, planes, page.labCoding);
     }
 }
 

@@ -172,10 +172,8 @@ void TIFFPage::readColors(TIFF *tiff, int photometric)
 
     if (colors.model == ColorModel::Indexed)
         readPalette(tiff);
-    if (colors.model == ColorModel::Lab) {
-        signedLab = photometric == PHOTOMETRIC_CIELAB;
-        readWhitePoint(tiff);
-    }
+    if (colors.model == ColorModel::Lab)
+        readLab(tiff, photometric);
 }
 
 void TIFFPage::readAlpha(TIFF *tiff, int photometric)
@@ -222,11 +220,15 @@ void TIFFPage::readPalette(TIFF *tiff)
     format.palette = std::make_shared<const Palette>(std::move(palette));
 }
 
-void TIFFPage::readWhitePoint(TIFF *tiff)
+void TIFFPage::readLab(TIFF *tiff, int photometric)
 {
-    if (type.isFloat || (type.bits != 8 && type.bits != 16))
+    if (!type.isFloat && type.bits != 8 && type.bits != 16)
         throw Unsupported();
-    if (type.bits == 16)
+    type.isSigned = false; // L never is, whatever the file says of all three
+    labCoding = type.isFloat                ? LabCoding::Real
+        : photometric == PHOTOMETRIC_CIELAB ? LabCoding::Signed
+                                            : LabCoding::Offset;
+    if (type.bits != 8)
         format.type = BitmapType::Float;
     // Files that don't tell mean daylight of 5000 kelvin, as libtiff knows.
     constexpr float daylight[] = {0.3457f, 0.3585f};

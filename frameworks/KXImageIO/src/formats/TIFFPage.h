@@ -45,7 +45,7 @@ struct TIFFPage {
     std::vector<int> shown; // the samples that go into the layer, alpha last
     bool invertsColors = false;
     bool multipliedByAlpha = false;
-    bool signedLab = false;
+    LabCoding labCoding = LabCoding::Offset;
 
 private:
     void readLayout(TIFF *tiff);
@@ -53,7 +53,7 @@ private:
     void readColors(TIFF *tiff, int photometric);
     void readAlpha(TIFF *tiff, int photometric);
     void readPalette(TIFF *tiff);
-    void readWhitePoint(TIFF *tiff);
+    void readLab(TIFF *tiff, int photometric);
     void readResolution(TIFF *tiff);
     void readProfile(TIFF *tiff);
 };

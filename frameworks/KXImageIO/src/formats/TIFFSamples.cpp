@@ -137,9 +137,9 @@ void expandBuffer(
         expandIntegers(samples, count, type, destination, step);
 }
 
-void convertLab(uint8_t *pixels, size_t count, int planes, bool isSigned)
+void convertLab(uint8_t *pixels, size_t count, int planes, LabCoding coding)
 {
-    if (!isSigned)
+    if (coding != LabCoding::Signed)
         return;
     for (uint8_t *pixel = pixels; pixel != pixels + count * size_t(planes); pixel += planes) {
         pixel[1] ^= 0x80;
@@ -147,15 +147,20 @@ void convertLab(uint8_t *pixels, size_t count, int planes, bool isSigned)
     }
 }
 
-void convertLab(float *pixels, size_t count, int planes, bool isSigned)
+void convertLab(float *pixels, size_t count, int planes, LabCoding coding)
 {
+    using enum LabCoding;
     // L gets 0 to 256; a and b get -128 to 128.
-    const auto fromSigned = [](float value) { return value < 0.5f ? value * 256 : value * 256 - 256; };
-    const auto fromUnsigned = [](float value) { return value * 256 - 128; };
+    const float scaleL = coding == Real ? 2.56f : 256;
+    const auto color = [=](float value) {
+        if (coding == Real)
+            return value;
+        return value * 256 - (coding == Offset ? 128 : value < 0.5f ? 0 : 256);
+    };
     for (float *pixel = pixels; pixel != pixels + count * size_t(planes); pixel += planes) {
-        pixel[0] *= 256;
-        for (int i = 1; i < 3; ++i)
-            pixel[i] = isSigned ? fromSigned(pixel[i]) : fromUnsigned(pixel[i]);
+        pixel[0] *= scaleL;
+        pixel[1] = color(pixel[1]);
+        pixel[2] = color(pixel[2]);
     }
 }
 

@@ -20,9 +20,15 @@ template <typename T>
 void expandBuffer(
     const uint8_t *samples, size_t count, const TIFFSampleType &type, T *destination, size_t step = 1);
 
-// Whole pixels of L*a*b* as the layer's converter wants them. Some files store a and b as signed numbers,
-// others add half of the range.
-void convertLab(uint8_t *pixels, size_t count, int planes, bool isSigned);
-void convertLab(float *pixels, size_t count, int planes, bool isSigned);
+// What the expanded samples of L*a*b* mean.
+enum class LabCoding {
+    Offset, // a and b have half of the range added
+    Signed, // a and b are signed numbers
+    Real,
+};
+
+// Whole pixels as the layer's converter wants them. Bytes are never real.
+void convertLab(uint8_t *pixels, size_t count, int planes, LabCoding coding);
+void convertLab(float *pixels, size_t count, int planes, LabCoding coding);
 
 } // namespace KXImageIO

@@ -2,6 +2,9 @@
 
 #include "support.h"
 
+#include <utility>
+#include <vector>
+
 using namespace KXImageIO;
 
 namespace {
@@ -24,6 +27,17 @@ TEST(TIFFSamplesTest, expandsWhatFewProgramsWrite)
     EXPECT_THAT(expanded<float>({0, 0, 0, 0, 0, 0, 0, 0x80}, {.bits = 64}), ElementsAre(0.5f));
     EXPECT_THAT(
         expanded<float>({0, 0, 0x3f, 0, 0x80, 0xbe}, {.bits = 24, .isFloat = true}), ElementsAre(1, -0.75f));
+}
+
+TEST(TIFFSamplesTest, knowsTheCodingsOfLab)
+{
+    using enum LabCoding;
+    const std::pair<LabCoding, std::vector<float>> half[] = {
+        {Offset, {0.5f, 0.75f, 0.25f}}, {Signed, {0.5f, 0.25f, 0.75f}}, {Real, {50, 64, -64}}};
+    for (auto [coding, pixel] : half) {
+        convertLab(pixel.data(), 1, 3, coding);
+        EXPECT_THAT(pixel, testing::ElementsAre(128, 64, -64)) << int(coding);
+    }
 }
 
 } // namespace
