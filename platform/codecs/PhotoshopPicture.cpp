@@ -264,7 +264,20 @@ void centerLab(std::span<uint16_t> pixels, int planes)
     }
 }
 
-// Photoshop lays transparent pictures on white.
+// Photoshop lays transparent pictures on white, others leave their colours as they are. Then some are darker
+// than white lets them be that shines through.
+template <typename T> bool isOnWhite(std::span<const T> pixels, int planes, bool isLab)
+{
+    constexpr double rounding = 3.0 / 255;
+    const int colors = isLab ? 1 : planes - 1;
+    for (size_t i = 0; i < pixels.size(); i += planes) {
+        const double darkest = (1 - rounding) * fullSample<T> - pixels[i + planes - 1];
+        if (std::ranges::any_of(pixels.subspan(i, colors), [&](T color) { return color < darkest; }))
+            return false;
+    }
+    return true;
+}
+
 template <typename T> void removeWhite(std::span<T> pixels, int planes, bool isLab)
 {
     for (size_t i = 0; i < pixels.size(); i += planes) {
@@ -302,7 +315,7 @@ std::vector<uint8_t> interleave(
         if (isLab)
             centerLab(pixels, format.planes);
     }
-    if (format.alpha)
+    if (format.alpha && isOnWhite<T>(pixels, format.planes, isLab))
         removeWhite(pixels, format.planes, isLab);
     // Inks are stored as the light that they leave.
     if (format.colorModel == ColorModel::CMYK)

@@ -62,6 +62,7 @@ const Made madeFiles[] = {
         " && convert \\( b.png -background white -flatten \\) \\( b.png -alpha extract \\)"
         " -compose CopyOpacity -composite PSD:picture",
         "convert b.png", 1.5},
+    {"PhotoshopAlphaByOthers", "convert alpha.png PSD:picture", "convert alpha.png"},
     {"PhotoshopPalette", "convert few.png -type palette PSD:picture", "convert few.png"},
     {"FormatOfAPlugin", "convert bits.png WBMP:picture", "convert bits.png"},
     // The codec that comes first refuses the number of bits.
