@@ -192,7 +192,7 @@ void IVSavePanel::accept()
                              {QString::fromStdString(path.filename())}),
         .buttons = {text("Cancel"), text("Replace")},
         .escapeButton = 0};
-    if (isTaken(path) && runAlert(this, question).button == 0)
+    if (isKnownToBeTaken(path) && runAlert(this, question).button == 0)
         return;
     QDialog::accept();
     save(path);
@@ -208,5 +208,5 @@ void IVSavePanel::save(const std::filesystem::path &path)
     settings.frame = m_frame;
     // Of what stands there now, the user has been asked.
     KXFileOperation::sharedFileOperation().addFileOperation(
-        std::make_shared<SaveTask>(m_image, path, settings, isTaken(path)));
+        std::make_shared<SaveTask>(m_image, path, settings, isKnownToBeTaken(path)));
 }

@@ -118,7 +118,7 @@ PrintTask::PrintTask(PrintView view, std::shared_ptr<QPrinter> printer)
     , m_name(m_printer->outputFileName().isEmpty() ? m_printer->printerName()
                                                    : QFileInfo(m_printer->outputFileName()).fileName())
     , m_file(QFile::encodeName(m_printer->outputFileName()).toStdString())
-    , m_replaces(!m_file.empty() && isTaken(m_file))
+    , m_replaces(!m_file.empty() && isKnownToBeTaken(m_file))
 {
 }
 

@@ -49,6 +49,12 @@ bool isTaken(const fs::path &path)
     return false;
 }
 
+bool isKnownToBeTaken(const fs::path &path)
+{
+    std::error_code unknown;
+    return fs::exists(fs::symlink_status(path, unknown));
+}
+
 fs::path hiddenSibling(const fs::path &file)
 {
     std::random_device random;

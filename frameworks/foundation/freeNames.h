@@ -8,8 +8,11 @@
 // then. Throws std::filesystem::filesystem_error.
 void renameToFree(const std::filesystem::path &from, const std::filesystem::path &to);
 
-// Whether anything has the name, be it a link to nowhere.
+// Whether anything has the name, be it a link to nowhere. Throws std::filesystem::filesystem_error where that
+// can't be told.
 bool isTaken(const std::filesystem::path &path);
+// The same before a question to the user. Whoever writes there will tell what is wrong with the place.
+bool isKnownToBeTaken(const std::filesystem::path &path);
 
 // A hidden name beside a file that nothing else uses.
 std::filesystem::path hiddenSibling(const std::filesystem::path &file);

@@ -95,6 +95,17 @@ TEST_F(IVSavePanelTest, AsksAboutANameThatIsTakenInAnotherLetterCase)
     EXPECT_EQ(output("cd " + quoted(folder.path()) + " && identify -format '%f ' *"), "B.JPG a.jpg ");
 }
 
+TEST_F(IVSavePanelTest, TellsOfAFolderThatIsClosedToTheUser)
+{
+    run("convert -size 30x20 xc:red a.jpg && chmod 755 . && mkdir -m 700 closed");
+    const AsUser user(AsUser::ordinary);
+    IVSavePanel *panel = open("a.jpg");
+    nameField(panel)->setText("closed/b.jpg");
+    const NextAlert alert("Ok");
+    save(panel);
+    EXPECT_TRUE(waitFor([&] { return alert.text().contains("Couldn't save the file “b.jpg”"); }));
+}
+
 TEST_F(IVSavePanelTest, AsksAboutASidecarThatWasLeftUnderTheName)
 {
     run("convert -size 30x20 xc:red a.jpg && exiftool -q -XMP:Rating=1 b.xmp");

@@ -116,6 +116,17 @@ TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
     EXPECT_TRUE(readFile(one.front()->path()) == old);
 }
 
+TEST_F(PrintingTest, TellsOfAFolderThatIsClosedToTheUser)
+{
+    const ImageList one = makeImages({"red"});
+    run("chmod 755 . && mkdir -m 700 closed");
+    const AsUser user(AsUser::ordinary);
+    const NextAlert alert("Ok");
+    print({one, {}}, "closed/a.pdf");
+    EXPECT_TRUE(waitFor([&] { return alert.text().contains("Permission denied"); }))
+        << alert.text().toStdString();
+}
+
 TEST_F(PrintingTest, GivesEachDocumentAJobAndMoviesNone)
 {
     ImageList queue;
