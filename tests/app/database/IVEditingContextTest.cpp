@@ -99,7 +99,7 @@ TEST_F(IVEditingContextTest, BeginsAnewWhenTheFileIsOfNoUse)
 TEST_F(IVEditingContextTest, MakesRoomWithWhatNobodyHasSeenForLongest)
 {
     constexpr int64_t limit = 800'000;
-    const auto browse = [&](const std::string &name, int count = 30) {
+    const auto browse = [&](const std::string &name, int count = 36) {
         context.reset();
         context = std::make_unique<IVEditingContext>(file, limit);
         int known = 0;
@@ -114,9 +114,9 @@ TEST_F(IVEditingContextTest, MakesRoomWithWhatNobodyHasSeenForLongest)
     };
     browse("a");
     browse("b");
-    EXPECT_EQ(browse("a"), 30);
+    EXPECT_EQ(browse("a"), 36);
     browse("c");
-    EXPECT_EQ(browse("a"), 30);
+    EXPECT_EQ(browse("a"), 36);
     EXPECT_LT(browse("b"), 20);
     browse("larger than all", 200);
 
