@@ -1,6 +1,7 @@
 #include "MediaPlayer.h"
 
 #include "fileContents.h"
+#include "openFiles.h"
 
 #include <algorithm>
 #include <array>
@@ -93,8 +94,9 @@ bool MediaPlayer::open(const std::filesystem::path &file)
 {
     // The last one is closed afterwards: with the same number, the player would see no new source.
     const FileDescriptor last = std::exchange(m_descriptor, openRegularFile(file));
-    setSource(m_descriptor.isOpen() ? QUrl::fromLocalFile("/proc/self/fd/" + QString::number(m_descriptor))
-                                    : QUrl());
+    setSource(m_descriptor.isOpen()
+            ? QUrl::fromLocalFile(QString::fromStdString(pathOfOpenFile(m_descriptor)))
+            : QUrl());
     return m_descriptor.isOpen();
 }
 

@@ -3,23 +3,14 @@
 #include "RecyclerManager.h"
 #include "StillPicture.h"
 #include "fileContents.h"
+#include "openFiles.h"
 #include "text.h"
-
-namespace {
-
-// Another file may stand there a moment later.
-std::filesystem::path pathOf(const FileDescriptor &file)
-{
-    return "/proc/self/fd/" + std::to_string(file);
-}
-
-} // namespace
 
 std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie)
 {
     const FileDescriptor file = openRegularFile(movie);
     const MovieLibrary *library = file.isOpen() ? MovieLibrary::shared() : nullptr;
-    return library ? library->header(pathOf(file)) : std::nullopt;
+    return library ? library->header(pathOfOpenFile(file)) : std::nullopt;
 }
 
 void checkMovie(const std::filesystem::path &movie)
@@ -32,7 +23,7 @@ std::shared_ptr<Picture> moviePoster(const std::filesystem::path &movie, const s
 {
     const FileDescriptor file = openRegularFile(movie);
     const MovieLibrary *library = file.isOpen() ? MovieLibrary::shared() : nullptr;
-    const MovieStill still = library ? library->still(pathOf(file), stop) : MovieStill();
+    const MovieStill still = library ? library->still(pathOfOpenFile(file), stop) : MovieStill();
     if (still.image.isNull())
         return nullptr;
     return RecyclerManager::make<StillPicture>(still.image, still.size, still.orientation);

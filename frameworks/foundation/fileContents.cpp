@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "fileError.h"
+#include "openFiles.h"
 
 namespace {
 
@@ -34,7 +35,7 @@ FileDescriptor openRegularFile(const std::filesystem::path &file, int flags)
         errno = ENXIO;
         return FileDescriptor();
     }
-    return FileDescriptor(open(("/proc/self/fd/" + std::to_string(place)).c_str(), O_RDONLY | O_CLOEXEC));
+    return FileDescriptor(open(pathOfOpenFile(place).c_str(), O_RDONLY | O_CLOEXEC));
 }
 
 std::optional<QByteArray> fileContents(const std::filesystem::path &file, size_t largest)
