@@ -13,9 +13,8 @@
 #include <QTimer>
 
 // Hands out the edits of files and saves them: when it is asked to, as each step of undo does, every few
-// seconds, and before it is destroyed. No disk waits for another, and nobody waits long
-// for one that doesn't answer. Made and destroyed on the main thread; all functions are safe to use from any
-// thread.
+// seconds, and before it is destroyed. No disk waits for another, and nobody waits long for one that doesn't
+// answer. Made and destroyed on the main thread; all functions are safe to use from any thread.
 class IVEditingManager : public QObject, public SharedObject<IVEditingManager> {
     Q_OBJECT
 public:

@@ -352,8 +352,8 @@ bool IVEditingObject::keepOldAttributes(const fs::path &file, const std::map<QBy
     bool isTakenBack = false;
     std::lock_guard lock(m_mutex);
     for (const auto &[name, value] : changes) {
-        if (name
-            == AttributeNames::colorTags) // a label may have told of them, which goes with the first change
+        // A label may have told of them, which goes with the first change.
+        if (name == AttributeNames::colorTags)
             continue;
         const auto bytes = present.find(name);
         const auto [old, isNew] = m_oldAttributes.try_emplace(name,

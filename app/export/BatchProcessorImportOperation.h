@@ -14,8 +14,8 @@ public:
         using Progress = std::function<void(double)>; // from 0 to 1
 
         QString name; // as the device tells it, unchecked
-        QDateTime
-            fileDate; // the copy gets it; patterns print it where the file doesn't say when it was taken
+        // The copy gets it, and patterns print it where the file doesn't say when it was taken.
+        QDateTime fileDate;
         // Makes a file at the path and returns when all is in it. In the background; throws what failed, also
         // after a stop.
         std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;

@@ -38,9 +38,9 @@ void BatchProcessorOperation::begin(const std::stop_token &stop)
     for (size_t item = 0; item < targets.size() && !stop.stop_requested(); ++item) {
         setStatus(numbered("Loading image “%1” (%2 of %3)...", item));
         IVImage &image = *m_images[qsizetype(item)];
+        // A camera doesn't tell when it took the picture, but its file does.
         if (!image.isOnDisk() && m_processor.needsDate())
-            image.load(
-                QSize(1, 1), stop); // a camera doesn't tell when it took the picture, but its file does
+            image.load(QSize(1, 1), stop);
         try {
             const auto target = m_room.settle(m_processor.nextPathForImage(image), &image, stop);
             if (!target)

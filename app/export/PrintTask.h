@@ -20,8 +20,8 @@ private:
     Paths filesOf(size_t) const override;
     Path target() const override { return m_file; }
 
-    QStringList printPictures(
-        const std::stop_token &stop); // answers what is missing on the pages, in sentences
+    // Answers what is missing on the pages, in sentences.
+    QStringList printPictures(const std::stop_token &stop);
     void printDocument(const std::stop_token &stop);
     std::vector<int> pagesToPrint(int numberOfPages) const;
 

@@ -14,7 +14,8 @@ float within(float limit, float end, float value)
     return std::clamp((end - value) / (end - limit), 0.0f, 1.0f);
 }
 
-// Skin of all shades has nearly one hue, along I, at any brightness. Its colour is never as strong as an orange's.
+// Skin of all shades has nearly one hue, along I, at any brightness. Its colour is never as strong as an
+// orange's.
 float skin(const RootYIQ &color)
 {
     constexpr float tiny = 1e-6f;

@@ -8,8 +8,8 @@
 // in this order. Everything that draws, measures or crops a picture asks here.
 struct PictureGeometry {
     QSize frameSize = {}; // image pixels, as stored
-    double angle =
-        0; // degrees, clockwise, about the middle of the whole frame, which grows until no corner is blank
+    // Degrees, clockwise, about the middle of the whole frame, which grows until no corner is blank.
+    double angle = 0;
     QRect crop = {}; // image pixels of the straightened frame, as stored; null for all of it
     int orientation = 1; // 1 to 8, as cameras write it
     double scale = 1; // device pixels an image pixel

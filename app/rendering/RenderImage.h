@@ -37,8 +37,8 @@ enum class FilterKind {
 // How a picture shall look: pixels and what happens to them, in this order. A value; drawing happens in a
 // CpuRenderer.
 struct RenderImage {
-    std::shared_ptr<const PixelSource> source =
-        {}; // may be smaller than the frame: it is enlarged to its size
+    // It may be smaller than the frame, and is enlarged to its size.
+    std::shared_ptr<const PixelSource> source = {};
     PictureGeometry geometry = {};
     std::shared_ptr<const IVImageStandardFilters> filters = {}; // none: as stored
     FilterKind filterKind = FilterKind::Full;

@@ -26,7 +26,7 @@ SystemImageSource::Picture PluginPicture::picture(
     int, const ImageLoadFlags &flags, const std::stop_token &stop)
 {
     const QSize size = m_reader.size();
-    if (size.isEmpty()) // as good as any: nobody could tell what it takes
+    if (size.isEmpty()) // nobody could tell what memory it takes
         throw std::runtime_error("The picture doesn't tell its size");
     Picture picture{.fullSize = {size.width(), size.height()},
         .size = {size.width(), size.height()},

@@ -2,8 +2,8 @@
 
 #include "WeakMap.h"
 
-// The same as a WeakMap where several objects may have one key. Of a crowd with one key, only the first few are
-// found: each newcomer would have to be held against all others.
+// The same as a WeakMap where several objects may have one key. Of a crowd with one key, only the first few
+// are found: each newcomer would have to be held against all others.
 template <typename Key, typename Value> class WeakMultiMap {
 public:
     std::vector<std::shared_ptr<Value>> find(const Key &key) const
