@@ -1,7 +1,6 @@
 #include "RenameNote.h"
 
 #include "KXFSRef.h"
-#include "freeNames.h"
 #include "programFolders.h"
 
 #include <algorithm>
@@ -72,7 +71,7 @@ Job jobOf(const QByteArray &text)
 } // namespace
 
 RenameNote::RenameNote(const Files &files)
-    : m_note(hiddenSibling(notesFolder() / "rename"))
+    : m_note(WorkNote::inFolder(notesFolder()))
 {
     QByteArray text;
     QDataStream stream(&text, QIODevice::WriteOnly);

@@ -1,6 +1,8 @@
 #include "WorkNote.h"
 
 #include <fcntl.h>
+#include <random>
+#include <string>
 #include <sys/file.h>
 
 #include "fileContents.h"
@@ -29,6 +31,11 @@ WorkNote::WorkNote(const fs::path &file)
     m_lock = FileDescriptor(open(file.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (isOpen())
         flock(m_lock, LOCK_EX);
+}
+
+WorkNote WorkNote::inFolder(const fs::path &folder)
+{
+    return WorkNote(folder / std::to_string(std::random_device()()));
 }
 
 WorkNote::~WorkNote()

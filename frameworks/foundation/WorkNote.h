@@ -14,6 +14,7 @@ class WorkNote {
 public:
     WorkNote() = default; // none
     explicit WorkNote(const std::filesystem::path &file);
+    static WorkNote inFolder(const std::filesystem::path &folder); // under a name of its own
     ~WorkNote();
     WorkNote(WorkNote &&other) noexcept = default;
     WorkNote &operator=(WorkNote &&other) noexcept;

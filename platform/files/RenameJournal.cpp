@@ -147,7 +147,7 @@ void RenameJournal::note(const Steps &steps, bool isTakenBack)
     if (!m_note.isOpen()) {
         if (steps.empty())
             return;
-        m_note = WorkNote(hiddenSibling(journalsFolder() / "journal"));
+        m_note = WorkNote::inFolder(journalsFolder());
     }
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);

@@ -165,7 +165,7 @@ void Trash::forget(const FileGroup &trashed)
 void Trash::note(const FileGroup &trashed, WorkNote &note)
 {
     if (!note.isOpen())
-        note = WorkNote(hiddenSibling(notesFolder() / "note"));
+        note = WorkNote::inFolder(notesFolder());
     QByteArray text;
     for (const fs::path &path : namesInTrash(trashed))
         text += QByteArray::fromStdString(path) + '\0';

@@ -3,6 +3,8 @@
 #include "programFolders.h"
 #include "support.h"
 
+#include <QScopeGuard>
+
 namespace fs = std::filesystem;
 
 TEST(RenameJournal, FinishesWhatAKilledProgramBeganAndOverwritesNothing)
@@ -39,6 +41,20 @@ TEST(RenameJournal, TakesAllStepsOrNone)
         {folder / "a.xmp", folder / "b.xmp"}, {folder / "a.jpg", folder / "b.jpg"}};
     EXPECT_THROW(RenameJournal().run(steps), fs::filesystem_error);
     EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\na.xmp\nb.jpg\n");
+}
+
+// As after a start by the administrator, whose folder that is then.
+TEST(RenameJournal, RenamesAlsoWhereItCanKeepNoNote)
+{
+    const TempFolder folder, closed;
+    const auto restore = qScopeGuard([data = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", data); });
+    qputenv("XDG_DATA_HOME", closed.path().c_str());
+    fs::permissions(folder.path(), fs::perms(0777));
+    const AsUser user(AsUser::ordinary);
+    for (const char *name : {"a.jpg", "a.xmp"})
+        writeFile(folder / name, name);
+    RenameJournal().run({{folder / "a.xmp", folder / "b.xmp"}, {folder / "a.jpg", folder / "b.jpg"}});
+    EXPECT_EQ(output("ls " + quoted(folder.path())), "b.jpg\nb.xmp\n");
 }
 
 TEST(RenameJournal, TakesBackWhatItBeganOnceTheDiskIsThereAgain)
