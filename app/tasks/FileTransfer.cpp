@@ -321,7 +321,6 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
     Stage stage(*this, plan.to);
     Steps steps;
     ItemCopy sidecars;
-    FileGroup leaving = plan.carried.withoutShared();
     for (const FileGroup::Sidecar &sidecar : plan.carried.sidecars) {
         const Path &name = stage.nextName();
         sidecars.makeSure(sidecar.path, name);
@@ -346,13 +345,8 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
         checkIsThere(plan.to);
         checkArrivedWhole(from, plan.to, numberCopied);
         checkUnchanged();
-        if (!isFolder) {
-            for (const Path &sidecar : plan.spare)
-                leaving.sidecars.push_back({sidecar});
-            Steps removal;
-            addRemoval(removal, leaving);
-            m_journal.run(removal);
-        }
+        if (!isFolder)
+            removeMoved(plan);
     } catch (const fs::filesystem_error &) {
         // The item goes first, so all is still there if it is.
         if (!isTaken(from)) {
@@ -369,6 +363,17 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
         refuse(OriginalsStay, from);
     emigrants.arrived(plan.to);
     return replaced;
+}
+
+// The file at its old place, once it is at the new one.
+void FileTransfer::removeMoved(const TransferPlan &plan)
+{
+    FileGroup leaving = plan.carried.withoutShared();
+    for (const Path &sidecar : plan.spare)
+        leaving.sidecars.push_back({sidecar});
+    Steps removal;
+    addRemoval(removal, leaving);
+    m_journal.run(removal);
 }
 
 // By way of other names: to such a file system, the new ones are no change.
