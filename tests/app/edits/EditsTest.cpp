@@ -413,13 +413,16 @@ TEST(Edits, passToNewVersionsAndToNoOtherPicture)
         {shoot + date + "mv new.jpg a.jpg", true, false},
         {"mv a.jpg c.jpg && mv b.jpg a.jpg", true, false},
     };
+    const TempFolder made;
+    const std::string captureTime = "2020:01:01 10:00:00";
+    output("cd " + quoted(made.path()) + " && convert -size 8x4 xc:red b.jpg && exiftool -q -o a.jpg "
+        + quoted("-DateTimeOriginal=" + captureTime) + " b.jpg");
     for (const auto &[command, isWatched, arePassed] : cases) {
         TempFolder folder;
         const auto file = folder / "a.jpg";
         const std::string there = "cd " + quoted(folder.path()) + " && ";
-        const std::string captureTime = "2020:01:01 10:00:00";
-        output(there + "convert -size 8x4 xc:red a.jpg && cp a.jpg b.jpg && exiftool -q -overwrite_original "
-            + quoted("-DateTimeOriginal=" + captureTime) + " a.jpg");
+        for (const char *name : {"a.jpg", "b.jpg"})
+            writeFile(folder / name, readFile(made / name));
         edit(file, everything());
         {
             Session session;
@@ -450,18 +453,22 @@ TEST(Edits, passToNewVersionsWithoutWhatTheOldOneSaidOfItself)
         {[](Edits &edits) { edits.rating = 0; }, 0, {"old", "new"}, "OMUserTags"},
         {[](Edits &edits) { edits.keywords = {"mine"}; }, 4, {"new", "mine"}, "StarRating"},
     };
+    const TempFolder made;
+    output("cd " + quoted(made.path()) + " && convert -size 8x4 xc:red a.jpg"
+        + " && exiftool -q -XMP:Rating=2 -IPTC:Keywords=old -o old.jpg a.jpg"
+        + " && exiftool -q -XMP:Rating=4 -IPTC:Keywords+=new -o new.jpg old.jpg");
     for (const auto &[change, rating, keywords, attribute] : cases) {
         TempFolder folder;
         const auto file = folder / "a.jpg";
-        output("convert -size 8x4 xc:red " + quoted(file)
-            + " && exiftool -q -overwrite_original -XMP:Rating=2 -IPTC:Keywords=old " + quoted(file));
+        writeFile(file, readFile(made / "old.jpg"));
         Session session;
         const auto object = session.object(file);
         const auto watch = object->fsRef().watch();
         object->setOwnValues({.rating = 2, .keywords = {"old"}}, PictureVersion::of(file));
         object->change(change);
         EXPECT_TRUE(session.manager.saveChanges());
-        output("exiftool -q -overwrite_original -XMP:Rating=4 -IPTC:Keywords+=new " + quoted(file));
+        writeFile(folder / "new", readFile(made / "new.jpg"));
+        fs::rename(folder / "new", file);
         KXFSRef::replaced(file);
         EXPECT_TRUE(waitFor([&] { return object->edits().keywords == keywords; }))
             << object->edits().keywords.join(',').toStdString();
