@@ -91,8 +91,7 @@ TEST_F(CanvasToolsTest, CropsWhatWasFramedInEveryOrientation)
 TEST_F(CanvasToolsTest, CropsAPageForItself)
 {
     makeImage("a.png");
-    output("cd " + quoted(folder.path())
-        + " && convert a.png \\( a.png -flip \\) a.tif && tiffset -d 1 -s 274 6 a.tif");
+    run("convert a.png \\( a.png -flip \\) a.tif && tiffset -d 1 -s 274 6 a.tif");
     const auto image = IVImage::imageWithPath(folder / "a.tif");
     ASSERT_NO_FATAL_FAILURE(show(image));
     const auto page = [&](int frame) {
@@ -126,7 +125,7 @@ TEST_F(CanvasToolsTest, CropsAPageForItself)
 TEST_F(CanvasToolsTest, CropsTheOnlyPageThereIsForItself)
 {
     makeImage("a.png");
-    output("cd " + quoted(folder.path()) + " && convert a.png a.png a.tif && tiffset -d 1 -s 258 40 a.tif");
+    run("convert a.png a.png a.tif && tiffset -d 1 -s 258 40 a.tif");
     const auto image = IVImage::imageWithPath(folder / "a.tif");
     ASSERT_NO_FATAL_FAILURE(show(image));
     ASSERT_EQ(canvas.drawable()->numberOfFrames(), 1);

@@ -92,7 +92,7 @@ TEST_F(IVSavePanelTest, AsksAboutANameThatIsTakenInAnotherLetterCase)
     const NextAlert alert("Replace");
     save(panel);
     EXPECT_TRUE(alert.text().contains("B.JPG"));
-    EXPECT_EQ(output("cd " + quoted(folder.path()) + " && identify -format '%f ' *"), "B.JPG a.jpg ");
+    EXPECT_EQ(run("identify -format '%f ' *"), "B.JPG a.jpg ");
 }
 
 TEST_F(IVSavePanelTest, TellsOfAFolderThatIsClosedToTheUser)

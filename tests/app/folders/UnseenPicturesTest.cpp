@@ -62,8 +62,8 @@ protected:
     // The files for which a condition on their tags holds, by name.
     Names judged(const std::string &condition) const
     {
-        const QString lines = QString::fromStdString(output("cd " + quoted(folder.path())
-            + " && exiftool -q -q -n -if " + quoted(condition) + " -p '$FileName' * | sort"));
+        const QString lines = QString::fromStdString(
+            run("exiftool -q -q -n -if " + quoted(condition) + " -p '$FileName' * | sort"));
         Names names;
         for (const QString &line : lines.split('\n', Qt::SkipEmptyParts))
             names.push_back(line.toStdString());
@@ -106,9 +106,7 @@ TEST_F(UnseenPicturesTest, AreSortedByEveryKey)
     const std::pair<SortKey, Names> cases[] = {
         {FileDate, {"plain.jpg"}},
         {ExifDate, {"camera.jpg", "plain.jpg"}},
-        {Size,
-            {output("cd " + quoted(folder.path())
-                + " && stat -c '%s %n' * | sort -n | tail -1 | cut -d' ' -f2 | tr -d '\\n'")}},
+        {Size, {run("stat -c '%s %n' * | sort -n | tail -1 | cut -d' ' -f2 | tr -d '\\n'")}},
         {Type, {"misnamed.jpg"}},
         {Rating, {"beside.jpg", "stars.jpg", "fewer.jpg"}},
         {PixelSize, {"upright.heic"}},

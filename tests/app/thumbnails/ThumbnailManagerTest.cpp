@@ -143,7 +143,7 @@ TEST_F(ThumbnailManagerTest, ShowsANamesakeAsItself)
 {
     build(makeImage("a.jpg", "-size 90x60 xc:red"));
     manager->setWanted(&owner, {}, {200, 200});
-    output("cd " + quoted(folder.path()) + " && convert -size 90x60 xc:blue b.jpg && mv b.jpg a.jpg");
+    run("convert -size 90x60 xc:blue b.jpg && mv b.jpg a.jpg");
     EXPECT_TRUE(isLike(build(IVImage::imageWithPath(folder / "a.jpg")), 40, 30, Qt::blue));
 }
 
@@ -183,7 +183,7 @@ TEST_F(ThumbnailManagerTest, PassesOverARowThatTellsNoSize)
 TEST_F(ThumbnailManagerTest, TellsFilesOfTheSameDateApart)
 {
     const auto after = [&](const std::string &command) {
-        output("cd " + quoted(folder.path()) + " && " + command + " && touch -d 2001-01-01 *.bmp");
+        run(command + " && touch -d 2001-01-01 *.bmp");
         start();
         return build(IVImage::imageWithPath(folder / "a.bmp"));
     };
