@@ -5,6 +5,8 @@
 
 #include <chrono>
 
+#include <QPointer>
+
 namespace {
 
 constexpr std::chrono::milliseconds countingPause{200};
@@ -50,7 +52,7 @@ HistogramCounter::HistogramCounter()
 void HistogramCounter::count(const std::shared_ptr<IVImage> &image)
 {
     if (image != m_image) {
-        m_queue.cancelAllOperations();
+        m_queues.cancelAllOperations();
         m_reduced = {};
         m_image = image;
     }
@@ -66,17 +68,19 @@ void HistogramCounter::start()
         return;
     if (m_image->state() == IVImage::State::Loading) // it won't be long
         return m_pause.start();
-    m_queue.cancelWaitingOperations();
-    m_queue.addOperation([this, image = m_image, kept = m_reduced](const std::stop_token &stop) {
+    RAOperationQueue &queue = m_queues.queueOf(m_image->fsRef().identity().device);
+    queue.cancelWaitingOperations();
+    queue.addOperation([self = QPointer(this), image = m_image, kept = m_reduced](
+                           const std::stop_token &stop) {
         const auto whole = image->picture();
         const bool isWhole = whole && whole->isComplete();
         const Reduced reduced = isWhole ? Reduced() : reduce(*image, kept, stop);
         const Histograms histograms = histogramsOf(*image, (isWhole ? whole : reduced.picture).get(), stop);
-        onMainThread(this, [=, this] {
-            if (image != m_image || stop.stop_requested())
+        onMainThread([=] {
+            if (!self || image != self->m_image || stop.stop_requested())
                 return;
-            m_reduced = reduced;
-            Q_EMIT counted(histograms);
+            self->m_reduced = reduced;
+            Q_EMIT self->counted(histograms);
         });
     });
 }

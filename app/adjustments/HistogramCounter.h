@@ -1,8 +1,8 @@
 #pragma once
 
+#include "DiskQueues.h"
 #include "IVHistogramData.h"
 #include "IVImage.h"
-#include "RAOperationQueue.h"
 
 #include <memory>
 
@@ -47,5 +47,5 @@ private:
     std::shared_ptr<IVImage> m_image;
     Reduced m_reduced;
     QTimer m_pause;
-    RAOperationQueue m_queue{1, RAOperationQueue::Manners::Nice};
+    DiskQueues m_queues{std::chrono::seconds(2), 1, DiskQueues::Manners::Nice};
 };

@@ -436,6 +436,25 @@ TEST_F(AdjustmentsTest, CountsWhatReachesEachEditor)
     EXPECT_NEAR(peak(counted.adjusted), 135, 1);
 }
 
+TEST_F(AdjustmentsTest, CountsWhileAnotherDiskNeverAnswers)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "no memory card can be mounted here";
+    const auto near = make("b.png", "rose:");
+    writeFile(card / "b.png", readFile(near->path()));
+    const auto far = IVImage::imageWithPath(card / "b.png");
+    HistogramCounter counter;
+    int counts = 0;
+    QObject::connect(&counter, &HistogramCounter::counted, &counter, [&] { ++counts; });
+    card.setSilent(true);
+    counter.count(far);
+    ASSERT_TRUE(waitFor([&] { return far.use_count() > 2; })); // the worker has it
+    counter.count(near);
+    EXPECT_TRUE(waitFor([&] { return counts == 1; }));
+    card.setSilent(false);
+}
+
 TEST_F(AdjustmentsTest, CountsAsImageMagickDoes)
 {
     show(make("b.png", "rose:"));
