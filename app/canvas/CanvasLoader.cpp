@@ -235,7 +235,9 @@ void CanvasLoader::imagesChanged(const ImageList &, const ImageList &updated, co
     // A filter may empty the list as well, and so may hiding what is damaged. No path tells of a camera's.
     const auto lists = [&](const auto &directory) { return directory->images().contains(shown); };
     const auto hasGone = [&] {
-        return shown->isOnDisk() ? isGone(*shown) : std::ranges::none_of(m_list->directories(), lists);
+        if (!shown->isOnDisk())
+            return std::ranges::none_of(m_list->directories(), lists);
+        return isGone(*shown) || !shown->fsRef().isValid(); // nobody tells of files whose volume goes
     };
     if (!removed.isEmpty() && m_list->numberOfVisibleImages() == 0 && hasGone()) {
         Q_EMIT emptied();

@@ -3,7 +3,7 @@
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "ImageNews.h"
-#include "Trash.h"
+#include "isGone.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -237,7 +237,7 @@ void IVObjectsController::setSelection(const ImageList &images)
     if (images == m_selected)
         return;
     const auto before = selectedImage();
-    m_isSelectionChosen = !before || (indexOfImage(before) >= 0 && !Trash::contains(before->path()));
+    m_isSelectionChosen = !before || (indexOfImage(before) >= 0 && !isGone(*before));
     m_selected = images;
     m_selectedFiles.clear();
     for (const auto &image : images)

@@ -193,6 +193,13 @@ bool Trash::contains(const fs::path &path)
     return path.parent_path().filename() == "files" && fs::exists(infoOf(path), error);
 }
 
+bool Trash::isInTrash(const fs::path &path)
+{
+    const fs::path files = path.parent_path();
+    const fs::path trash = files.parent_path(); // which may be a user's part of all users' trash
+    return files.filename() == "files" && (isTrash(trash) || isTrash(trash.parent_path()));
+}
+
 bool Trash::isTrash(const fs::path &folder)
 {
     const std::string name = folder.filename();

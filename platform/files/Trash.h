@@ -23,6 +23,8 @@ public:
 
     // Whether that is where something was put into a trash.
     static bool contains(const std::filesystem::path &path);
+    // The same by the names alone, which asks no disk.
+    static bool isInTrash(const std::filesystem::path &path);
     // Whether that folder is a trash, of any user or volume. It asks no disk.
     static bool isTrash(const std::filesystem::path &folder);
 

@@ -4,6 +4,7 @@
 #include "MediaPlayer.h"
 #include "MoviePoster.h"
 #include "ProgramUpToImages.h"
+#include "isGone.h"
 #include "support.h"
 
 #include <cmath>
@@ -51,6 +52,26 @@ protected:
         }
     }
 };
+
+// Windows ask at each step, also while the disk is silent.
+TEST_F(IVImageTest, HearsThatItsFileHasGone)
+{
+    namespace fs = std::filesystem;
+    const auto image = makeImage("a.png");
+    EXPECT_FALSE(isGone(*image));
+    const fs::path trashed = folder / ".Trash-1000/files/a.png";
+    fs::create_directories(trashed.parent_path());
+    const auto move = [](const fs::path &from, const fs::path &to) {
+        fs::rename(from, to);
+        KXFSRef::moved(from, to);
+    };
+    move(folder / "a.png", trashed);
+    EXPECT_TRUE(isGone(*image));
+    move(trashed, folder / "b.png");
+    EXPECT_FALSE(isGone(*image));
+    KXFSRef::removed(folder / "b.png");
+    EXPECT_TRUE(isGone(*image));
+}
 
 TEST_F(IVImageTest, DrawsEveryOrientation)
 {
