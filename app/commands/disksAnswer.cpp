@@ -3,12 +3,35 @@
 #include <set>
 #include <sys/vfs.h>
 
+#include <QEventLoop>
+#include <QGuiApplication>
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+
 #include "DiskQueues.h"
 #include "IVEditingObject.h"
+#include "IVUndoManager.h"
 #include "alert.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+void drawUntil(const std::function<bool()> &isOver)
+{
+    QEventLoop loop;
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+        if (isOver())
+            loop.quit();
+    });
+    look.start(20ms);
+    const IVUndoManager::Pause pause(IVUndoManager::sharedUndoManager());
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    QGuiApplication::restoreOverrideCursor();
+}
 
 void askDisks(DiskQueues &questions, const std::vector<fs::path> &files)
 {
@@ -25,10 +48,15 @@ void askDisks(DiskQueues &questions, const std::vector<fs::path> &files)
 
 bool disksAnswer(const std::vector<fs::path> &files, QWidget *window)
 {
+    const QPointer parent(window);
     DiskQueues questions;
     askDisks(questions, files);
+    RAOperationQueue &answers = questions.queueOf(allDisks);
+    if (answers.waitUntilDone(100ms))
+        return true;
+    drawUntil([&] { return answers.waitUntilDone(0ms) || questions.isSilent(allDisks); });
     if (questions.waitUntilDone(allDisks))
         return true;
-    alert(window, text("The operation couldn't be completed."), IVEditingObject::reasonOfSilence());
+    alert(parent, text("The operation couldn't be completed."), IVEditingObject::reasonOfSilence());
     return false;
 }

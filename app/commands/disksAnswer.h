@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <vector>
 
 class DiskQueues;
@@ -13,3 +14,7 @@ bool disksAnswer(const std::vector<std::filesystem::path> &files, QWidget *windo
 // The question itself: all disks are the first of the queues.
 inline constexpr int allDisks = 0;
 void askDisks(DiskQueues &questions, const std::vector<std::filesystem::path> &files);
+
+// Windows go on drawing until this is true. Keys and clicks wait, and so do new steps of undo. Also returns
+// when the program ends.
+void drawUntil(const std::function<bool()> &isOver);

@@ -1,10 +1,14 @@
 #include "fileCommands.h"
 
+#include <optional>
+
 #include <QApplication>
 #include <QClipboard>
 #include <QFile>
 #include <QMimeData>
+#include <QPointer>
 #include <QUndoCommand>
+#include <QWidget>
 
 #include "FileTransfer.h"
 #include "IVUndoManager.h"
@@ -16,10 +20,29 @@
 #include "fileUrls.h"
 #include "freeNames.h"
 #include "text.h"
+#include "waitInBackground.h"
 
 namespace fs = std::filesystem;
 
 namespace {
+
+// Takes a file to another name while the user waits, and then tells what was in the way, if anything.
+void renameInBackground(const fs::path &file, std::function<void(FileTransfer &)> work,
+    std::function<void(const fs::filesystem_error *)> rest)
+{
+    const auto failure = std::make_shared<std::optional<fs::filesystem_error>>();
+    waitInBackground(
+        {file},
+        [=] {
+            try {
+                FileTransfer transfer;
+                work(transfer);
+            } catch (const fs::filesystem_error &error) {
+                *failure = error;
+            }
+        },
+        [=] { rest(*failure ? &**failure : nullptr); });
+}
 
 // Of a file, wherever it is by then.
 class RenameStep : public QUndoCommand {
@@ -40,24 +63,28 @@ private:
     void rename(const fs::path &name)
     {
         const fs::path path = m_item.file().path();
-        const auto tellFailure = [&](const QString &why) {
-            alert(QApplication::activeWindow(),
-                ::text("“%1” can't get its name back.", {m_item.file().name()}), why);
+        const auto tellFailure = [file = m_item.file().name()](const QString &why) {
+            alert(QApplication::activeWindow(), ::text("“%1” can't get its name back.", {file}), why);
         };
         if (path.filename() == name || !disksAnswer({path}, QApplication::activeWindow()))
             return; // Undo and Redo lead to another try
         if (const QString why = KXFileOperation::sharedFileOperation().whyNeeded(path); !why.isEmpty())
             return tellFailure(why);
-        try {
-            FileTransfer transfer;
-            transfer.move(m_item.group(transfer), path.parent_path() / name, {});
-        } catch (const fs::filesystem_error &error) {
-            if (error.code() == std::errc::file_exists) // it may be a sidecar; another try may find it gone
+        const auto isHopeless = std::make_shared<bool>(false); // this step may be gone when the disk answers
+        const auto move = [=, item = m_item](FileTransfer &transfer) {
+            transfer.move(item.group(transfer), path.parent_path() / name, {});
+        };
+        renameInBackground(path, move, [=](const fs::filesystem_error *error) {
+            if (!error)
+                return;
+            if (error->code() == std::errc::file_exists) // it may be a sidecar; another try may find it gone
                 return tellFailure(
-                    ::text("“%1” is in the way.", {QString::fromStdString(error.path1().filename())}));
+                    ::text("“%1” is in the way.", {QString::fromStdString(error->path1().filename())}));
+            *isHopeless = true;
+            tellFailure(failureReason(*error));
+        });
+        if (*isHopeless)
             setObsolete(true);
-            tellFailure(failureReason(error));
-        }
     }
 
     const MovedItem m_item;
@@ -111,30 +138,40 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
     // A name that isn't UTF-8 is shown with other letters, which nobody has chosen.
     if (plain.isEmpty() || plain == QString::fromStdString(file.filename()) || !disksAnswer({file}, window))
         return false;
-    const auto refuse = [&](const QString &why) {
+    const auto refuse = [=, window = QPointer(window)](const QString &why) {
         alert(window, text("The name of item cannot be changed to “%1”.", {plain}),
             text("The operation couldn't be completed.") + '\n' + why);
-        return false;
     };
-    if (const QString why = KXFileOperation::sharedFileOperation().whyNeeded(file); !why.isEmpty())
-        return refuse(why);
+    if (const QString why = KXFileOperation::sharedFileOperation().whyNeeded(file); !why.isEmpty()) {
+        refuse(why);
+        return false;
+    }
     const fs::path renamed = file.parent_path() / QFile::encodeName(plain).toStdString();
-    try {
-        FileTransfer transfer;
+    const auto item = std::make_shared<std::optional<MovedItem>>(); // the worker's until it has ended
+    const auto isRenamed = std::make_shared<bool>(false);
+    const auto move = [=](FileTransfer &transfer) {
         const FileGroup source = transfer.groupOf(file);
         transfer.move(source, renamed, {});
+        item->emplace(source, renamed);
+    };
+    renameInBackground(file, move, [=](const fs::filesystem_error *error) {
+        if (error)
+            return refuse(error->code() == std::errc::file_exists
+                    ? text("The name is already taken. Please choose a different name.")
+                    : failureReason(*error));
+        if (!*item)
+            return;
+        *isRenamed = true;
         IVUndoManager::sharedUndoManager().push(
-            std::make_unique<RenameStep>(MovedItem(source, renamed), file.filename(), renamed.filename()));
-        return true;
-    } catch (const fs::filesystem_error &error) {
-        return refuse(error.code() == std::errc::file_exists
-                ? text("The name is already taken. Please choose a different name.")
-                : failureReason(error));
-    }
+            std::make_unique<RenameStep>(**item, file.filename(), renamed.filename()));
+    });
+    return *isRenamed;
 }
 
 fs::path fileCommands::createUntitledFolder(const fs::path &folder, QWidget *window)
 {
+    if (!disksAnswer({folder / "."}, window))
+        return {};
     try {
         const fs::path path = checkForAvailablePath(folder / text("untitled folder").toStdString());
         if (path.empty() || !fs::create_directory(path))

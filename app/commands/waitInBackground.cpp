@@ -3,13 +3,11 @@
 #include <atomic>
 
 #include <QApplication>
-#include <QEventLoop>
+#include <QDeadlineTimer>
 #include <QScopeGuard>
-#include <QTimer>
 
 #include "DiskQueues.h"
 #include "IVEditingObject.h"
-#include "IVUndoManager.h"
 #include "alert.h"
 #include "disksAnswer.h"
 #include "onMainThread.h"
@@ -22,32 +20,21 @@ namespace {
 
 constexpr int theWork = allDisks + 1; // among the queues, beside the questions
 
-// Also returns when a signal ends the program. False when a disk is silent.
+// False when a disk is silent.
 bool waitWhileDisksAnswer(DiskQueues &queues, const std::vector<fs::path> &files)
 {
     const auto isDone = [&] { return queues.queueOf(theWork).waitUntilDone(0ms); };
     bool isSilent = false;
-    QEventLoop loop;
-    QTimer look, ask;
-    QObject::connect(&look, &QTimer::timeout, &loop, [&] {
-        if (isDone())
-            loop.quit();
-    });
-    QObject::connect(&ask, &QTimer::timeout, &loop, [&] {
+    QDeadlineTimer asking(0);
+    drawUntil([&] {
         isSilent = queues.isSilent(allDisks);
-        if (isSilent)
-            loop.quit();
-        else
+        if (!isSilent && asking.hasExpired()) {
             askDisks(queues, files);
+            asking.setRemainingTime(DiskQueues::usualPatience + 100ms);
+        }
+        return isSilent || isDone();
     });
-    look.start(20ms);
-    ask.start(DiskQueues::usualPatience + 100ms);
-    askDisks(queues, files);
-    const IVUndoManager::Pause pause(IVUndoManager::sharedUndoManager());
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
-    QGuiApplication::restoreOverrideCursor();
-    return !isSilent || isDone();
+    return isDone() || (!isSilent && queues.waitUntilDone(theWork));
 }
 
 } // namespace

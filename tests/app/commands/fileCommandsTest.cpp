@@ -6,6 +6,9 @@
 #include "Setting.h"
 #include "support.h"
 
+#include <QElapsedTimer>
+#include <QTimer>
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -369,6 +372,26 @@ TEST_F(FileCommandsTest, BeginsNoTrashingOnASilentDisk)
     card.setSilent(false);
     EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("The disk doesn't answer."));
     EXPECT_TRUE(fs::exists(folder / "a.jpg") && fs::exists(card / "a.jpg"));
+}
+
+TEST_F(FileCommandsTest, WindowsDrawWhileADiskIsAsked)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    writeFile(card / "a.jpg", "a");
+    QElapsedTimer sinceDrawn;
+    qint64 longest = 0;
+    QTimer drawing;
+    QObject::connect(&drawing, &QTimer::timeout, [&] { longest = std::max(longest, sinceDrawn.restart()); });
+    drawing.start(10);
+    sinceDrawn.start();
+    card.setSilent(true);
+    const NextAlert alert("Ok");
+    EXPECT_FALSE(fileCommands::rename(card / "a.jpg", "b.jpg", nullptr));
+    card.setSilent(false);
+    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("The disk doesn't answer."));
+    EXPECT_LT(std::max(longest, sinceDrawn.elapsed()), 1500);
 }
 
 TEST_F(FileCommandsTest, GoesOnWithoutADiskThatFallsSilent)
