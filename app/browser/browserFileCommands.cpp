@@ -8,8 +8,10 @@
 #include "browserSources.h"
 #include "cameraCommands.h"
 #include "importImages.h"
+#include "isGone.h"
 #include "text.h"
 
+#include <algorithm>
 #include <unistd.h>
 
 #include <QClipboard>
@@ -73,9 +75,8 @@ void deleteFiles(BrowserWindowController &browser)
     if (const auto camera = cameraOf(browser.imageController()->directories()))
         return deleteFromCamera(*camera, browser.imageController()->selectedImagesInDisplayOrder(), &browser);
     const auto next = successor(*browser.imageController());
-    const Paths files = selectedFiles(browser);
-    std::error_code error;
-    if (fileCommands::moveToTrash(files, &browser) && next && !fs::exists(files.back(), error))
+    const auto deleted = browser.imageController()->selectedImage();
+    if (fileCommands::moveToTrash(selectedFiles(browser), &browser) && next && isGone(*deleted))
         browser.selectImage(next);
 }
 
@@ -143,12 +144,20 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
 
 void dropOnThumbnails(BrowserWindowController &browser, const Paths &files, Qt::DropAction action)
 {
-    BrowserWindowController::DirectoryList folders;
-    for (const fs::path &file : files) {
+    if (files.empty())
+        return;
+    const auto findFolders = [files] {
+        Paths folders;
         std::error_code error;
-        if (fs::is_directory(file, error))
-            folders.append(IVDirectoryRoot::sharedRoot().directoryAtPath(file));
-    }
+        std::ranges::copy_if(files, std::back_inserter(folders),
+            [&](const fs::path &file) { return fs::is_directory(file, error); });
+        return folders;
+    };
+    IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
+    const auto found = root.askBriefly(files.front(), findFolders); // they come from one place
+    BrowserWindowController::DirectoryList folders;
+    for (const fs::path &folder : found.value_or(Paths()))
+        folders.append(root.directoryAtPath(folder));
     folders.removeAll(nullptr);
     if (!folders.isEmpty())
         browser.selectDirectories(folders);

@@ -11,7 +11,6 @@
 
 #include <algorithm>
 #include <fcntl.h>
-#include <future>
 #include <set>
 
 namespace fs = std::filesystem;
@@ -21,7 +20,6 @@ namespace {
 // Readers mostly wait for disks, and some wait forever for a dead one.
 constexpr int readerCount = 16;
 constexpr int walkerCount = 8;
-constexpr std::chrono::seconds patience{1}; // of the windows
 
 constexpr std::string_view headingOrder[] = {"/Searches", "/Devices", "/Volumes", "/QuvLibraries", "/Places"};
 
@@ -98,7 +96,7 @@ std::shared_ptr<IVDirectory> IVDirectoryRoot::directoryAtPath(const fs::path &pa
 {
     if (auto source = sourceAtPath(path))
         return source;
-    const KXFSRef folder = folderAtPath(path);
+    const KXFSRef folder = askBriefly(path, [path] { return folderOf(path); }).value_or(KXFSRef());
     return folder ? directoryOf(folder) : nullptr;
 }
 
@@ -109,18 +107,6 @@ std::shared_ptr<IVDirectory> IVDirectoryRoot::sourceAtPath(const fs::path &path)
             return heading->directoryAtPath(path);
     }
     return nullptr;
-}
-
-// Another computer may never answer.
-KXFSRef IVDirectoryRoot::folderAtPath(const fs::path &path)
-{
-    const auto volume = VolumeTable::shared().volumeOf(path);
-    if (!volume || volume->kind != Volume::Kind::Network)
-        return folderOf(path);
-    const auto answer = std::make_shared<std::promise<KXFSRef>>();
-    std::future<KXFSRef> folder = answer->get_future();
-    readersOf(path).addHighPriorityOperation([=](std::stop_token) { answer->set_value(folderOf(path)); });
-    return folder.wait_for(patience) == std::future_status::ready ? folder.get() : KXFSRef();
 }
 
 std::shared_ptr<IVDiskDirectory> IVDirectoryRoot::directoryOf(const KXFSRef &folder)

@@ -12,6 +12,8 @@
 #include "onMainThread.h"
 
 #include <concepts>
+#include <future>
+#include <optional>
 
 #include <QPointer>
 
@@ -81,6 +83,22 @@ public:
             });
         });
     }
+    // For what a window must know at once. None when another computer takes long.
+    template <typename Question>
+    auto askBriefly(const std::filesystem::path &path, Question question)
+        -> std::optional<decltype(question())>
+    {
+        constexpr std::chrono::milliseconds patience{400};
+        RAOperationQueue &queue = readersOf(path);
+        if (&queue == &readers())
+            return question();
+        const auto answer = std::make_shared<std::promise<decltype(question())>>();
+        auto future = answer->get_future();
+        queue.addHighPriorityOperation([=](std::stop_token) { answer->set_value(question()); });
+        if (future.wait_for(patience) != std::future_status::ready)
+            return std::nullopt;
+        return future.get();
+    }
     // For what the main thread does in a folder itself: it begins when the disk has shown that it answers.
     void whenReachable(const std::filesystem::path &folder, QObject *context, std::function<void()> work);
     // Frees on a worker what would hold up the main thread.
@@ -102,7 +120,6 @@ private:
     using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
 
     RAOperationQueue &readersOf(const std::filesystem::path &path);
-    KXFSRef folderAtPath(const std::filesystem::path &path);
     std::shared_ptr<IVDiskDirectory> directoryOf(const KXFSRef &folder);
     DirectoryList directoriesOf(const QList<KXFSRef> &folders);
     void updatePlaces();

@@ -1,11 +1,13 @@
 #include "commandLine.h"
 
+#include "DiskQueues.h"
 #include "PathSetting.h"
 #include "fileUrls.h"
 #include "text.h"
 
 #include <algorithm>
 #include <iostream>
+#include <tuple>
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -106,11 +108,16 @@ std::optional<Message> messageOfCommandLine(std::span<char *const> arguments)
 
 bool checkFilesExist(const Message &message)
 {
+    DiskQueues questions(std::chrono::seconds(1)); // a disk that doesn't answer keeps no window from opening
     bool exist = true;
     for (const fs::path &path : message.paths) {
-        if (std::error_code error; !fs::exists(fs::status(path, error))) {
+        const auto error = std::make_shared<std::error_code>();
+        questions.addOperation(0, [=](const std::stop_token &) { std::ignore = fs::status(path, *error); });
+        if (!questions.waitUntilDone(0))
+            break;
+        if (*error) {
             complain(text("Vosk: can't open “%1”: %2",
-                {QString::fromStdString(path), QString::fromStdString(error.message())}));
+                {QString::fromStdString(path), QString::fromStdString(error->message())}));
             exist = false;
         }
     }

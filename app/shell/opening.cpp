@@ -22,6 +22,15 @@ namespace {
 using DirectoryList = BrowserWindowController::DirectoryList;
 using Paths = std::vector<fs::path>;
 
+fs::file_status statusOf(const fs::path &path)
+{
+    const auto look = [path] {
+        std::error_code error;
+        return fs::status(path, error);
+    };
+    return IVDirectoryRoot::sharedRoot().askBriefly(path, look).value_or(fs::file_status());
+}
+
 // A file stands for its folder.
 DirectoryList existing(const Paths &paths)
 {
@@ -105,11 +114,13 @@ void openFiles(const Paths &paths)
 {
     const bool showsFolders = BrowserPrefs::sharedPrefs().startWithFolderOfDroppedImage();
     Paths folders;
+    fs::path file; // the first among them
     for (const fs::path &path : paths) {
-        std::error_code error;
-        const fs::file_status status = fs::status(path, error);
+        const fs::file_status status = statusOf(path);
         if (!fs::exists(status))
             continue;
+        if (!fs::is_directory(status) && showsFolders && file.empty())
+            file = path;
         if (fs::is_directory(status) || showsFolders)
             folders.push_back(path);
         else if (mayOpenViewer())
@@ -121,11 +132,8 @@ void openFiles(const Paths &paths)
     if (directories.isEmpty() || (!showsFolders && !opening::canOpen()))
         return;
     BrowserWindowController &browser = browserWith(directories);
-    std::error_code error;
-    const auto file =
-        std::ranges::find_if(folders, [&](const fs::path &path) { return !fs::is_directory(path, error); });
-    if (file != folders.end())
-        browser.selectImage(IVImage::imageWithPath(*file));
+    if (!file.empty())
+        browser.selectImage(IVImage::imageWithPath(file));
 }
 
 // None when no browser or viewer is open.
@@ -190,8 +198,7 @@ bool opening::canOpen()
 
 bool opening::openFileOrDirectory(const fs::path &path)
 {
-    std::error_code error;
-    const fs::file_status status = fs::status(path, error);
+    const fs::file_status status = statusOf(path);
     if (!canOpen() || !fs::exists(status))
         return false;
     if (!fs::is_directory(status))
