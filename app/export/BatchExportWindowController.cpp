@@ -10,6 +10,7 @@
 #include "SaveOptionsView.h"
 #include "alert.h"
 #include "dialogButtons.h"
+#include "disksAnswer.h"
 #include "failureReason.h"
 #include "folderForCopies.h"
 #include "systemFolder.h"
@@ -169,7 +170,7 @@ void BatchExportWindowController::tellDestination()
 void BatchExportWindowController::accept()
 {
     const fs::path folder = destination();
-    if (folder.empty() || !prepare(folder))
+    if (folder.empty() || !disksAnswer({folder}, this) || !prepare(folder))
         return;
     startExport(folder);
     QDialog::accept();

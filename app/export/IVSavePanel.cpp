@@ -10,6 +10,7 @@
 #include "SaveTask.h"
 #include "alert.h"
 #include "dialogButtons.h"
+#include "disksAnswer.h"
 #include "fileDialogs.h"
 #include "folderForCopies.h"
 #include "freeNames.h"
@@ -43,6 +44,8 @@ void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window, int f
     const auto picture = image->picture();
     if (!picture || !picture->isComplete() || !picture->kxImage())
         return refuseToSave(*image, window);
+    if (!disksAnswer({image->path()}, window)) // Qt's panel would wait for them
+        return;
     openOnce(new IVSavePanel(image, picture, window, frame));
 }
 
@@ -171,6 +174,8 @@ std::filesystem::path IVSavePanel::typedPath() const
 void IVSavePanel::accept()
 {
     QCoreApplication::sendPostedEvents(fileList()); // the last letter may have come just now
+    if (!disksAnswer({typedPath()}, this))
+        return;
     std::error_code missing;
     if (fileList()->selectionModel()->hasSelection() && QFileInfo(selectedFiles().value(0)).isDir())
         return QFileDialog::accept(); // goes there
