@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint64_t noDisk = 0;
 constexpr qsizetype readAtOnce = 4; // so many headers are read before anybody notices
-constexpr std::chrono::seconds longestStandstill{1}; // of the windows, meanwhile
+constexpr std::chrono::milliseconds longestStandstill{400}; // of the windows, meanwhile
 
 uint64_t diskOf(const IVImage &image)
 {

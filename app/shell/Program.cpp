@@ -77,8 +77,14 @@ Program::Program()
     makeMainMenu(actions);
     QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &actions,
         [this](const QList<KXFSRef> &files, const QString &reason) {
-            if (!m_isAskingAboutEdits)
+            if (!m_isAskingAboutEdits) {
                 alert(QApplication::activeWindow(), unsavedMessage(files), reason);
+                return;
+            }
+            for (const KXFSRef &file : files) {
+                if (edits.reasonForUnsaved(file).isEmpty()) // else it is tried again
+                    m_refused.insert(file, reason);
+            }
         });
     // Once is enough: each later change tries again.
     QObject::connect(
@@ -91,11 +97,10 @@ Program::Program()
 
 Program::~Program()
 {
-    undo.commands().finish();
-    edits.saveChanges();
-    for (const KXFSRef &file : edits.unsavedFiles())
-        qWarning(
-            "The changes of %s are lost: %s", file.path().c_str(), qPrintable(edits.reasonForUnsaved(file)));
+    m_isAskingAboutEdits = true; // nobody is left who could answer
+    const auto unsaved = saveEdits();
+    for (auto lost = unsaved.begin(); lost != unsaved.end(); ++lost)
+        qWarning("The changes of %s are lost: %s", lost.key().path().c_str(), qPrintable(lost.value()));
     QObject::disconnect(&ImageNews::shared(), &ImageNews::savingFailed, &actions, nullptr);
     deadline.start(timeToEnd);
 
@@ -132,21 +137,32 @@ void Program::finishWhatWasBegun()
     });
 }
 
+// Answers the files whose changes can't be saved, and why. Those of a disk that is silent from the start are
+// refused, and only the news tells of them.
+QMap<KXFSRef, QString> Program::saveEdits(const std::function<void()> &waiting)
+{
+    m_refused.clear();
+    undo.commands().finish(waiting);
+    edits.saveChanges(waiting);
+    QCoreApplication::sendPostedEvents(QCoreApplication::instance(), QEvent::MetaCall); // the news
+    QMap<KXFSRef, QString> unsaved = std::exchange(m_refused, {});
+    for (const KXFSRef &file : edits.unsavedFiles())
+        unsaved.insert(file, edits.reasonForUnsaved(file));
+    return unsaved;
+}
+
 bool Program::mayDropUnsavedEdits()
 {
     const QScopedValueRollback asking(m_isAskingAboutEdits, true);
-    {
+    const auto unsaved = [&] {
         SavingPanel panel(edits);
-        undo.commands().finish([&] { panel.update(); });
-        edits.saveChanges([&] { panel.update(); });
-    }
-    const QList<KXFSRef> files = edits.unsavedFiles();
-    if (files.isEmpty())
+        return saveEdits([&] { panel.update(); });
+    }();
+    if (unsaved.isEmpty())
         return true;
     const Alert question{
-        .message = unsavedMessage(files),
-        .information =
-            edits.reasonForUnsaved(files.first()) + "\n\n" + text("If you quit now, they are lost."),
+        .message = unsavedMessage(unsaved.keys()),
+        .information = unsaved.first() + "\n\n" + text("If you quit now, they are lost."),
         .buttons = {text("Cancel"), text("Quit Anyway")},
         .escapeButton = 0,
     };

@@ -29,6 +29,7 @@
 #include "WebAccountsPrefs.h"
 #include "windowRoom.h"
 
+#include <QMap>
 #include <QPointer>
 #include <QScopeGuard>
 
@@ -85,8 +86,10 @@ private:
     void showImageCorrectionInspector();
     void quit();
     void letWorkersGo();
+    QMap<KXFSRef, QString> saveEdits(const std::function<void()> &waiting = {});
 
     QPointer<PreferenceWindowController> m_preferences;
     QPointer<ImageCorrectionInspectorWindowController> m_imageCorrection;
     bool m_isAskingAboutEdits = false;
+    QMap<KXFSRef, QString> m_refused; // meanwhile: why the changes of these files never came to be
 };
