@@ -396,6 +396,8 @@ void ImageWindowController::performEsc()
 {
     if (m_tools.isToolActive())
         m_tools.abortTool();
+    else if (m_inspector->isAncestorOf(focusWidget()))
+        m_canvas->setFocus();
     else
         close();
 }

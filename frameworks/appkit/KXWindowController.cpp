@@ -3,7 +3,6 @@
 #include "ActionRouter.h"
 #include "KXViewController.h"
 #include "onMainThread.h"
-#include "textCommands.h"
 
 #include <QApplication>
 #include <QEnterEvent>
@@ -65,10 +64,10 @@ bool KXWindowController::focusNextPrevChild(bool isNext)
     return bringKeysHome() || QMainWindow::focusNextPrevChild(isNext);
 }
 
-// Whoever leaves a field by Escape isn't done with the window.
+// Whoever leaves a control by Escape isn't done with the window.
 void KXWindowController::keyPressEvent(QKeyEvent *event)
 {
-    if (m_home && event->matches(QKeySequence::Cancel) && hasCursor(*this))
+    if (m_home && event->matches(QKeySequence::Cancel))
         m_home->setFocus();
     else
         QMainWindow::keyPressEvent(event);

@@ -626,6 +626,8 @@ TEST_F(BrowserWindowControllerTest, TabGoesRoundThePanesThatAreShown)
     };
     EXPECT_EQ(tab(), child<SearchField>());
     EXPECT_EQ(tab(), child<BrowserOutlineView>());
+    EXPECT_EQ(tab(Qt::Key_Escape), thumbnailView());
+    child<BrowserOutlineView>()->setFocus();
     actions.run("switchSidebar");
     EXPECT_TRUE(thumbnailView()->hasFocus());
     EXPECT_EQ(tab(Qt::Key_Backtab), child<SearchField>());

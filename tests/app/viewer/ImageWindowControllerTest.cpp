@@ -5,6 +5,8 @@
 #include "FileTransfer.h"
 #include "IVCamera.h"
 
+#include <QSlider>
+
 namespace fs = std::filesystem;
 
 TEST_F(ImageWindowControllerTest, StepsThroughTheFolder)
@@ -326,9 +328,14 @@ TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
         QTest::keyClick(field, key);
         EXPECT_EQ(viewer->focusWidget(), field);
     }
-    QTest::keyClick(field, Qt::Key_Escape);
-    EXPECT_EQ(viewer->focusWidget(), &canvas());
-    EXPECT_TRUE(viewer->isVisible());
+    QSlider slider(field->parentWidget());
+    slider.show();
+    for (QWidget *control : QWidgetList{field, &slider}) {
+        control->setFocus();
+        QTest::keyClick(control, Qt::Key_Escape);
+        EXPECT_EQ(viewer->focusWidget(), &canvas());
+        EXPECT_TRUE(viewer->isVisible());
+    }
     EXPECT_EQ(viewer->imageController()->currentImage()->name(), "b.png");
 
     for (const auto &goAway : {std::function([&] { field->setEnabled(false); }),
