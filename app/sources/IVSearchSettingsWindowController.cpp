@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QPainter>
 #include <QPainterPath>
+#include <QPointer>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -41,8 +42,14 @@ IVSearchSettingsWindowController::IVSearchSettingsWindowController(
     window.installEventFilter(this);
     place();
     show();
-    if (!qobject_cast<QLineEdit *>(window.focusWidget())) // else the folder is being named
+    const auto *name = qobject_cast<QLineEdit *>(window.focusWidget());
+    if (!name)
         focusNextPrevChild(true);
+    else // the folder is being named, in a list that gets the keys back
+        connect(name, &QObject::destroyed, this, [this, list = QPointer(name->parentWidget())] {
+            if (list && list->hasFocus())
+                focusNextPrevChild(true);
+        });
 }
 
 IVSearchSettingsWindowController::~IVSearchSettingsWindowController()

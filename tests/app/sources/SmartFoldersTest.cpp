@@ -16,6 +16,7 @@
 #include <QCheckBox>
 #include <QImage>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QTest>
 
 namespace fs = std::filesystem;
@@ -325,6 +326,22 @@ TEST_F(SmartFoldersTest, ThePopoverCommitsWhenItsWindowEndsAndKeepsANewName)
     EXPECT_EQ(stored["name"], "Mine");
     EXPECT_EQ(smartFolderOptions::queryOf(stored),
         R"(kMDItemVoskFlagTag == YES || ((kMDItemOMUserTags == "sea" || kMDItemKeywords == "sea")))");
+}
+
+TEST_F(SmartFoldersTest, ThePopoverGetsTheKeysOnceItsFolderHasItsName)
+{
+    QWidget window;
+    QListWidget sidebar(&window);
+    auto *row = new QListWidgetItem("New", &sidebar);
+    row->setFlags(row->flags() | Qt::ItemIsEditable);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(waitFor([&] { return window.isActiveWindow(); }));
+    sidebar.editItem(row);
+    const QWidget *settings = searches.add({{"name", "New"}})->showInfo(window, {});
+    ASSERT_FALSE(settings->isAncestorOf(window.focusWidget()));
+    QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(waitFor([&] { return settings->isAncestorOf(window.focusWidget()); }));
 }
 
 TEST_F(SmartFoldersTest, ANewOneWantsAllCriteriaAndEscapeChangesNothing)
