@@ -11,6 +11,8 @@
 #include <set>
 #include <string>
 
+#include <QMutex>
+
 namespace KXImageIO {
 class Metadata;
 } // namespace KXImageIO
@@ -102,11 +104,11 @@ private:
     mutable std::atomic<uint64_t> m_disk = 0; // once it was read; a link may lead to another than its own
     std::atomic<bool> m_isAwaited = false; // a worker reads it for the main thread
 
-    mutable std::mutex m_fileMutex; // held while the file is read or written; taken before the other
+    mutable QMutex m_fileMutex; // held while the file is read or written; taken before the other
     mutable Version m_version;
     mutable bool m_isUnread = false; // the disk gave no attributes
 
-    mutable std::mutex m_mutex; // held for moments only
+    mutable QMutex m_mutex; // held for moments only
     mutable Snapshot m_edits; // none until they are asked for
     mutable Snapshot m_stored;
     mutable OwnValues m_own;

@@ -83,6 +83,16 @@ QString describedText(const Metadata &metadata, uint16_t tag)
     return found ? QString::fromStdString(found->text()) : QString();
 }
 
+// Mostly all pictures of a folder have the same, which they share.
+QString colorName(const Metadata &metadata, uint16_t tag)
+{
+    thread_local std::map<uint16_t, QString> last;
+    QString &name = last[tag];
+    if (const QString next = describedText(metadata, tag); next != name)
+        name = next;
+    return name;
+}
+
 void describe(Metadata &metadata, uint16_t tag, int number)
 {
     metadata.addTag(Metadata::ImageIO, Tag::buildTag32(tag, uint32_t(number), true));
@@ -192,14 +202,13 @@ QByteArray bytesOf(const Metadata &metadata)
 } // namespace
 
 FileFacts::FileFacts(const Metadata &described)
-    : own(IVEditingObject::OwnValues::of(described))
-    , location(locationIn(described))
+    : location(locationIn(described))
     , size(describedNumber(described, Metadata::Width), describedNumber(described, Metadata::Height))
     , orientation(orientationIn(described))
     , pageOrientations(KXImageIO::pageOrientations(described))
     , animates(describedNumber(described, AnimatesTag))
-    , colorSpace(describedText(described, ColorSpaceTag))
-    , colorProfile(describedText(described, ColorProfileTag))
+    , colorSpace(colorName(described, ColorSpaceTag))
+    , colorProfile(colorName(described, ColorProfileTag))
     , movieDate(QDateTime::fromString(describedText(described, MovieDateTag), Qt::ISODate).toLocalTime())
     , m_listed(bytesOf(listedPart(described)))
 {
@@ -218,7 +227,8 @@ bool FileFacts::isListed(const QString &key)
 
 std::shared_ptr<const Metadata> FileFacts::listedMetadata() const
 {
-    const auto metadata = std::make_shared<Metadata>();
+    // In one piece with its counter, a weak reference would keep its memory.
+    const std::shared_ptr<Metadata> metadata(new Metadata);
     metadata->deserialize({reinterpret_cast<const uint8_t *>(m_listed.constData()), size_t(m_listed.size())});
     return metadata;
 }

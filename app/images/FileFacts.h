@@ -1,6 +1,6 @@
 #pragma once
 
-#include "IVEditingObject.h"
+#include "Edits.h"
 
 #include <array>
 #include <filesystem>
@@ -22,7 +22,6 @@ class Picture;
 struct FileFacts {
     explicit FileFacts(const KXImageIO::Metadata &described);
 
-    IVEditingObject::OwnValues own;
     std::optional<GeoLocation> location;
     QSize size; // of the first frame, as stored
     int orientation = 1;

@@ -272,7 +272,7 @@ void IVImage::learn(const Metadata &described, const PictureVersion &version) co
     if (PictureVersion::of(path()) != version)
         return;
     const auto facts = std::make_shared<const FileFacts>(described);
-    editingObject().setOwnValues(facts->own, version);
+    editingObject().setOwnValues(IVEditingObject::OwnValues::of(described), version);
     edits(); // whoever finds the facts known waits for no attributes either
     std::lock_guard lock(m_mutex);
     if (content != m_content)

@@ -15,6 +15,7 @@
 
 #include <QDateTime>
 #include <QList>
+#include <QMutex>
 #include <QString>
 #include <QVariant>
 
@@ -131,7 +132,7 @@ private:
     std::atomic<bool> m_isInReadOnlyLibrary = false;
     mutable std::atomic<int> m_kind = -1; // a Kind once it is known
 
-    mutable std::mutex m_mutex; // held for moments only
+    mutable QMutex m_mutex; // held for moments only; small, since there is one for every image
     int m_content = 0; // counts its changes
     std::weak_ptr<Picture> m_picture;
     bool m_hasFailed = false;

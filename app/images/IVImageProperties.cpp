@@ -129,9 +129,9 @@ IVImage::MetadataPtr IVImage::readMetadata() const
     const int content = this->content();
     const std::filesystem::path file = path();
     const PictureVersion version = m_cameraFile ? PictureVersion() : PictureVersion::of(file);
-    const auto metadata = m_cameraFile
-        ? cameraMetadata()
-        : std::make_shared<const Metadata>(describedMetadata(file, mayBeMovie()));
+    // In one piece with its counter, m_metadata would keep its memory.
+    const auto metadata =
+        m_cameraFile ? cameraMetadata() : MetadataPtr(new Metadata(describedMetadata(file, mayBeMovie())));
     if (!m_cameraFile && !version.picture) // gone, perhaps to another place
         return metadata;
     keepForAWhile(metadata);

@@ -2,6 +2,7 @@
 
 #include "FileFacts.h"
 #include "FileKind.h"
+#include "IVEditingObject.h"
 #include "Metadata.h"
 #include "SearchQuery.h"
 #include "SearchScope.h"
@@ -34,7 +35,7 @@ QByteArray storedFacts(const std::string &path, bool isMovie)
         return {};
     const auto edits = std::make_shared<IVEditingObject>(ref);
     const auto version = PictureVersion::of(path);
-    edits->setOwnValues(FileFacts(describedMetadata(path, isMovie)).own, version);
+    edits->setOwnValues(IVEditingObject::OwnValues::of(describedMetadata(path, isMovie)), version);
     return SearchQuery::factsOf(edits->edits(), isMovie);
 }
 

@@ -2,6 +2,7 @@
 #include "ExtendedAttributes.h"
 #include "FileFacts.h"
 #include "IVColorSpace.h"
+#include "IVEditingObject.h"
 #include "Metadata.h"
 #include "ProgramUpToCommands.h"
 #include "Setting.h"
@@ -364,8 +365,8 @@ protected:
         // As the next start will find it.
         const KXFSRef ref = image->fsRef();
         const auto stored = std::make_shared<IVEditingObject>(ref);
-        stored->setOwnValues(
-            FileFacts(describedMetadata(ref.path(), false)).own, PictureVersion::of(ref.path()));
+        stored->setOwnValues(IVEditingObject::OwnValues::of(describedMetadata(ref.path(), false)),
+            PictureVersion::of(ref.path()));
         PictureFacts facts = image->facts();
         facts.edits = stored->edits();
         facts.orientation = facts.edits.frame(0).orientation.value_or(image->fileOrientations().front());
