@@ -32,7 +32,7 @@ void takeBackCopies(const PlacedItems &copies)
                          }});
     }
     transferInBackground(
-        text("Some copies are still there."), steps, [replaced] { restoreFromTrash(replaced); });
+        text("Some copies are still there."), std::move(steps), [replaced] { restoreFromTrash(replaced); });
 }
 
 void moveBack(const PlacedItems &items, const std::function<void()> &ended)

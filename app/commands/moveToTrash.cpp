@@ -1,6 +1,7 @@
 #include "fileCommands.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QLocale>
 #include <QPointer>
@@ -37,14 +38,14 @@ public:
 
     void undo() override
     {
-        restoreFromTrash(m_items, [](const TrashedItems &left) {
+        restoreFromTrash(std::move(m_items), [](const TrashedItems &left) {
             IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(left));
         });
         setObsolete(true); // by the time of a redo, other files may have the names
     }
 
 private:
-    const TrashedItems m_items;
+    TrashedItems m_items; // until the undo
 };
 
 QString withDelay(const QString &information, const QString &delay)
@@ -112,6 +113,7 @@ struct TrashOutcome {
 std::shared_ptr<TransferTask> makeTrashTask(const Paths &files, const std::shared_ptr<TrashOutcome> &outcome)
 {
     std::vector<TransferStep> steps;
+    steps.reserve(files.size());
     for (const fs::path &file : files) {
         steps.push_back({nameOf(file), file, [file, outcome](FileTransfer &transfer) {
                              try {

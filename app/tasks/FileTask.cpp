@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <iterator>
 #include <stdexcept>
 #include <system_error>
 #include <utility>
@@ -85,10 +86,10 @@ void FileTask::lookAtFiles()
     if (!target().empty())
         all.push_back(target());
     for (size_t item = 0; item < m_numberOfItems; ++item) {
-        const Paths files = filesOf(item);
-        all.insert(all.end(), files.begin(), files.end());
+        Paths files = filesOf(item);
+        std::ranges::move(files, std::back_inserter(all));
     }
-    m_known = ::lookAtFiles(all);
+    m_known = ::lookAtFiles(std::move(all));
 }
 
 FileTrees FileTask::files() const

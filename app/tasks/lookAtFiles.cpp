@@ -1,7 +1,9 @@
 #include "lookAtFiles.h"
 
-#include <algorithm>
 #include <mutex>
+#include <span>
+#include <string_view>
+#include <utility>
 
 #include "DiskQueues.h"
 #include "LinkedFolders.h"
@@ -18,6 +20,12 @@ struct Answers {
     std::map<fs::path, KnownFile> files;
 };
 
+std::string_view folderOf(const fs::path &file)
+{
+    const std::string_view path = file.native();
+    return path.substr(0, path.rfind('/') + 1);
+}
+
 void findLink(const fs::path &path)
 {
     std::error_code gone;
@@ -25,37 +33,37 @@ void findLink(const fs::path &path)
         LinkedFolders::found(path, real);
 }
 
-void lookAt(const std::vector<fs::path> &files, Answers &answers)
+// Files of one folder.
+void lookAt(std::span<const fs::path> files, Answers &answers)
 {
+    findLink(files.front().parent_path());
     for (const fs::path &file : files) {
         std::error_code gone;
         if (fs::is_symlink(file, gone))
             findLink(file);
         if (const auto mark = FileMark::read(file)) {
+            std::map<fs::path, KnownFile> known;
+            known.emplace(file, *mark);
             std::lock_guard lock(answers.mutex);
-            answers.files.emplace(file, *mark);
+            answers.files.merge(known);
         }
     }
 }
 
 } // namespace
 
-std::map<fs::path, KnownFile> lookAtFiles(const std::vector<fs::path> &files)
+std::map<fs::path, KnownFile> lookAtFiles(std::vector<fs::path> files)
 {
     const auto answers = std::make_shared<Answers>();
-    DiskQueues disks(patience, RAOperationQueue::numberOfCPUs()); // there may be thousands of files
-    const auto ask = [&](auto question) {
-        disks.addOperation(0, [=](const std::stop_token &) { question(); });
-    };
-    std::map<fs::path, std::vector<fs::path>> folders;
-    for (const fs::path &file : files)
-        folders[file.parent_path()].push_back(file);
-    for (const auto &[folder, inFolder] : folders) {
-        ask([folder] { findLink(folder); });
-        for (size_t first = 0; first < inFolder.size(); first += filesAtOnce) {
-            const size_t end = std::min(first + filesAtOnce, inFolder.size());
-            ask([=, some = std::vector(&inFolder[first], &inFolder[0] + end)] { lookAt(some, *answers); });
-        }
+    // Shared, since copying thousands of paths takes longer than looking at the files.
+    const auto all = std::make_shared<const std::vector<fs::path>>(std::move(files));
+    DiskQueues disks(patience, RAOperationQueue::numberOfCPUs());
+    for (size_t first = 0, end = 0; first < all->size(); first = end) {
+        const std::string_view folder = folderOf((*all)[first]);
+        while (end < all->size() && end - first < filesAtOnce && folderOf((*all)[end]) == folder)
+            ++end;
+        disks.addOperation(0,
+            [=](const std::stop_token &) { lookAt(std::span(*all).subspan(first, end - first), *answers); });
     }
     disks.queueOf(0).waitUntilDone(patience);
     std::lock_guard lock(answers->mutex);
