@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "IVEditingManager.h"
+#include "RecyclerManager.h"
 #include "onMainThread.h"
 #include "text.h"
 
@@ -58,7 +59,7 @@ public:
 
     EditsStep(const QString &name, Portions changes, int gesture, FactsQueue &queue)
         : QUndoCommand(name)
-        , m_changes(std::make_shared<Portions>(std::move(changes)))
+        , m_changes(RecyclerManager::make<Portions>(std::move(changes)))
         , m_gesture(gesture)
         , m_queue(queue)
     {
@@ -112,7 +113,7 @@ private:
             m_queue.workThrough(m_changes->size(), work, [] {});
     }
 
-    const std::shared_ptr<Portions> m_changes;
+    const std::shared_ptr<Portions> m_changes; // there may be too many for the main thread to free them
     const int m_gesture;
     FactsQueue &m_queue;
     bool m_isNew = true;

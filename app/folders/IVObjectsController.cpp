@@ -240,6 +240,7 @@ void IVObjectsController::setSelection(const ImageList &images)
     m_isSelectionChosen = !before || (indexOfImage(before) >= 0 && !isGone(*before));
     m_selected = images;
     m_selectedFiles.clear();
+    m_selectedFiles.reserve(images.size());
     for (const auto &image : images)
         m_selectedFiles.insert(image->fsRef());
     Q_EMIT selectionDidChange();
