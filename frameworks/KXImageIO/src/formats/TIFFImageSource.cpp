@@ -94,7 +94,7 @@ std::vector<TIFFImageSource::Place> TIFFImageSource::findPages()
 {
     constexpr size_t mostCopies = 32;
     TIFF *tiff = m_tiff.get();
-    const uint64_t first = TIFFCurrentDirOffset(tiff);
+    m_firstDirectory = TIFFCurrentDirOffset(tiff);
     std::vector<Place> pages;
     do {
         const auto kind = tiffField<uint32_t>(tiff, TIFFTAG_SUBFILETYPE, 0);
@@ -113,7 +113,7 @@ std::vector<TIFFImageSource::Place> TIFFImageSource::findPages()
     container().expectFrames(pages.size());
     std::erase_if(pages, [](const Place &page) { return !page.isReadable; });
     if (pages.empty())
-        pages.push_back({first});
+        pages.push_back({m_firstDirectory});
     return pages;
 }
 
@@ -175,6 +175,11 @@ void TIFFImageSource::readMetadata(bool first)
     if (first && !TIFFIsBigTIFF(m_tiff.get())) {
         const std::span<const uint8_t> file = stream().buffer();
         file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
+        // These are those of the first directory, which may lie in another way.
+        uint16_t orientation = 0;
+        if (TIFFCurrentDirOffset(m_tiff.get()) != m_firstDirectory
+            && TIFFGetField(m_tiff.get(), TIFFTAG_ORIENTATION, &orientation))
+            setOrientation(orientation);
         return;
     }
     Metadata &tags = first ? metadata() : frameMetadata();

@@ -43,6 +43,7 @@ private:
     bool readRows(int top, int rows, std::vector<uint8_t> &block);
 
     TIFFHandle m_tiff;
+    uint64_t m_firstDirectory = 0;
     int64_t m_damagedStrip = -1; // of a page that is read by rows
     bool m_endsEarly = false;
 };

@@ -66,10 +66,11 @@ TEST(TIFFImageSourceTest, tellsHowThePagesLieThatItShows)
 {
     const PictureFolder folder;
     const auto image = loadBytes(folder.make(
-        "convert photo.png grey.png alpha.png -compress none TIFF:picture && tiffset -d 1 -s 258 40 picture"
-        " && tiffset -d 1 -s 274 3 picture && tiffset -d 2 -s 274 6 picture",
+        "convert photo.png grey.png alpha.png -compress none TIFF:picture && tiffset -d 0 -s 258 40 picture"
+        " && tiffset -d 0 -s 274 3 picture && tiffset -d 2 -s 274 6 picture",
         "picture"));
-    EXPECT_EQ(image->frames().size(), 2u);
+    ASSERT_EQ(image->frames().size(), 2u);
+    EXPECT_EQ(image->frames().front()->calcOrientation(), 1);
     EXPECT_TRUE(image->sequence().lacksFrames());
     EXPECT_EQ(pageOrientations(image->metadata()), (std::vector{1, 6}));
 }
