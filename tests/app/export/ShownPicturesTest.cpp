@@ -526,6 +526,15 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
         {"rotate left", 2, false, [&] { turn(imageEdits::rotateLeft, 8); }},
         {"flip", 2, false, [&] { turn(imageEdits::flipHorizontal, 2); }},
         {"rate", 3, false, [&] { rate(); }},
+        {"flag", 1, false,
+            [&] {
+                const bool isFlagged = below(2);
+                edit(
+                    [=, this](const ImageList &images) {
+                        undo.change("Flag", images, [=](Edits &edits) { edits.flagged = isFlagged; });
+                    },
+                    [=](Model::File &file) { file.edited.isFlagged = isFlagged; });
+            }},
         {"add a keyword", 3, false, [&] { addKeyword(); }},
         {"undo", 6, false, [&] { undoLast(); }},
         {"redo", 2, false,
