@@ -6,6 +6,7 @@
 #include "GeneralPrefs.h"
 #include "Workspace.h"
 #include "alert.h"
+#include "disksAnswer.h"
 #include "fileCommands.h"
 #include "text.h"
 
@@ -83,7 +84,10 @@ void addOpenWithEntries(QMenu &menu, const Images &images)
     const std::array entries{
         menu.addAction(text("Reveal in File Manager"), [files] { Workspace::reveal(files()); }),
         menu.addAction(text("Open with Default Application"),
-            [files] { showingFailure([&] { Workspace::open(files()); }); }),
+            [files] {
+                if (disksAnswer(files(), QApplication::activeWindow())) // it looks at them for their types
+                    showingFailure([&] { Workspace::open(files()); });
+            }),
         addLastApplication(menu, images),
         addApplications(menu, images),
     };
