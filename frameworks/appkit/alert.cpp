@@ -1,6 +1,7 @@
 #include "alert.h"
 
 #include <QCheckBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
@@ -22,6 +23,20 @@ QString wrappable(QString text)
     return text.replace(longRun, QString("\\1") + zeroWidthSpace);
 }
 
+// A task may ask while the user types. Letters answer only together with Alt.
+class AlertBox : public QMessageBox {
+public:
+    using QMessageBox::QMessageBox;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
+        if (!isTyped || event->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier))
+            QMessageBox::keyPressEvent(event);
+    }
+};
+
 } // namespace
 
 int alert(QWidget *parent, const QString &message, const QString &information, QStringList buttons)
@@ -35,7 +50,7 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         alert.buttons.append(text("Ok"));
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
-    QMessageBox box(QMessageBox::Warning, {}, wrappable(alert.message), QMessageBox::NoButton, parent);
+    AlertBox box(QMessageBox::Warning, {}, wrappable(alert.message), QMessageBox::NoButton, parent);
     box.setIconPixmap(icon(alert.icon).pixmap(iconSize, box.devicePixelRatioF()));
     box.setInformativeText(wrappable(alert.information));
     // Names of files are no markup.

@@ -5,19 +5,23 @@
 #include "KXView.h"
 #include "ToolbarController.h"
 #include "TorvaTitledPanel.h"
+#include "alert.h"
 #include "support.h"
 #include "symbols.h"
 #include "windowRoom.h"
 
+#include <QApplication>
 #include <QCoreApplication>
 #include <QDialog>
 #include <QGraphicsOpacityEffect>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QScreen>
 #include <QSequentialAnimationGroup>
 #include <QTest>
+#include <QTimer>
 #include <QToolButton>
 #include <QToolTip>
 #include <QVBoxLayout>
@@ -43,6 +47,19 @@ TEST(symbols, CoverTheirShapeAndNoMore)
         EXPECT_FALSE(c.path.contains(c.outside)) << &c - cases;
     }
     EXPECT_EQ(symbols::plus(box, 0.5).boundingRect(), QRectF(110, 110, 20, 20));
+}
+
+TEST(alert, IsNotAnsweredByWhatIsTypedWhenItComes)
+{
+    QTimer::singleShot(0, qApp, [] {
+        const QPointer<QWidget> box = QApplication::activeModalWidget();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(box));
+        QTest::keyClicks(box, "eagle");
+        QTest::qWait(200); // as long as a button shows that a key presses it
+        if (box)
+            QTest::keyClick(box, Qt::Key_N, Qt::AltModifier);
+    });
+    EXPECT_EQ(alert(nullptr, "The name is taken.", {}, {"R&eplace", "Re&name"}), 1);
 }
 
 TEST(KXView, TakesAGradient)
