@@ -1,11 +1,13 @@
 #include "alert.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QWindow>
 
 #include "icon.h"
 #include "text.h"
@@ -37,6 +39,21 @@ protected:
     }
 };
 
+// While another program has the keys, no window is active. Without a parent, an alert would lie behind the
+// windows that it blocks as soon as one of them is clicked.
+QWidget *newestWindow()
+{
+    if (QWidget *modal = QApplication::activeModalWidget())
+        return modal;
+    QWidget *newest = nullptr;
+    for (const QWindow *window : QGuiApplication::topLevelWindows()) {
+        if (window->type() == Qt::Window && window->isVisible()
+            && window->windowState() != Qt::WindowMinimized)
+            newest = QWidget::find(window->winId());
+    }
+    return newest;
+}
+
 } // namespace
 
 int alert(QWidget *parent, const QString &message, const QString &information, QStringList buttons)
@@ -50,7 +67,8 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         alert.buttons.append(text("Ok"));
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
-    AlertBox box(QMessageBox::Warning, {}, wrappable(alert.message), QMessageBox::NoButton, parent);
+    AlertBox box(QMessageBox::Warning, {}, wrappable(alert.message), QMessageBox::NoButton,
+        parent ? parent : newestWindow());
     box.setIconPixmap(icon(alert.icon).pixmap(iconSize, box.devicePixelRatioF()));
     box.setInformativeText(wrappable(alert.information));
     // Names of files are no markup.

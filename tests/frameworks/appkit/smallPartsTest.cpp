@@ -62,6 +62,22 @@ TEST(alert, IsNotAnsweredByWhatIsTypedWhenItComes)
     EXPECT_EQ(alert(nullptr, "The name is taken.", {}, {"R&eplace", "Re&name"}), 1);
 }
 
+TEST(alert, BelongsToAWindowAlsoWhenNoneIsActive)
+{
+    QWidget hidden;
+    QWidget window;
+    window.show();
+    hidden.winId();
+    const QWidget *owner = nullptr;
+    QTimer::singleShot(0, qApp, [&] {
+        QWidget *box = QApplication::activeModalWidget();
+        owner = box->parentWidget();
+        box->close();
+    });
+    alert(nullptr, "Copy failed");
+    EXPECT_EQ(owner, &window);
+}
+
 TEST(KXView, TakesAGradient)
 {
     KXView view;
