@@ -221,6 +221,12 @@ void IVDirectoryRoot::refreshFile(const fs::path &file)
         above->refreshPaths({file});
 }
 
+void IVDirectoryRoot::setManualOrder(const ManualOrders::Paths &folders, const ManualOrders::Paths &images)
+{
+    m_manualOrders.set(folders, images);
+    Q_EMIT manualOrderChanged(folders);
+}
+
 void IVDirectoryRoot::registerFailedImages(const ImageList &images)
 {
     QSet<KXFSRef> failed;

@@ -50,6 +50,8 @@ public:
     void scheduleRefresh();
 
     ManualOrders &manualOrders() { return m_manualOrders; }
+    // For all lists of these folders.
+    void setManualOrder(const ManualOrders::Paths &folders, const ManualOrders::Paths &images);
 
     // Files that can't be decoded, until they change.
     void registerFailedImages(const ImageList &images);
@@ -112,6 +114,7 @@ Q_SIGNALS:
     // All images of a folder on a disk are known: what is stored for others is of no use any more.
     void scanEnded(const std::shared_ptr<IVDirectory> &directory);
     void failedImagesChanged(const QSet<KXFSRef> &files);
+    void manualOrderChanged(const ManualOrders::Paths &folders);
 
 private:
     friend class IVDiskDirectory;

@@ -18,6 +18,14 @@ ImageArrangement::ImageArrangement()
         &ImageArrangement::hideFailedImages);
     connect(&BrowserPrefs::sharedPrefs().hideUnknownImages, &SettingBase::changed, this,
         &ImageArrangement::hideFailedImages);
+    connect(&IVDirectoryRoot::sharedRoot(), &IVDirectoryRoot::manualOrderChanged, this,
+        [this](const std::vector<std::filesystem::path> &folders) {
+            if (m_rules.order.key != SortKey::Manual || pathsOf(m_directories) != folders)
+                return;
+            readPlaces();
+            m_rules.numbers.clear();
+            startOver();
+        });
     hideFailedImages();
 }
 
@@ -198,14 +206,14 @@ void ImageArrangement::moveImages(const ImageList &images, int index)
 
     list = withHiddenImages(list, moved);
     m_rules.order = {SortKey::Manual};
-    setNumbers(list);
-    if (!m_directories.isEmpty()) {
-        std::vector<std::filesystem::path> paths;
-        for (const auto &image : std::as_const(list))
-            paths.push_back(image->path());
-        IVDirectoryRoot::sharedRoot().manualOrders().set(pathsOf(m_directories), paths);
+    if (m_directories.isEmpty()) {
+        setNumbers(list);
+        return startOver();
     }
-    startOver();
+    std::vector<std::filesystem::path> paths;
+    for (const auto &image : std::as_const(list))
+        paths.push_back(image->path());
+    IVDirectoryRoot::sharedRoot().setManualOrder(pathsOf(m_directories), paths);
 }
 
 // Those that are not shown stay behind the one that they stood behind: the user has put them there.

@@ -90,17 +90,20 @@ void ManualOrders::remember(const Paths &folders)
     file().set(foldersKey, known);
 }
 
+QByteArrayList ManualOrders::names(const Paths &folders)
+{
+    QByteArrayList names = file().value(keyOf(folders)).toByteArray().split(separator);
+    names.removeAll({});
+    return names;
+}
+
 QHash<QByteArray, double> ManualOrders::places(const Paths &folders)
 {
     for (const fs::path &folder : folders)
         follow(folder);
     QHash<QByteArray, double> places;
-    const QByteArrayList names = file().value(keyOf(folders)).toByteArray().split(separator);
-    for (const QByteArray &name : names) {
-        if (!name.isEmpty())
-            places.insert(
-                QByteArray::fromStdString(folders.front() / name.toStdString()), double(places.size()));
-    }
+    for (const QByteArray &name : names(folders))
+        places.insert(QByteArray::fromStdString(folders.front() / name.toStdString()), double(places.size()));
     if (!places.isEmpty())
         remember(folders);
     return places;
@@ -108,10 +111,26 @@ QHash<QByteArray, double> ManualOrders::places(const Paths &folders)
 
 void ManualOrders::set(const Paths &folders, const Paths &images)
 {
-    QByteArray names(1, separator);
+    for (const fs::path &folder : folders)
+        follow(folder);
+    QByteArrayList shown;
     for (const fs::path &image : images)
-        names += nameIn(folders.front(), image) + separator;
-    file().set(keyOf(folders), names);
+        shown.append(nameIn(folders.front(), image));
+    const QSet<QByteArray> isShown(shown.cbegin(), shown.cend());
+    QHash<QByteArray, QByteArrayList> followers;
+    QByteArray leader;
+    for (const QByteArray &name : names(folders)) {
+        if (isShown.contains(name))
+            leader = name;
+        else
+            followers[leader].append(name);
+    }
+    QByteArrayList all = followers.take({});
+    for (const QByteArray &name : std::as_const(shown)) {
+        all.append(name);
+        all += followers.take(name);
+    }
+    file().set(keyOf(folders), separator + all.join(separator) + separator);
     remember(folders);
 }
 
@@ -131,8 +150,11 @@ void ManualOrders::moved(const fs::path &from, const fs::path &to)
                 separator + nameIn(folders.front(), to) + end);
         for (fs::path &folder : folders)
             folder = afterMove(folder, from, to);
-        if (keyOf(folders) != order.key())
+        const QString key = keyOf(folders);
+        if (key != order.key())
             file().set(order.key(), {});
-        file().set(keyOf(folders), names);
+        else if (names == order->toByteArray())
+            continue; // it may be that of an earlier folder there, and replaced by now
+        file().set(key, names);
     }
 }

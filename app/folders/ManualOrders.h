@@ -14,6 +14,8 @@ public:
 
     // By the paths of the images. Empty when nobody has moved any there.
     QHash<QByteArray, double> places(const Paths &folders);
+    // Images that aren't among these may come back, from the trash or with the subfolders. They stay behind
+    // the one that they stood behind.
     void set(const Paths &folders, const Paths &images);
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
 
@@ -22,6 +24,7 @@ public:
 
 private:
     Settings &file();
+    QByteArrayList names(const Paths &folders);
     void follow(const std::filesystem::path &folder);
     void remember(const Paths &folders);
 

@@ -372,6 +372,42 @@ TEST_F(IVObjectsControllerTest, keepsTheManualOrderOfEachFolder)
     EXPECT_EQ(ManualOrders().places({renamed}).size(), 4);
 }
 
+TEST_F(IVObjectsControllerTest, keepsThePlacesOfImagesThatAreAwayWhileOthersAreMoved)
+{
+    makeFiles({"a.jpg", "b.jpg", "c.jpg", "sub/d.jpg"});
+    const auto shows = [&](const std::vector<std::string> &expected) {
+        return waitFor([&] { return !list.isBusy() && names(list.allImages()) == expected; });
+    };
+    ManualOrders &orders = root.manualOrders();
+    orders.set({folder.path()}, {folder / "c.jpg", folder / "sub/d.jpg", folder / "b.jpg", folder / "a.jpg"});
+    IVObjectsController other;
+    for (IVObjectsController *each : {&list, &other}) {
+        each->setSortOrder({SortKey::Manual});
+        each->setDirectories({root.directoryAtPath(folder.path())});
+    }
+    EXPECT_TRUE(shows({"c.jpg", "b.jpg", "a.jpg"}));
+    list.moveImages({list.imageAtIndex(2)}, 0);
+    EXPECT_TRUE(shows({"a.jpg", "c.jpg", "b.jpg"}));
+    const auto places = orders.places({folder.path()});
+    const auto placeOf = [&](const char *name) { return places.value((folder / name).c_str(), -1); };
+    EXPECT_EQ(placeOf("sub/d.jpg"), 2); // behind "c.jpg"
+
+    // Another window must not bring back the order that it had.
+    EXPECT_TRUE(waitFor([&] { return names(other.allImages()) == names(list.allImages()); }));
+}
+
+TEST_F(IVObjectsControllerTest, takesTheManualOrderOfARenamedFolderOverThatOfAnEarlierOne)
+{
+    ManualOrders &orders = root.manualOrders();
+    makeFiles({"a/1.jpg", "a/2.jpg", "b/1.jpg", "b/2.jpg"});
+    for (const auto &[from, to] : {std::pair("a", "b"), {"b", "a"}}) {
+        orders.set({folder / from}, {folder / from / "2.jpg", folder / from / "1.jpg"});
+        orders.set({folder / to}, {folder / to / "1.jpg", folder / to / "2.jpg"});
+        orders.moved(folder / from, folder / to);
+        EXPECT_EQ(orders.places({folder / to}).value((folder / to / "2.jpg").c_str(), -1), 0) << to;
+    }
+}
+
 TEST_F(IVObjectsControllerTest, extendsTheSelectionFromTheImageChosenLast)
 {
     const ImageList images = makeImages(6);
