@@ -18,6 +18,15 @@ std::string inSmallLetters(const fs::path &name)
     return QString::fromStdString(name).toCaseFolded().toStdString();
 }
 
+std::string inOtherLetterCase(std::string name)
+{
+    for (char &letter : name) {
+        if ((letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z'))
+            letter ^= 'a' ^ 'A';
+    }
+    return name;
+}
+
 bool hasSidecarName(const fs::path &path)
 {
     return KXImageIO::isSidecar(path.native());
@@ -27,9 +36,17 @@ bool hasSidecarName(const fs::path &path)
 
 fs::path FileGroup::pathBeside(const fs::path &newItem, const Sidecar &sidecar) const
 {
-    const bool hasWholeName = inSmallLetters(sidecar.path.stem()) == inSmallLetters(item.filename());
-    fs::path path = newItem.parent_path() / (hasWholeName ? newItem.filename() : newItem.stem());
-    return path += sidecar.path.extension();
+    const fs::path stem = sidecar.path.stem();
+    const bool hasWholeName = inSmallLetters(stem) == inSmallLetters(item.filename());
+    fs::path name = hasWholeName ? newItem.filename() : newItem.stem();
+    // "A.xmp" and "a.xmp" may both be there, and must not get the same name.
+    const auto isTwin = [&](const Sidecar &other) {
+        return other.path != sidecar.path && other.path.extension() == sidecar.path.extension()
+            && inSmallLetters(other.path.stem()) == inSmallLetters(stem);
+    };
+    if (stem != (hasWholeName ? item.filename() : item.stem()) && std::ranges::any_of(sidecars, isTwin))
+        name = inOtherLetterCase(name);
+    return newItem.parent_path() / (name += sidecar.path.extension());
 }
 
 FileGroup FileGroup::at(const fs::path &newItem) const

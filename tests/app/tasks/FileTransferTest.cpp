@@ -230,6 +230,19 @@ TEST_F(Transfers, ShareASidecarUntilTheLastLeaves)
     EXPECT_THAT(names(folder / "b"), testing::ElementsAre("1.jpg", "1.raw", "1.xmp"));
 }
 
+TEST_F(Transfers, KeepSidecarsApartThatDifferInLetterCase)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "picture");
+    writeFile(folder / "a.XMP", "own");
+    writeFile(folder / "A.XMP", "other");
+    moveItem(folder / "a.jpg", folder / "b.jpg");
+    EXPECT_THAT(names(folder.path()), testing::UnorderedElementsAre("B.XMP", "b.XMP", "b.jpg"));
+    EXPECT_EQ(readFile(folder / "b.XMP"), "own");
+    FileTransfer().trash(folder / "b.jpg");
+    EXPECT_THAT(names(folder.path()), testing::IsEmpty());
+}
+
 TEST_F(Transfers, TakeNoSidecarFromAnotherPicture)
 {
     struct Case {
