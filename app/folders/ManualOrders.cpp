@@ -6,6 +6,8 @@
 #include "isInside.h"
 #include "text.h"
 
+#include <QSet>
+
 namespace fs = std::filesystem;
 
 namespace {
