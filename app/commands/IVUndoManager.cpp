@@ -32,7 +32,7 @@ struct Change {
     void apply(const Edits &from, const Edits &to) const
     {
         if (object->generation() == generation)
-            object->change([&](Edits &edits) { edits = edits.withChange(from, to); });
+            object->replay(from, to);
     }
 };
 using Changes = std::vector<Change>;

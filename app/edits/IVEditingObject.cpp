@@ -124,6 +124,16 @@ IVEditingObject::Snapshot IVEditingObject::snapshot() const
 
 Edits IVEditingObject::change(const std::function<void(Edits &)> &change)
 {
+    return this->change(change, true);
+}
+
+void IVEditingObject::replay(const Edits &from, const Edits &to)
+{
+    change([&](Edits &edits) { edits = edits.withChange(from, to); }, false);
+}
+
+Edits IVEditingObject::change(const std::function<void(Edits &)> &change, bool isDecision)
+{
     for (;;) {
         const Snapshot before = snapshot();
         Edits now = *before;
@@ -145,6 +155,9 @@ Edits IVEditingObject::change(const std::function<void(Edits &)> &change)
                 && !now.iptc.contains(areKeywordsComplete) && holdsAll(now.keywords, elsewhere);
             if (now.keywords != before->keywords && !elsewhere.isEmpty() && !isTakenBack)
                 now.iptc[areKeywordsComplete] = 2;
+            // Whoever wants the stars from before wants them whatever the picture says by now.
+            if (isDecision && now.rating != before->rating && now.rating != m_own.rating)
+                m_oldAttributes.erase(AttributeNames::rating);
             m_edits = shared(now);
         }
         tellChange(*before, now);
@@ -318,14 +331,17 @@ void IVEditingObject::read(bool isStranger) const
         ++m_generation;
     }
     complete(stored.edits, stored.isUnread || stored.attributes.contains(AttributeNames::rating));
-    for (const auto &[name, value] : StoredEdits::changes(*known, stored.edits))
-        m_oldAttributes.erase(name); // others have changed it since
+    const bool lacksEdits = isNewFile && stored.isEmpty;
+    for (const auto &[name, value] : StoredEdits::changes(*known, stored.edits)) {
+        if (!lacksEdits)
+            m_oldAttributes.erase(name); // others have changed it since
+    }
     m_stored = shared(stored.edits);
     if (!m_edits || isStranger)
         m_edits = m_stored;
     // When another program saved the picture in a new file, without its edits, they are to be saved again.
     else
-        m_edits = shared(stored.edits.withChange(isNewFile && stored.isEmpty ? saidByOld : *known, *m_edits));
+        m_edits = shared(stored.edits.withChange(lacksEdits ? saidByOld : *known, *m_edits));
 }
 
 // The caller holds the mutex.

@@ -32,6 +32,9 @@ public:
     // Changes the edits and has them saved. Answers the edits before. The function may be called again when
     // another thread was faster, so it must do nothing but change.
     Edits change(const std::function<void(Edits &)> &change);
+    // For undo and redo: changes only what differs between the two. What the picture said of itself before a
+    // change counts again after it.
+    void replay(const Edits &from, const Edits &to);
 
     bool hasChanges() const; // not all is saved yet
     bool isModified() const { return snapshot()->isModified(); }
@@ -78,6 +81,7 @@ private:
     Snapshot snapshot() const;
     Snapshot present() const;
     Edits storedEdits() const;
+    Edits change(const std::function<void(Edits &)> &change, bool isDecision);
 
     // Takes in what the file holds now. Edits that are not saved yet stay.
     void refresh();

@@ -181,7 +181,7 @@ TEST(Edits, leaveTheFileAsItWasWhenTheyAreTakenBack)
             const Edits after = object->edits();
             EXPECT_TRUE(session.manager.saveChanges());
             EXPECT_NE(SystemAttributes::readAll(file), old);
-            object->change([&](Edits &edits) { edits = edits.withChange(after, before); });
+            object->replay(after, before);
             EXPECT_EQ(object->edits(), before);
             EXPECT_TRUE(session.manager.saveChanges());
             EXPECT_EQ(SystemAttributes::readAll(file), old);
@@ -475,6 +475,40 @@ TEST(Edits, passToNewVersionsWithoutWhatTheOldOneSaidOfItself)
         EXPECT_TRUE(session.manager.saveChanges());
         EXPECT_EQ(object->edits().rating, rating);
         EXPECT_THAT(attributes(file), testing::Not(testing::HasSubstr(attribute)));
+    }
+}
+
+// Whoever takes the stars back wants what the picture says; whoever gives others wants those.
+TEST(Edits, tellUndoneStarsFromChosenOnes)
+{
+    const TempFolder made;
+    output("cd " + quoted(made.path()) + " && convert -size 8x4 xc:red a.jpg"
+        + " && exiftool -q -XMP:Rating=3 -o new.jpg a.jpg && exiftool -q -XMP:Rating=3 a.xmp");
+    for (const char *changed : {"a.jpg", "a.xmp"}) {
+        for (const bool isUndone : {true, false}) {
+            const TempFolder folder;
+            const auto file = folder / "a.jpg";
+            writeFile(file, readFile(made / "a.jpg"));
+            Session session;
+            const auto object = session.object(file);
+            const auto watch = object->fsRef().watch();
+            const Edits before = object->change([](Edits &edits) { edits.rating = 4; });
+            const Edits after = object->edits();
+            EXPECT_TRUE(session.manager.saveChanges());
+            writeFile(folder / "new", readFile(made / (changed == file.filename() ? "new.jpg" : changed)));
+            fs::rename(folder / "new", folder / changed);
+            KXFSRef::replaced(file);
+            object->setOwnValues({.rating = 3, .keywords = {}}, PictureVersion::of(file));
+            EXPECT_TRUE(session.manager.saveChanges());
+            EXPECT_EQ(object->edits().rating, 4);
+            if (isUndone)
+                object->replay(after, before);
+            else
+                object->change([](Edits &edits) { edits.rating = 0; });
+            EXPECT_TRUE(session.manager.saveChanges());
+            EXPECT_EQ(object->edits().rating, isUndone ? 3 : 0) << changed;
+            EXPECT_EQ(attributes(file), isUndone ? "" : "com.apple.metadata:kMDItemStarRating 0.0\n");
+        }
     }
 }
 
