@@ -60,11 +60,11 @@ struct KXFSRef::Registry {
         return true;
     }
 
+    // The other's name may have another file by now, when pictures change places.
     bool isOtherPicture(const FileIdentity &identity, const File &file) const
     {
         return identity.birthTime && std::ranges::any_of(byIdentity.find(identity), [&](const auto &other) {
-            return other.get() != &file && other->identity == identity
-                && fileKindOf(other->path) != FileKind::Other;
+            return other.get() != &file && fileKindOf(other->path) != FileKind::Other;
         });
     }
 

@@ -512,6 +512,31 @@ TEST(Edits, tellUndoneStarsFromChosenOnes)
     }
 }
 
+TEST(Edits, areNotTakenForAnothersWhenPicturesChangeNames)
+{
+    const TempFolder folder;
+    const std::vector files{folder / "a.jpg", folder / "b.jpg", folder / "c.jpg"};
+    Session session;
+    std::vector<std::shared_ptr<IVEditingObject>> objects;
+    std::vector<std::shared_ptr<void>> watches;
+    for (size_t i = 0; i < files.size(); ++i) {
+        writeFile(files[i], std::string(i + 1, 'x'));
+        objects.push_back(session.object(files[i]));
+        watches.push_back(objects[i]->fsRef().watch());
+        objects[i]->change([&](Edits &edits) { edits.rating = int(i) + 1; });
+    }
+    EXPECT_TRUE(session.manager.saveChanges());
+    output(
+        "cd " + quoted(folder.path()) + " && mv a.jpg t && mv b.jpg a.jpg && mv c.jpg b.jpg && mv t c.jpg");
+    for (const auto &file : files)
+        KXFSRef::fsRefForPath(file);
+    QCoreApplication::processEvents();
+    for (size_t i = 0; i < files.size(); ++i) {
+        EXPECT_TRUE(waitFor([&] { return objects[i]->edits().rating == int(i + 1) % 3 + 1; }));
+        EXPECT_EQ(objects[i]->generation(), 1) << files[i]; // no undo of the other's edits
+    }
+}
+
 // After a save over itself, picture and attributes say the same.
 TEST(Edits, stayWhenTheNewVersionIsSilentAboutWhatTheOldOneSaidToo)
 {
