@@ -1,10 +1,13 @@
 #include "alert.h"
 
+#include <memory>
+
 #include <QApplication>
 #include <QCheckBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QWindow>
@@ -67,14 +70,16 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         alert.buttons.append(text("Ok"));
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
-    AlertBox box(QMessageBox::Warning, {}, wrappable(alert.message), QMessageBox::NoButton,
-        parent ? parent : newestWindow());
-    box.setIconPixmap(icon(alert.icon).pixmap(iconSize, box.devicePixelRatioF()));
-    box.setInformativeText(wrappable(alert.information));
+    // It goes with its window, which may close by itself meanwhile.
+    const QPointer box = new AlertBox(QMessageBox::Warning, {}, wrappable(alert.message),
+        QMessageBox::NoButton, parent ? parent : newestWindow());
+    box->setIconPixmap(icon(alert.icon).pixmap(iconSize, box->devicePixelRatioF()));
+    box->setInformativeText(wrappable(alert.information));
     // Names of files are no markup.
-    for (QLabel *label : box.findChildren<QLabel *>())
+    for (QLabel *label : box->findChildren<QLabel *>())
         label->setTextFormat(Qt::PlainText);
-    if (auto *message = box.findChild<QLabel *>("qt_msgbox_label"); message && !alert.information.isEmpty()) {
+    if (auto *message = box->findChild<QLabel *>("qt_msgbox_label");
+        message && !alert.information.isEmpty()) {
         QFont bold = message->font();
         bold.setBold(true);
         message->setFont(bold);
@@ -83,17 +88,20 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
             message->setMinimumWidth(narrowestText);
     }
     if (!alert.checkBox.isEmpty())
-        box.setCheckBox(new QCheckBox(alert.checkBox));
+        box->setCheckBox(new QCheckBox(alert.checkBox));
 
     QList<QPushButton *> choices;
     for (const QString &title : alert.buttons) {
         const bool isEscape = choices.size() == alert.escapeButton;
-        choices.append(box.addButton(title, isEscape ? QMessageBox::RejectRole : QMessageBox::AcceptRole));
+        choices.append(box->addButton(title, isEscape ? QMessageBox::RejectRole : QMessageBox::AcceptRole));
     }
-    box.setDefaultButton(choices.first());
-    box.setEscapeButton(choices[alert.escapeButton]);
-    box.exec();
+    box->setDefaultButton(choices.first());
+    box->setEscapeButton(choices[alert.escapeButton]);
+    box->exec();
+    if (!box)
+        return {alert.escapeButton, false};
+    const std::unique_ptr<AlertBox> end(box);
     // No button was clicked when the program quits.
-    const int button = int(choices.indexOf(box.clickedButton()));
-    return {button < 0 ? alert.escapeButton : button, box.checkBox() && box.checkBox()->isChecked()};
+    const int button = int(choices.indexOf(box->clickedButton()));
+    return {button < 0 ? alert.escapeButton : button, box->checkBox() && box->checkBox()->isChecked()};
 }

@@ -62,6 +62,14 @@ TEST(alert, IsNotAnsweredByWhatIsTypedWhenItComes)
     EXPECT_EQ(alert(nullptr, "The name is taken.", {}, {"R&eplace", "Re&name"}), 1);
 }
 
+TEST(alert, EndsWithItsWindow)
+{
+    auto *window = new QWidget;
+    window->show();
+    QTimer::singleShot(0, qApp, [=] { delete window; });
+    EXPECT_EQ(alert(window, "The file can't be read.", {}, {"Try Again", "Cancel"}), 1);
+}
+
 TEST(alert, BelongsToAWindowAlsoWhenNoneIsActive)
 {
     QWidget hidden;
