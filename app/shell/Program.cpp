@@ -120,9 +120,9 @@ void Program::letWorkersGo()
 {
     undo.commands().finish(); // the last windows may have begun some
     edits.saveChanges();
+    folders.manualOrders().finish(); // the folders may be half gone when the process has to end
     DiskQueues::leaveNothingBehind([this] {
         settings.finish();
-        folders.manualOrders().finish();
         std::_Exit(EXIT_SUCCESS);
     });
 }
