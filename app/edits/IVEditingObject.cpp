@@ -186,8 +186,10 @@ bool IVEditingObject::hasChanges() const
 void IVEditingObject::setOwnValues(const OwnValues &values, const PictureVersion &version)
 {
     Snapshot before;
+    bool isNewVersion = false;
     {
         std::lock_guard fileLock(m_fileMutex);
+        const FileIdentity known = m_version.identity;
         std::unique_lock lock(m_mutex);
         before = m_edits;
         if (m_own == values)
@@ -206,8 +208,12 @@ void IVEditingObject::setOwnValues(const OwnValues &values, const PictureVersion
         lock.unlock();
         if (values.rating != old.rating || values.keywords != old.keywords)
             read();
+        isNewVersion = m_version.identity != known;
     }
     tellChange(*before, *present());
+    // It may lack the edits, which only this program has then.
+    if (isNewVersion && hasChanges())
+        IVEditingManager::defaultEditingManager().saveSoon();
 }
 
 void IVEditingObject::complete(Edits &edits, bool hasRating) const

@@ -478,6 +478,26 @@ TEST(Edits, passToNewVersionsWithoutWhatTheOldOneSaidOfItself)
     }
 }
 
+// Until then they would be lost with the program.
+TEST(Edits, areWrittenIntoANewVersionAtOnce)
+{
+    const TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    Session session;
+    const auto object = session.object(file);
+    const auto watch = object->fsRef().watch();
+    object->change([](Edits &edits) { edits.rating = 4; });
+    EXPECT_TRUE(session.manager.saveChanges());
+    writeFile(folder / "new", "new");
+    fs::rename(folder / "new", file);
+    object->setOwnValues({.rating = 0, .keywords = {"new"}}, PictureVersion::of(file)); // by a thumbnail
+    // No event is handled meanwhile, so the save of every few seconds has no part in it.
+    for (int i = 0; i < 100 && SystemAttributes::readAll(file).empty(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_FALSE(SystemAttributes::readAll(file).empty());
+}
+
 // Whoever takes the stars back wants what the picture says; whoever gives others wants those.
 TEST(Edits, tellUndoneStarsFromChosenOnes)
 {
