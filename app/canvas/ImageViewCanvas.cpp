@@ -111,6 +111,8 @@ std::unique_ptr<IVImageDrawable> ImageViewCanvas::makeDrawable(const std::shared
         return nullptr;
     auto drawable = std::make_unique<IVImageDrawable>(image, picture);
     drawable->setProofing(SoftProofing::shared().device());
+    if (m_drawable && image == m_image) // the file was written anew, and its reader goes on where he was
+        drawable->setFrame(m_drawable->frame());
     connect(drawable.get(), &IVImageDrawable::ready, this,
         [this, drawable = drawable.get()] { drawableReady(drawable); });
     connect(drawable.get(), &IVImageDrawable::sizeChanged, this, [this, drawable = drawable.get()] {

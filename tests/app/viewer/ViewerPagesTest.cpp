@@ -46,6 +46,23 @@ TEST_F(ViewerPagesTest, ShowsTheFrameThatIsPicked)
     EXPECT_TRUE(hasColor(list.viewport(), list.rowRect(0).center() - QPoint(0, 8), Qt::red));
 }
 
+TEST_F(ViewerPagesTest, StaysOnItsPageWhenTheFileIsWrittenAnew)
+{
+    const auto write = [this](const char *pages) {
+        output("convert -size 300x500 " + std::string(pages) + ' ' + quoted(folder / "new.tiff") + " && mv "
+            + quoted(folder / "new.tiff") + ' ' + quoted(folder / "m.tif"));
+    };
+    write("xc:red xc:lime xc:blue");
+    open("m.tif");
+    canvas().drawable()->setFrame(2);
+    EXPECT_TRUE(showsColor(Qt::blue));
+    write("xc:red xc:lime xc:yellow");
+    EXPECT_TRUE(showsColor(Qt::yellow));
+    EXPECT_EQ(viewer->windowTitle(), "m.tif [3/3]");
+    write("xc:cyan xc:lime");
+    EXPECT_TRUE(showsColor(Qt::cyan));
+}
+
 TEST_F(ViewerPagesTest, TurnsPagesByWheelAndKeysAndStaysInTheDocument)
 {
     {
