@@ -6,12 +6,25 @@
 #include <algorithm>
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QLocale>
 #include <QProgressDialog>
 
 namespace {
 
 constexpr qint64 moment = 500; // milliseconds
+
+// Stays until its owner ends it: the windows behind would else take commands while the program saves, or
+// close.
+class LastingDialog : public QProgressDialog {
+public:
+    using QProgressDialog::QProgressDialog;
+
+    void reject() override { }
+
+protected:
+    void closeEvent(QCloseEvent *event) override { event->setAccepted(!event->spontaneous()); }
+};
 
 } // namespace
 
@@ -21,13 +34,17 @@ SavingPanel::SavingPanel(const IVEditingManager &edits)
     m_clock.start();
 }
 
-SavingPanel::~SavingPanel() = default;
+SavingPanel::~SavingPanel()
+{
+    delete m_panel;
+}
 
 void SavingPanel::update()
 {
     const int left = int(m_edits.numberOfChanges());
     if (!m_panel && m_clock.elapsed() > moment) {
-        m_panel = std::make_unique<QProgressDialog>(QApplication::activeWindow());
+        m_panel = new LastingDialog(QApplication::activeWindow());
+        m_panel->setAutoReset(false);
         m_panel->setWindowModality(Qt::ApplicationModal);
         m_panel->setCancelButton(nullptr);
         m_panel->setMinimumDuration(0);

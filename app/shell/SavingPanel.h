@@ -1,11 +1,10 @@
 #pragma once
 
-#include <memory>
-
 #include <QElapsedTimer>
+#include <QPointer>
+#include <QProgressDialog>
 
 class IVEditingManager;
-class QProgressDialog;
 
 // Tells what the program still does before it ends, when that takes longer than a moment.
 class SavingPanel {
@@ -21,5 +20,5 @@ public:
 private:
     const IVEditingManager &m_edits;
     QElapsedTimer m_clock;
-    std::unique_ptr<QProgressDialog> m_panel;
+    QPointer<QProgressDialog> m_panel; // goes with the window that it stands before
 };

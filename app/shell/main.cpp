@@ -76,9 +76,16 @@ int main(int argc, char **argv)
     installSystemImages();
     PropertyList::wasUnreadable = tellOfUnreadableSettings;
     Program program;
-    application.mayQuit = [&program] { return program.mayDropUnsavedEdits(); };
+    bool isWanted = false; // whoever opens something while the last changes are saved goes on with it
+    application.mayQuit = [&] {
+        isWanted = false;
+        return program.mayDropUnsavedEdits() && !isWanted;
+    };
     openFirstWindow(application, *message, crashReporter);
-    instance.setReceiver(opening::receive);
+    instance.setReceiver([&isWanted](const AppInstance::Message &message) {
+        isWanted = true;
+        opening::receive(message);
+    });
     if (crashReporter.didLastRunCrash())
         program.updater.checkInBackground(); // the fault may be mended by now
     const int status = application.isTerminating() ? EXIT_SUCCESS : QApplication::exec();
