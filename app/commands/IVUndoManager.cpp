@@ -178,6 +178,12 @@ void IVUndoManager::push(std::unique_ptr<QUndoCommand> step)
     pushLateSteps();
 }
 
+// A command that still reads its images is the one to take back.
+bool IVUndoManager::canUndo() const
+{
+    return m_announced.use_count() == 1 && (m_stack.canUndo() || m_commands.isBusy());
+}
+
 void IVUndoManager::pushLateSteps()
 {
     if (m_pauses > 0)

@@ -36,6 +36,10 @@ public:
 
     // For steps of other kinds.
     void push(std::unique_ptr<QUndoCommand> step);
+    // For one that comes when its files are done. Until the answer is let go nothing can be undone: that
+    // would be the step before, and the new one would then drop it for good.
+    std::shared_ptr<void> announceStep() const { return m_announced; }
+    bool canUndo() const;
     // While somebody waits for a step to be undone, new steps wait as well: the stack can't take them.
     class Pause {
     public:
@@ -56,6 +60,7 @@ private:
     QUndoStack m_stack;
     std::vector<std::unique_ptr<QUndoCommand>> m_lateSteps;
     int m_pauses = 0;
+    const std::shared_ptr<void> m_announced = std::make_shared<char>(); // shared with those that bring one
     FactsQueue m_commands;
     int m_lastGesture = NoGesture;
 };

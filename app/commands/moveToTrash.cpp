@@ -139,7 +139,11 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
     const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
     if (!mayMoveToTrash(files, delay, window) || (delay.isEmpty() && !disksAnswer(files, window)))
         return false;
-    task->ended = [outcome, window = QPointer(window), task = task.get()] {
+    std::shared_ptr<void> step;
+    if (delay.isEmpty()) // else it may take hours
+        step = IVUndoManager::sharedUndoManager().announceStep();
+    task->ended = [outcome, step = std::move(step), window = QPointer(window), task = task.get()]() mutable {
+        step.reset();
         if (!outcome->trashed.empty())
             IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(std::move(outcome->trashed)));
         const bool wasStopped = task->progress().done < 1;

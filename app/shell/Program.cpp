@@ -199,11 +199,11 @@ void Program::addCommands()
 void Program::addUndo()
 {
     QUndoStack &stack = undo.undoManager();
-    FactsQueue &commands = undo.commands(); // one that still reads its images is the one to take back
+    FactsQueue &commands = undo.commands();
     actions
         .addCommand(
             "undo", [&] { commands.whenKnown({}, [&stack] { stack.undo(); }); },
-            [&] { return stack.canUndo() || commands.isBusy(); })
+            [this] { return undo.canUndo(); })
         .title = [&stack] { return text("Undo %1", {stack.undoText()}).trimmed(); };
     actions
         .addCommand(
@@ -211,6 +211,7 @@ void Program::addUndo()
         .title = [&stack] { return text("Redo %1", {stack.redoText()}).trimmed(); };
     QObject::connect(&stack, &QUndoStack::indexChanged, &actions, &ActionRouter::update);
     QObject::connect(&commands, &FactsQueue::busyChanged, &actions, &ActionRouter::update);
+    QObject::connect(&fileTasks, &KXFileOperation::tasksChanged, &actions, &ActionRouter::update);
 }
 
 void Program::showPreferences()

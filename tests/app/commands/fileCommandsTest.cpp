@@ -8,6 +8,7 @@
 
 #include <QElapsedTimer>
 #include <QTimer>
+#include <QUndoCommand>
 
 namespace fs = std::filesystem;
 
@@ -105,9 +106,12 @@ TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
         fileTasks.stopTask(fileTasks.tasks().first());
         finish();
     };
+    undo.push(std::make_unique<QUndoCommand>());
     EXPECT_TRUE(fileCommands::moveToTrash(files, nullptr));
     EXPECT_FALSE(fileTasks.whyNeeded(files.back()).isEmpty());
+    EXPECT_FALSE(undo.canUndo()); // it would be the step before
     stopAfterSome();
+    EXPECT_TRUE(undo.canUndo());
     EXPECT_LT(left(), count);
     fileCommands::moveToTrash(files, nullptr);
     finish();
