@@ -51,16 +51,21 @@ extern "C" int renameat2(
     return int(syscall(SYS_renameat2, oldFolder, oldName, newFolder, newName, flags));
 }
 
+// A lock that another thread holds when the process is copied stays locked in the copy, which then stands
+// still before it has begun. Another one is made.
 bool isKilledAtRename(int number, const std::function<void()> &work)
 {
-    const pid_t child = fork();
-    if (child == 0) {
-        renamesUntilDeath = number;
-        work();
-        _exit(0);
-    }
     int status = 0;
-    waitpid(child, &status, 0);
+    do {
+        const pid_t child = fork();
+        if (child == 0) {
+            renamesUntilDeath = number;
+            alarm(30);
+            work();
+            _exit(0);
+        }
+        waitpid(child, &status, 0);
+    } while (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM);
     return WIFSIGNALED(status);
 }
 

@@ -184,6 +184,8 @@ TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
         makeFiles(from);
         makeFiles({"a.xmp"});
         const Files before = files();
+        // What a worker holds now would never be let go in the process that is killed.
+        EXPECT_TRUE(root.readers().waitUntilDone(std::chrono::seconds(20)));
         isKilled = isKilledAtRename(renames, [&] { renaming(from, to)->run({}); });
         if (isKilled) {
             RenameJournal::finishLeftovers();
