@@ -30,6 +30,15 @@ protected:
         return makeImages(names);
     }
 
+    // Tests tell by its signals what would have come into it.
+    std::shared_ptr<IVDirectory> showEmptyFolder()
+    {
+        fs::create_directory(folder / "empty");
+        const auto directory = root.directoryAtPath(folder / "empty");
+        list.setDirectories({directory});
+        return directory;
+    }
+
     IVObjectsController list;
 };
 
@@ -137,9 +146,7 @@ TEST_F(IVObjectsControllerTest, agreesWithANaiveListWhateverHappens)
         writeFile(folder / name, std::string(size_t(size), 'x'));
         all.push_back({IVImage::imageWithPath(folder / name), i, size});
     }
-    std::filesystem::create_directory(folder / "empty");
-    const auto directory = root.directoryAtPath(folder / "empty");
-    list.setDirectories({directory});
+    const auto directory = showEmptyFolder();
 
     NaiveList naive;
     const auto anyOf = [&](const ImageList &images) {
@@ -226,9 +233,7 @@ TEST_F(IVObjectsControllerTest, agreesWithANaiveListWhateverHappens)
 TEST_F(IVObjectsControllerTest, losesNoChangeWhileTheWorkerIsBusy)
 {
     const ImageList images = makeImages(5);
-    std::filesystem::create_directory(folder / "empty");
-    const auto directory = root.directoryAtPath(folder / "empty");
-    list.setDirectories({directory});
+    const auto directory = showEmptyFolder();
     ASSERT_TRUE(waitFor([&] { return !list.isFilling(); }));
     list.setSortOrder({SortKey::Size});
 
@@ -245,9 +250,7 @@ TEST_F(IVObjectsControllerTest, losesNoChangeWhileTheWorkerIsBusy)
 TEST_F(IVObjectsControllerTest, selectsAllOfAFolderThatIsStillBeingRead)
 {
     const ImageList images = makeImages(5);
-    std::filesystem::create_directory(folder / "empty");
-    const auto directory = root.directoryAtPath(folder / "empty");
-    list.setDirectories({directory});
+    const auto directory = showEmptyFolder();
     ASSERT_TRUE(waitFor([&] { return !list.isFilling(); }));
     list.setSortOrder({SortKey::Size});
     const auto add = [&](const ImageList &more) { Q_EMIT directory->imagesChanged(more, {}, {}); };
