@@ -338,8 +338,8 @@ void IVEditingObject::read(bool isStranger) const
     }
     complete(stored.edits, stored.isUnread || stored.attributes.contains(AttributeNames::rating));
     const bool lacksEdits = isNewFile && stored.isEmpty;
-    for (const auto &[name, value] : StoredEdits::changes(*known, stored.edits)) {
-        if (!lacksEdits)
+    if (!lacksEdits) {
+        for (const auto &[name, value] : StoredEdits::changes(*known, stored.edits))
             m_oldAttributes.erase(name); // others have changed it since
     }
     m_stored = shared(stored.edits);
