@@ -14,16 +14,22 @@
 KXFileOperation::KXFileOperation(std::chrono::milliseconds patience)
 {
     m_patience.setInterval(patience);
-    connect(&m_patience, &QTimer::timeout, this, &KXFileOperation::letOthersPass);
+    connect(&m_patience, &QTimer::timeout, this, [this] {
+        std::ranges::for_each(m_lanes, [this](Lane &lane) { letOthersPass(lane); });
+    });
 }
 
 KXFileOperation::~KXFileOperation()
 {
-    m_tasksAtOnce = 0; // what waits never begins
-    m_queue.cancelAllOperations();
+    for (Lane &lane : m_lanes) {
+        lane.tasksAtOnce = 0; // what waits never begins
+        lane.queue.cancelAllOperations();
+    }
     // A task may be waiting for the main thread.
-    while (!m_queue.waitUntilDone(std::chrono::milliseconds(10)))
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    for (Lane &lane : m_lanes) {
+        while (!lane.queue.waitUntilDone(std::chrono::milliseconds(10)))
+            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
     delete m_window;
 }
 
@@ -36,7 +42,7 @@ void KXFileOperation::addFileOperation(const TaskPtr &task)
         if (!entry.stop && !task->followsAny() && entry.task->disturbs(*task))
             entry.task->follow(task);
     }
-    m_tasks.append({task, {}, std::make_shared<QEventLoopLocker>()});
+    m_tasks.append({task, &m_lanes[task->waitsForServer()], {}, std::make_shared<QEventLoopLocker>()});
     if (!m_patience.isActive())
         m_patience.start();
     beginTasks();
@@ -73,19 +79,23 @@ KXFileOperation::TaskPtr KXFileOperation::taskBefore(const FileTask &task) const
     return entry == m_tasks.end() ? nullptr : entry->task;
 }
 
+bool KXFileOperation::hasRoom(const Lane &lane) const
+{
+    const auto isRunning = [&](const Entry &entry) { return entry.lane == &lane && entry.stop; };
+    return std::ranges::count_if(m_tasks, isRunning) < lane.tasksAtOnce;
+}
+
 void KXFileOperation::beginTasks()
 {
-    auto running = std::ranges::count_if(m_tasks, [](const Entry &entry) { return entry.stop.has_value(); });
     for (Entry &entry : m_tasks | std::views::reverse) {
         if (entry.stop)
             continue;
         const TaskPtr before = taskBefore(*entry.task);
-        if (before || running >= m_tasksAtOnce) {
+        if (before || !hasRoom(*entry.lane)) {
             entry.task->showWaiting(before ? before->underWay() : QString());
             continue;
         }
-        ++running;
-        entry.stop = m_queue.addOperation([this, task = entry.task](const std::stop_token &stop) {
+        entry.stop = entry.lane->queue.addOperation([this, task = entry.task](const std::stop_token &stop) {
             task->run(stop);
             onMainThread(this, [this, task] { end(task); });
         });
@@ -103,35 +113,40 @@ QList<KXFileOperation::TaskPtr> KXFileOperation::tasks() const
 void KXFileOperation::end(TaskPtr task)
 {
     m_tasks.removeIf([&](const Entry &entry) { return entry.task == task; });
-    if (m_tasks.isEmpty()) {
-        m_patience.stop();
-        m_queue.setMaxConcurrentOperationCount(m_tasksAtOnce = std::min(m_tasksAtOnce, 1));
+    for (Lane &lane : m_lanes) {
+        if (std::ranges::find(m_tasks, &lane, &Entry::lane) == m_tasks.end())
+            lane.queue.setMaxConcurrentOperationCount(lane.tasksAtOnce = std::min(lane.tasksAtOnce, 1));
     }
+    if (m_tasks.isEmpty())
+        m_patience.stop();
     beginTasks();
     Q_EMIT tasksChanged();
     if (task->ended)
         task->ended();
 }
 
-void KXFileOperation::letOthersPass()
+void KXFileOperation::letOthersPass(Lane &lane)
 {
     double done = 0;
-    for (const Entry &entry : std::as_const(m_tasks))
+    bool canAnyPass = false;
+    for (const Entry &entry : std::as_const(m_tasks)) {
+        if (entry.lane != &lane)
+            continue;
         done += entry.task->progress().done;
-    const bool isMoving = std::exchange(m_doneBefore, done) != done;
+        canAnyPass |= !entry.stop && !taskBefore(*entry.task);
+    }
+    const bool isMoving = std::exchange(lane.doneBefore, done) != done;
     const bool waitsForUser = QApplication::activeModalWidget();
-    const bool canAnyPass = std::ranges::any_of(
-        m_tasks, [this](const Entry &entry) { return !entry.stop && !taskBefore(*entry.task); });
     if (isMoving || waitsForUser || !canAnyPass)
         return;
-    m_queue.setMaxConcurrentOperationCount(++m_tasksAtOnce);
+    lane.queue.setMaxConcurrentOperationCount(++lane.tasksAtOnce);
     beginTasks();
 }
 
 void KXFileOperation::stopTask(const TaskPtr &task)
 {
     for (const Entry &entry : QList(m_tasks)) {
-        if (entry.task == task && (!entry.stop || m_queue.cancelOperation(*entry.stop)))
+        if (entry.task == task && (!entry.stop || entry.lane->queue.cancelOperation(*entry.stop)))
             end(task);
     }
 }

@@ -4,6 +4,7 @@
 #include "RAOperationQueue.h"
 #include "SharedObject.h"
 
+#include <array>
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -14,9 +15,9 @@
 #include <QPointer>
 #include <QTimer>
 
-// Runs tasks with files in the background, one at a time, the newest first. When one stands still, since its
-// disk or server doesn't answer, the next begins beside it. Made after IVEditingManager, used and destroyed
-// on the main thread.
+// Runs tasks with files in the background, the newest first: one at a time that works on disks, and beside it
+// one that waits for a server. When one stands still, since its disk or server doesn't answer, the next of its
+// kind begins beside it. Made after IVEditingManager, used and destroyed on the main thread.
 //
 // It is also the register of the files that unfinished tasks need. A task that takes away, renames or may
 // replace such files begins only when those have ended; commands that act at once ask whyNeeded().
@@ -53,21 +54,27 @@ Q_SIGNALS:
     void tasksChanged();
 
 private:
+    // For tasks that would hold each other up.
+    struct Lane {
+        RAOperationQueue queue{1};
+        int tasksAtOnce = 1;
+        double doneBefore = 0; // by all of them, when the patience ended last
+    };
     struct Entry {
         TaskPtr task;
+        Lane *lane;
         std::optional<std::stop_source> stop; // none while it waits
         std::shared_ptr<QEventLoopLocker> life; // closing the last window doesn't end the program before it
     };
 
     void end(TaskPtr task); // by value: the caller's may go with its row
-    void letOthersPass();
+    void letOthersPass(Lane &lane);
     TaskPtr taskBefore(const FileTask &task) const; // that it has to wait for
     void beginTasks();
+    bool hasRoom(const Lane &lane) const;
 
     QList<Entry> m_tasks;
     QPointer<QWidget> m_window;
-    RAOperationQueue m_queue{1};
-    int m_tasksAtOnce = 1;
+    std::array<Lane, 2> m_lanes; // for disks and for servers
     QTimer m_patience; // runs while there are tasks
-    double m_doneBefore = 0; // by all of them, when it ended last
 };
