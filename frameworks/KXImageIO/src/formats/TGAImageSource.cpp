@@ -171,8 +171,6 @@ void TGAImageSource::startPicture()
     if (header.colorMapType == 1)
         palette = readPalette(header.firstColor, header.colors, header.bitsPerColor);
 
-    constexpr int bitsOfAlpha = 0x0F;
-    m_mayHaveAlpha = header.descriptor & bitsOfAlpha;
     m_format = {};
     m_format.alpha = header.bitsPerPixel == (header.kind() == Grey ? 16 : 32);
     m_format.planes = (header.kind() == TrueColor ? 3 : 1) + m_format.alpha;
@@ -228,12 +226,12 @@ void TGAImageSource::loadPicture()
     const size_t rowBytes = size_t(m_width) * m_pixelBytes;
     auto writeRow = [this](Row row) { writePixels(row); };
     if (!m_runLengths) {
-        m_isOpaque = m_pixelBytes == 4 && !(m_mayHaveAlpha && hasAnyBit(alphaOfPixel, rowBytes, m_height));
+        m_isOpaque = m_pixelBytes == 4 && !hasAnyBit(alphaOfPixel, rowBytes, m_height);
         return readRows(rowBytes, m_height, m_order, writeRow);
     }
 
     const auto data = stream().readAll();
-    m_isOpaque = m_pixelBytes == 4 && !(m_mayHaveAlpha && hasAlphaInRuns(data));
+    m_isOpaque = m_pixelBytes == 4 && !hasAlphaInRuns(data);
     const auto decoder = decodeRows(PacketDecoder(data, m_pixelBytes), rowBytes, m_height, m_order, writeRow);
     stream().seek(stream().tell() - int64_t(decoder.left()));
 }

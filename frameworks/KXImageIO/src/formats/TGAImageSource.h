@@ -28,7 +28,6 @@ private:
     size_t m_pixelBytes = 0;
     bool m_runLengths = false;
     bool m_rightToLeft = false;
-    bool m_mayHaveAlpha = false;
     bool m_isOpaque = false; // whatever the fourth byte of its pixels says
     RowOrder m_order = RowOrder::BottomUp;
     LayerFormat m_format;

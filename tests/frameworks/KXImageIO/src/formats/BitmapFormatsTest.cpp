@@ -134,11 +134,12 @@ const Written writtenFiles[] = {
     // A run of three pixels goes on in the second row.
     {"TGAwithLongRuns", targa(10, 2, 2, 24, 0x00, "\x82\1\2\3\0\4\5\6"s), "030201 060504/030201 030201/"},
     {"TGAwithGreyAndAlpha", targa(3, 2, 1, 16, 0x28, "\x10\xff\x20\x80"), "101010 20202080/"},
-    // The fourth byte counts where the header says so, and where it leaves anything to be seen.
+    // The fourth byte counts where it leaves anything to be seen, whatever the header says of it.
     {"TGAwithAlpha", targa(2, 2, 1, 32, 0x28, "\1\2\3\0\4\5\6\x80"s), "03020100 06050480/"},
     {"TGAofUnsetAlpha", targa(2, 2, 1, 32, 0x28, "\1\2\3\0\4\5\6\0"s), "030201 060504/"},
     {"TGAofUnsetAlphaInRuns", targa(10, 2, 1, 32, 0x28, "\x81\1\2\3\0"s), "030201 030201/"},
-    {"TGAofOtherBytes", targa(2, 2, 1, 32, 0x20, "\1\2\3\x80\4\5\6\0"s), "030201 060504/"},
+    {"TGAwithAlphaInRunsThatNobodyTells", targa(10, 2, 1, 32, 0x20, "\1\1\2\3\x80\4\5\6\0"s),
+        "03020180 06050400/"},
     {"TGAwithAlphaInColorMap", "\0\1\1\0\0\2\0\x20\0\0\0\0\2\0\1\0\x08\x20\1\2\3\x80\4\5\6\xff\0\1"s,
         "03020180 060504/"},
     {"TGAwith15Bits", targa(2, 2, 1, 16, 0x20, "\0\x7c\xe0\3"s), "ff0000 00ff00/"},
