@@ -9,9 +9,11 @@
 #include "claims.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <ranges>
 #include <stdexcept>
+#include <utility>
 
 namespace KXImageIO {
 
@@ -24,6 +26,26 @@ constexpr int largestSide = 1 << 20;
 constexpr int64_t largestArea = int64_t(1) << 36;
 
 struct HasEnough { };
+
+// Exif's dots an inch count before those that the format itself has a place for, and most have none.
+void takeResolution(const Metadata &metadata, LayerFormat &format)
+{
+    enum : uint16_t { Horizontal = 282, Vertical = 283, Unit = 296 };
+    constexpr int64_t inch = 2;
+    constexpr int64_t centimetre = 3;
+    constexpr int mostDots = 32767;
+    const auto unitTag = metadata.getTag(Metadata::Image, Unit);
+    const int64_t unit = unitTag ? unitTag->integer() : inch;
+    if (unit != inch && unit != centimetre)
+        return;
+    for (const auto &[number, resolution] : {std::pair(Horizontal, &LayerFormat::horizontalResolution),
+             {Vertical, &LayerFormat::verticalResolution}}) {
+        const auto tag = metadata.getTag(Metadata::Image, number);
+        const double dots = tag ? tag->real() * (unit == centimetre ? 2.54 : 1) : 0;
+        if (dots >= 1 && dots <= mostDots)
+            format.*resolution = int(std::lround(dots));
+    }
+}
 
 // Halved until all its layers may be held.
 KXSize sizeToHold(KXSize size, const LayerFormat &format, const IOStream &stream)
@@ -179,6 +201,8 @@ std::vector<std::shared_ptr<Layer>> ImageSource::newLayers(
     LayerFormat format = description.format;
     if (!format.profile)
         format.profile = m_flags->profile;
+    if (m_frameCount == 0)
+        takeResolution(m_container->metadata(), format);
     const KXSize wanted = m_flags->getScaledSize(decoded);
     const KXSize held = sizeToHold(wanted, format, stream());
     if (held != wanted)

@@ -156,13 +156,13 @@ void JPEGImageSource::loadImageHeader()
     chooseColors();
     jpeg_calc_output_dimensions(&m_jpeg);
 
+    readMarkers();
     createFrame({
         .fullSize = fullSize,
         .imageSize = {int(m_jpeg.output_width), int(m_jpeg.output_height)},
         .format = layerFormat(),
     });
     setUTI("public.jpeg");
-    readMarkers();
 }
 
 // The codec is fast at a half, a quarter and an eighth; the writer does the rest of a reduction.

@@ -85,9 +85,19 @@ TEST_F(JPEGImageSourceTest, readsCommentAndResolution)
 {
     const std::string jpeg =
         m_folder.make("convert photo.png -density 118 -units PixelsPerCentimeter a.jpg", "a.jpg");
+    const auto dots = [](const Image &image) {
+        const auto layer = image.frames().at(0)->getCompositeLayer({});
+        return std::pair(layer->format().horizontalResolution, layer->format().verticalResolution);
+    };
     const auto image = loadBytes(withSegment(jpeg, '\xFE', "one\r\ntwo"));
     EXPECT_EQ(image->metadata().getTag(Metadata::Image, 0x9286)->text(), "one\ntwo");
-    EXPECT_EQ(image->frames().at(0)->getCompositeLayer({})->format().horizontalResolution, 300);
+    EXPECT_EQ(dots(*image), std::pair(300, 300));
+
+    const std::string exif("Exif\0\0II*\0\x08\0\0\0\2\0"
+                           "\x1A\1\5\0\1\0\0\0\x26\0\0\0\x1B\1\5\0\1\0\0\0\x26\0\0\0\0\0\0\0"
+                           "\x58\2\0\0\1\0\0\0",
+        52);
+    EXPECT_EQ(dots(*loadBytes(withSegment(jpeg, '\xE1', exif))), std::pair(600, 600));
 }
 
 TEST_F(JPEGImageSourceTest, readsXMPWithAndWithoutItsName)
