@@ -6,6 +6,7 @@
 #include "fileContents.h"
 #include "flushToDevice.h"
 #include "freeNames.h"
+#include "openFiles.h"
 #include "transferChecks.h"
 
 namespace fs = std::filesystem;
@@ -48,11 +49,11 @@ private:
 };
 
 // The item first: the others are worth nothing without it.
-void addRemoval(Steps &steps, const FileGroup &group)
+void addRemoval(Steps &steps, const FileGroup &group, const OpenFolder &folder)
 {
     const std::vector<fs::path> files = group.files();
     for (auto file = files.rbegin(); file != files.rend(); ++file)
-        steps.push_back({*file, {}});
+        steps.push_back({*file, {}, FileMark::of(folder / file->filename())});
 }
 
 } // namespace
@@ -306,8 +307,9 @@ FileTransfer::Replaced FileTransfer::move(const FileGroup &source, const Path &t
         addRename(steps, file, source.pathBeside(to, sidecar));
     }
     addRename(steps, source.item, to);
+    const OpenFolder folder(source.item.parent_path());
     for (const Path &sidecar : plan.spare)
-        addRemoval(steps, {sidecar});
+        addRemoval(steps, {sidecar}, folder);
     const Replaced replaced = arrive(plan, steps, options.existing);
     KXFSRef::moved(source.item, to);
     return replaced;
@@ -317,19 +319,27 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
 {
     const Path &from = plan.source.item;
     checkRemovable(from);
+    // Others may put links in the place of these folders. What was copied is removed all the same, or what was
+    // made when that fails, and nothing else.
+    const OpenFolder oldFolder(from.parent_path());
+    const OpenFolder newFolder(plan.to.parent_path());
+    Steps removal;
+    addRemoval(removal, plan.carried.withoutShared(), oldFolder);
+    for (const Path &sidecar : plan.spare)
+        addRemoval(removal, {sidecar}, oldFolder);
 
     Stage stage(*this, plan.to);
     Steps steps;
     ItemCopy sidecars;
     for (const FileGroup::Sidecar &sidecar : plan.carried.sidecars) {
         const Path &name = stage.nextName();
-        sidecars.makeSure(sidecar.path, name);
+        sidecars.makeSure(oldFolder / sidecar.path.filename(), name);
         addRename(steps, name, plan.source.pathBeside(plan.to, sidecar));
     }
     const Emigrants emigrants(from);
     ItemCopy item(options.stop, options.progress);
     const Path &name = stage.nextName();
-    item.makeSure(from, name);
+    item.makeSure(oldFolder / from.filename(), name);
     addRename(steps, name, plan.to);
     const auto checkUnchanged = [&] {
         if (item.hasAnOriginalChanged() || sidecars.hasAnOriginalChanged())
@@ -346,7 +356,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
         checkArrivedWhole(from, plan.to, numberCopied);
         checkUnchanged();
         if (!isFolder)
-            removeMoved(plan);
+            m_journal.run(removal);
     } catch (const fs::filesystem_error &) {
         // The item goes first, so all is still there if it is.
         if (!isTaken(from)) {
@@ -354,7 +364,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
             throw;
         }
         for (const RenameJournal::Step &step : steps)
-            fs::remove_all(step.to);
+            fs::remove_all(newFolder / step.to.filename());
         for (const Trashed &old : replaced)
             FileTransfer().restore(old); // our own stage is in use
         throw;
@@ -363,17 +373,6 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
         refuse(OriginalsStay, from);
     emigrants.arrived(plan.to);
     return replaced;
-}
-
-// The file at its old place, once it is at the new one.
-void FileTransfer::removeMoved(const TransferPlan &plan)
-{
-    FileGroup leaving = plan.carried.withoutShared();
-    for (const Path &sidecar : plan.spare)
-        leaving.sidecars.push_back({sidecar});
-    Steps removal;
-    addRemoval(removal, leaving);
-    m_journal.run(removal);
 }
 
 // By way of other names: to such a file system, the new ones are no change.
@@ -443,7 +442,7 @@ void FileTransfer::remove(const Path &item)
         throw fs::filesystem_error(
             "Can't delete", item, make_error_code(std::errc::no_such_file_or_directory));
     Steps steps;
-    addRemoval(steps, m_groups.groupOf(item).withoutShared());
+    addRemoval(steps, m_groups.groupOf(item).withoutShared(), OpenFolder(item.parent_path()));
     m_journal.run(steps);
     KXFSRef::removed(item);
 }

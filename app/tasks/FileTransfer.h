@@ -70,7 +70,6 @@ public:
 private:
     TransferPlan checkedPlan(const FileGroup &source, const Path &to, bool isMove, Existing existing);
     Replaced moveAcross(const TransferPlan &plan, const Options &options);
-    void removeMoved(const TransferPlan &plan);
     void respell(const FileGroup &source, const Path &to);
     Replaced arrive(const TransferPlan &plan, const RenameJournal::Steps &arrival, Existing existing);
     class WayToTrash;

@@ -12,6 +12,7 @@
 #include "FinderInfo.h"
 #include "fileContents.h"
 #include "freeNames.h"
+#include "openFiles.h"
 
 namespace fs = std::filesystem;
 
@@ -124,8 +125,10 @@ fs::path AppleDouble::fileOf(const fs::path &path)
 
 void AppleDouble::removeOrphan(const fs::path &file)
 {
-    const fs::path path = pathFor(file);
-    if (isTaken(path) && !isTaken(file) && AppleDouble(file).m_senseless.empty())
+    const OpenFolder folder(file.parent_path());
+    const fs::path owner = folder / file.filename();
+    const fs::path path = pathFor(owner);
+    if (isTaken(path) && !isTaken(owner) && AppleDouble(owner).m_senseless.empty())
         unlink(path.c_str());
 }
 

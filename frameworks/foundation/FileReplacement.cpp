@@ -41,16 +41,13 @@ bool FileReplacement::replaceVersion(const FileVersion &old, const QByteArrayLis
     if (FileVersion::of(m_file) != old)
         return false;
     // Many file systems can swap two names, which shows what came in the last moment.
-    const auto swap = [this] {
-        return !renameat2(AT_FDCWD, m_version.path().c_str(), AT_FDCWD, m_file.c_str(), RENAME_EXCHANGE);
-    };
-    if (!swap()) {
+    if (!rename(RENAME_EXCHANGE)) {
         takePlace();
         return true;
     }
     if (FileVersion::of(m_version.path()) == old)
         return true;
-    if (!swap())
+    if (!rename(RENAME_EXCHANGE))
         throwFileError("Can't replace", m_file);
     return false;
 }
@@ -73,6 +70,14 @@ void FileReplacement::complete(const QByteArrayList &dropped)
 
 void FileReplacement::takePlace()
 {
-    if (rename(m_version.path().c_str(), m_file.c_str()))
+    if (!rename(0))
         throwFileError("Can't replace", m_file);
+}
+
+// Within one folder, whatever others put in its place.
+bool FileReplacement::rename(unsigned flags)
+{
+    const OpenFolder folder(m_version.path().parent_path());
+    return !renameat2(AT_FDCWD, (folder / m_version.path().filename()).c_str(), AT_FDCWD,
+        (folder / m_file.filename()).c_str(), flags);
 }

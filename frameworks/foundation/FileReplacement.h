@@ -32,6 +32,7 @@ public:
 private:
     void complete(const QByteArrayList &dropped);
     void takePlace();
+    bool rename(unsigned flags);
 
     std::filesystem::path m_file;
     UnfinishedItem m_version;

@@ -139,6 +139,7 @@ void ItemCopy::make(const fs::path &from, const fs::path &to)
 {
     m_size += m_progress ? sizeOf(from) : 0;
     m_outermost = FileDescriptor();
+    m_folder = from.parent_path();
     copyItem(from, to);
 }
 
@@ -147,16 +148,17 @@ void ItemCopy::makeSure(const fs::path &from, const fs::path &to)
     m_size += 2 * sizeOf(from);
     m_files.clear();
     m_outermost = FileDescriptor();
+    m_folder = from.parent_path();
     copyItem(from, to);
     flushToDevice({to, AppleDouble::pathFor(to)});
     for (const auto &[original, copy] : m_files)
         compare(original, copy);
 }
 
-bool ItemCopy::Original::hasChanged(bool afterRemovals) const
+bool ItemCopy::Original::hasChanged(const fs::path &file, bool afterRemovals) const
 {
     struct stat now;
-    if (lstat(path.c_str(), &now) || now.st_ino != status.st_ino)
+    if (lstat(file.c_str(), &now) || now.st_dev != status.st_dev || now.st_ino != status.st_ino)
         return true;
     if (S_ISDIR(now.st_mode))
         return false; // it can't be removed while something new is in it
@@ -167,13 +169,13 @@ bool ItemCopy::Original::hasChanged(bool afterRemovals) const
     const bool mayHaveLostAName = afterRemovals && status.st_nlink > 1;
     return now.st_size != status.st_size || differ(now.st_mtim, status.st_mtim)
         || (!mayHaveLostAName && differ(now.st_ctim, status.st_ctim))
-        || (!hadAttributesBeside && S_ISREG(now.st_mode) && isRegularFile(AppleDouble::pathFor(path)));
+        || (!hadAttributesBeside && S_ISREG(now.st_mode) && isRegularFile(AppleDouble::pathFor(file)));
 }
 
 bool ItemCopy::hasAnOriginalChanged() const
 {
     return std::ranges::any_of(
-        m_originals, [](const Original &original) { return original.hasChanged(false); });
+        m_originals, [](const Original &original) { return original.hasChanged(original.path, false); });
 }
 
 bool ItemCopy::removeOriginals() const
@@ -181,8 +183,14 @@ bool ItemCopy::removeOriginals() const
     std::error_code error;
     for (auto original = m_originals.begin(); original != m_originals.end();) {
         const auto end = original + (original->hadAttributesBeside ? 2 : 1);
-        if (std::none_of(original, end, [](const Original &file) { return file.hasChanged(true); }))
-            std::for_each(original, end, [&](const Original &file) { fs::remove(file.path, error); });
+        const OpenFolder folder(original->path.parent_path());
+        const auto hasChanged = [&](const Original &file) {
+            return file.hasChanged(folder / file.path.filename(), true);
+        };
+        if (std::none_of(original, end, hasChanged)) {
+            std::for_each(original, end,
+                [&](const Original &file) { fs::remove(folder / file.path.filename(), error); });
+        }
         original = end;
     }
     return std::ranges::none_of(m_originals, isTaken, &Original::path);
@@ -194,7 +202,7 @@ void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
     const fs::path beside = AppleDouble::pathFor(from);
     std::optional<Original> attributes;
     if (!S_ISLNK(original.st_mode) && isRegularFile(beside))
-        attributes = {beside, statusOf(beside)};
+        attributes = {m_folder / beside.filename(), statusOf(beside)};
     const timespec times[] = {original.st_atim, original.st_mtim};
     if (S_ISLNK(original.st_mode)) {
         fs::copy_symlink(from, to);
@@ -208,7 +216,7 @@ void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
         (void)!fchmod(copy, permissionsOfCopy(original));
         futimens(copy, times);
     }
-    m_originals.push_back({from, original, attributes.has_value()});
+    m_originals.push_back({m_folder / from.filename(), original, attributes.has_value()});
     if (attributes)
         m_originals.push_back(*attributes);
 }
@@ -223,10 +231,14 @@ FileDescriptor ItemCopy::copyFolder(const fs::path &from, const fs::path &to)
     if (isOutermost)
         m_outermost = FileDescriptor(fcntl(folder, F_DUPFD_CLOEXEC, 0));
     const fs::path inside = isOutermost ? pathOfOpenFile(m_outermost) : to;
-    for (const fs::directory_entry &entry : fs::directory_iterator(from)) {
+    // Nor is anything copied, and then removed, that a link in the original's place leads to.
+    const FileDescriptor original = opened(from, O_RDONLY | O_DIRECTORY);
+    const fs::path outer = std::exchange(m_folder, m_folder / from.filename());
+    for (const fs::directory_entry &entry : fs::directory_iterator(pathOfOpenFile(original))) {
         if (!belongsToAnother(entry))
             copyItem(entry, inside / entry.path().filename());
     }
+    m_folder = outer;
     return folder;
 }
 
@@ -255,7 +267,7 @@ FileDescriptor ItemCopy::copyFile(const fs::path &from, const fs::path &to)
             advance(bytes.size());
         }
     }
-    m_files.push_back({from, to});
+    m_files.push_back({m_folder / from.filename(), to});
     return target.giveName();
 }
 

@@ -33,7 +33,8 @@ private:
         struct stat status;
         bool hadAttributesBeside = false;
 
-        bool hasChanged(bool afterRemovals) const;
+        // Looks for it in its folder, which may be open.
+        bool hasChanged(const std::filesystem::path &file, bool afterRemovals) const;
     };
     struct Pair {
         std::filesystem::path from;
@@ -53,6 +54,7 @@ private:
     std::stop_token m_stop;
     Progress m_progress;
     FileDescriptor m_outermost; // of the folders that are being made
+    std::filesystem::path m_folder; // that is being copied, by its own path
     std::vector<Pair> m_files;
     std::vector<Original> m_originals; // what a folder holds before it, "._name" right after its file
     uintmax_t m_size = 0;

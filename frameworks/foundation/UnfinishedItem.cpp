@@ -49,10 +49,11 @@ void removeItem(const QByteArrayList &told)
         renameToFree(item, checkForAvailablePath(item.parent_path() / told[1].toStdString()));
         return;
     }
-    unprotect(item);
+    const OpenFolder folder(item.parent_path());
+    unprotect(folder / item.filename());
     std::error_code ignored;
-    fs::remove_all(item, ignored);
-    fs::remove(AppleDouble::pathFor(item), ignored);
+    fs::remove_all(folder / item.filename(), ignored);
+    fs::remove(AppleDouble::pathFor(folder / item.filename()), ignored);
 }
 
 bool isThere(const fs::path &item)

@@ -7,6 +7,7 @@
 
 #include "KXFSRef.h"
 #include "freeNames.h"
+#include "openFiles.h"
 #include "programFolders.h"
 
 namespace fs = std::filesystem;
@@ -27,10 +28,20 @@ bool isAt(const FileMark &file, const fs::path &path)
     return isHiddenSibling(path) ? FileIdentity::of(path).has_value() : file.isAt(path);
 }
 
+// Where others may write, a link may lead to another file by now.
+void remove(const JournalStep &step)
+{
+    const OpenFolder folder(step.from.parent_path());
+    const fs::path item = folder / step.from.filename();
+    if (isTaken(item) && !isAt(step.file, item))
+        refuseStranger(step.from);
+    fs::remove_all(item);
+}
+
 void take(const JournalStep &step)
 {
     if (step.to.empty())
-        fs::remove_all(step.from);
+        remove(step);
     else
         renameToFree(step.from, step.to);
 }

@@ -2,6 +2,9 @@
 
 #include "support.h"
 
+#include <cstdio>
+#include <fcntl.h>
+#include <thread>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -46,4 +49,35 @@ TEST(ItemCopy, OfAnotherUsersFileIsWrittenByNobodyElse)
     const AsUser user(AsUser::ordinary);
     ItemCopy().make(folder / "a.jpg", folder / "b.jpg");
     EXPECT_EQ(fs::status(folder / "b.jpg").permissions(), fs::perms(0755));
+}
+
+// Another user swaps a subfolder for a link all the time.
+TEST(ItemCopy, RemovesNothingWhereALinkInAFoldersPlaceLeads)
+{
+    const TempFolder folder;
+    const fs::path home = folder / "home", subfolder = folder / "trip/sub", link = folder / "link";
+    const auto fill = [](const fs::path &place) {
+        fs::create_directories(place);
+        for (int number = 0; number < 100; ++number)
+            writeFile(place / std::to_string(number), "picture");
+    };
+    fill(home);
+    for (int round = 0; round < 20; ++round) {
+        fill(subfolder);
+        fs::create_symlink(home, link);
+        std::jthread other([&](const std::stop_token &stop) {
+            while (!stop.stop_requested())
+                renameat2(AT_FDCWD, subfolder.c_str(), AT_FDCWD, link.c_str(), RENAME_EXCHANGE);
+        });
+        ItemCopy copy;
+        try {
+            copy.make(folder / "trip", folder / std::to_string(round));
+            copy.removeOriginals();
+        } catch (const fs::filesystem_error &) { // it met a link where a folder was
+        }
+        other = {};
+        fs::remove_all(folder / "trip");
+        fs::remove_all(link);
+    }
+    EXPECT_EQ(std::distance(fs::directory_iterator(home), {}), 100);
 }

@@ -43,6 +43,24 @@ TEST(RenameJournal, TakesAllStepsOrNone)
     EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\na.xmp\nb.jpg\n");
 }
 
+TEST(RenameJournal, DeletesNothingWhereALinkInAFoldersPlaceLeads)
+{
+    const TempFolder folder;
+    for (const char *place : {"shared", "home"}) {
+        fs::create_directories(folder / place / "2019");
+        writeFile(folder / place / "2019/a.jpg", place);
+    }
+    writeFile(folder / "new.jpg", "new");
+    const auto swap = [&](const RenameJournal::Step &) {
+        fs::rename(folder / "shared", folder / "moved");
+        fs::create_symlink("home", folder / "shared");
+    };
+    const RenameJournal::Steps steps{{folder / "new.jpg", folder / "b.jpg"}, {folder / "shared/2019", {}}};
+    EXPECT_THROW(RenameJournal().run(steps, swap), fs::filesystem_error);
+    RenameJournal::finishLeftovers();
+    EXPECT_EQ(readFile(folder / "home/2019/a.jpg"), "home");
+}
+
 // As after a start by the administrator, whose folder that is then.
 TEST(RenameJournal, RenamesAlsoWhereItCanKeepNoNote)
 {
