@@ -107,26 +107,36 @@ void fixDate(ICCProfile &profile)
     std::ranges::copy(date, profile.begin() + dateOffset);
 }
 
+// None when no light could be so.
+std::shared_ptr<const ICCProfile> makeProfile(
+    const cmsCIExyY &white, const cmsCIExyYTRIPLE &primaries, cmsToneCurve *curve, const std::string &name)
+{
+    cmsToneCurve *const curves[] = {curve, curve, curve};
+    const Handle<void, cmsCloseProfile> made(cmsCreateRGBProfile(&white, &primaries, curves));
+    const Handle<cmsMLU, cmsMLUfree> description(cmsMLUalloc(nullptr, 1));
+    cmsMLUsetASCII(description.get(), "en", "US", name.c_str());
+
+    cmsUInt32Number size = 0;
+    if (!made || !cmsWriteTag(made.get(), cmsSigProfileDescriptionTag, description.get())
+        || !cmsSaveProfileToMem(made.get(), nullptr, &size))
+        return {};
+    const auto bytes = std::make_shared<ICCProfile>(size);
+    cmsSaveProfileToMem(made.get(), bytes->data(), &size);
+    fixDate(*bytes);
+    return bytes;
+}
+
 } // namespace
 
 std::shared_ptr<const ICCProfile> CodedColors::profile() const
 {
     const Gamut &gamut = rowOrFirst(gamuts, primaries);
     const TransferCurve &curve = rowOrFirst(transferCurves, transfer);
-    const auto table = tabulated(curve);
-    cmsToneCurve *const tables[] = {table.get(), table.get(), table.get()};
-    const Handle<void, cmsCloseProfile> made(cmsCreateRGBProfile(&gamut.white, &gamut.primaries, tables));
-    const Handle<cmsMLU, cmsMLUfree> name(cmsMLUalloc(nullptr, 1));
-    cmsMLUsetASCII(name.get(), "en", "US", (std::string(gamut.name) + curve.suffix).c_str());
-
-    cmsUInt32Number size = 0;
-    if (!made || !cmsWriteTag(made.get(), cmsSigProfileDescriptionTag, name.get())
-        || !cmsSaveProfileToMem(made.get(), nullptr, &size))
+    const auto profile = makeProfile(
+        gamut.white, gamut.primaries, tabulated(curve).get(), std::string(gamut.name) + curve.suffix);
+    if (!profile)
         throw std::bad_alloc();
-    const auto bytes = std::make_shared<ICCProfile>(size);
-    cmsSaveProfileToMem(made.get(), bytes->data(), &size);
-    fixDate(*bytes);
-    return bytes;
+    return profile;
 }
 
 std::shared_ptr<const ICCProfile> CodedColors::profileUnlessSRGB() const
@@ -134,6 +144,25 @@ std::shared_ptr<const ICCProfile> CodedColors::profileUnlessSRGB() const
     const bool isSRGB =
         rowOrFirst(gamuts, primaries).code == BT709 && rowOrFirst(transferCurves, transfer).code == SRGB;
     return isSRGB ? nullptr : profile();
+}
+
+std::shared_ptr<const ICCProfile> MeasuredColors::profileUnlessSRGB() const
+{
+    constexpr double tolerance = 0.005;
+    const Gamut &sRGB = gamuts[0];
+    const auto isAt = [](const Place &place, const cmsCIExyY &other) {
+        return std::hypot(place.x - other.x, place.y - other.y) < tolerance;
+    };
+    if (gamma <= 0
+        || (isAt(white, sRGB.white) && isAt(red, sRGB.primaries.Red) && isAt(green, sRGB.primaries.Green)
+            && isAt(blue, sRGB.primaries.Blue)))
+        return {};
+    const auto at = [](const Place &place) { return cmsCIExyY{place.x, place.y, 1}; };
+    // Whoever tells the exponent of ordinary screens means their curve.
+    const bool isUsual = std::abs(gamma - 1 / 2.2) < tolerance;
+    const Handle<cmsToneCurve, cmsFreeToneCurve> curve(
+        isUsual ? tabulated(transferCurves[0]).release() : cmsBuildGamma(nullptr, 1 / gamma));
+    return makeProfile(at(white), {at(red), at(green), at(blue)}, curve.get(), "RGB");
 }
 
 } // namespace KXImageIO

@@ -21,4 +21,18 @@ struct CodedColors {
     std::shared_ptr<const ICCProfile> profileUnlessSRGB() const;
 };
 
+// Colours as PNG tells them without a profile.
+struct MeasuredColors {
+    // Where they lie in CIE's diagram.
+    struct Place {
+        double x;
+        double y;
+    };
+    Place white, red, green, blue;
+    double gamma; // of the samples: 0.45455 for most screens
+
+    // None for sRGB's primaries, and for what no colours could have.
+    std::shared_ptr<const ICCProfile> profileUnlessSRGB() const;
+};
+
 } // namespace KXImageIO

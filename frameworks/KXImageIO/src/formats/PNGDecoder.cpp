@@ -4,6 +4,7 @@
 #include <cmath>
 #include <new>
 #include <span>
+#include <utility>
 
 namespace KXImageIO {
 
@@ -41,6 +42,7 @@ PNGDecoder::PNGDecoder(IOStream &stream, Alpha alpha)
     png_set_keep_unknown_chunks(m_handle.png, PNG_HANDLE_CHUNK_ALWAYS, codedColorsChunk, 1);
 
     png_read_info(m_handle.png, m_handle.info);
+    m_profile = readProfile();
     chooseSamples(alpha);
     chooseGamma();
     m_passes = png_set_interlace_handling(m_handle.png);
@@ -61,7 +63,7 @@ void PNGDecoder::chooseGamma()
     constexpr double screenGamma = 2.2;
     double fileGamma;
     // A colour space says more than a gamma.
-    if (!codedColors() && !png_get_valid(m_handle.png, m_handle.info, PNG_INFO_iCCP | PNG_INFO_sRGB)
+    if (!m_profile && !codedColors() && !png_get_valid(m_handle.png, m_handle.info, PNG_INFO_sRGB)
         && png_get_gAMA(m_handle.png, m_handle.info, &fileGamma))
         png_set_gamma(m_handle.png, screenGamma, fileGamma);
 }
@@ -84,7 +86,7 @@ LayerFormat PNGDecoder::format() const
     format.planes = png_get_channels(m_handle.png, m_handle.info);
     format.alpha = type & PNG_COLOR_MASK_ALPHA;
     format.colorModel = type & PNG_COLOR_MASK_COLOR ? ColorModel::RGB : ColorModel::Grey;
-    format.profile = profile();
+    format.profile = m_profile;
 
     png_uint_32 horizontal, vertical;
     int unit;
@@ -108,8 +110,20 @@ std::optional<CodedColors> PNGDecoder::codedColors() const
     return {};
 }
 
-// Numbers count before a profile, and that before a gamma.
-std::shared_ptr<const ICCProfile> PNGDecoder::profile() const
+// Of a picture whose primaries are told, but not those of ordinary screens.
+std::shared_ptr<const ICCProfile> PNGDecoder::measuredProfile() const
+{
+    const auto [png, info] = std::pair(m_handle.png, m_handle.info);
+    MeasuredColors colors;
+    const bool isTold = !png_get_valid(png, info, PNG_INFO_sRGB) && png_get_gAMA(png, info, &colors.gamma)
+        && png_get_cHRM(png, info, &colors.white.x, &colors.white.y, &colors.red.x, &colors.red.y,
+            &colors.green.x, &colors.green.y, &colors.blue.x, &colors.blue.y);
+    const bool hasColors = png_get_color_type(png, info) & PNG_COLOR_MASK_COLOR;
+    return isTold && hasColors ? colors.profileUnlessSRGB() : nullptr;
+}
+
+// Numbers count before a profile, and that before measures.
+std::shared_ptr<const ICCProfile> PNGDecoder::readProfile() const
 {
     if (const auto colors = codedColors())
         return colors->profileUnlessSRGB();
@@ -118,7 +132,7 @@ std::shared_ptr<const ICCProfile> PNGDecoder::profile() const
     png_bytep data;
     png_uint_32 length;
     if (!png_get_iCCP(m_handle.png, m_handle.info, &name, &compression, &data, &length))
-        return {};
+        return measuredProfile();
     return std::make_shared<ICCProfile>(data, data + length);
 }
 

@@ -40,9 +40,11 @@ private:
     void chooseSamples(Alpha alpha);
     void chooseGamma();
     std::optional<CodedColors> codedColors() const;
-    std::shared_ptr<const ICCProfile> profile() const;
+    std::shared_ptr<const ICCProfile> measuredProfile() const;
+    std::shared_ptr<const ICCProfile> readProfile() const;
 
     Handle m_handle;
+    std::shared_ptr<const ICCProfile> m_profile;
     int m_passes = 1;
 };
 

@@ -142,6 +142,26 @@ TEST(PNGImageSourceTest, takesTheNumbersOfItsColorsBeforeAllElse)
             testing::AllOf(testing::Ge(29), testing::Le(33))));
 }
 
+TEST(PNGImageSourceTest, takesThePrimariesThatStandAlone)
+{
+    const auto shown = [](std::initializer_list<unsigned> places) {
+        std::string primaries;
+        for (const unsigned place : places)
+            primaries += int32(place);
+        const std::string color("\xC8\x64\x32\xFF", 4);
+        const auto image = loadBytes(header + chunk("gAMA", int32(45455)) + chunk("cHRM", primaries)
+            + chunk("IDAT", compressed(color + color + color + color)) + end);
+        return shownColor(*image);
+    };
+    EXPECT_THAT(
+        shown({31270, 32900, 64000, 33000, 30000, 60000, 15000, 6000}), testing::ElementsAre(200, 100, 50));
+    // Those of Display P3.
+    EXPECT_THAT(shown({31270, 32900, 68000, 32000, 26500, 69000, 15000, 6000}),
+        testing::ElementsAre(testing::AllOf(testing::Ge(213), testing::Le(217)),
+            testing::AllOf(testing::Ge(91), testing::Le(95)),
+            testing::AllOf(testing::Ge(29), testing::Le(33))));
+}
+
 TEST(PNGImageSourceTest, survivesADamagedAnimation)
 {
     const std::string file = header + frameControl(0, 4, Keep, false)
