@@ -9,6 +9,7 @@
 
 #include <jxl/decode.h>
 #include <jxl/resizable_parallel_runner.h>
+#include <pthread.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -26,8 +27,17 @@ std::span<uint8_t> sharedMemory()
     return {static_cast<uint8_t *>(bytes), bytes == MAP_FAILED ? 0 : size};
 }
 
-void limitMemory(rlim_t bytes)
+// The whole stack of a thread counts, however little of it is used.
+void limitMemory(rlim_t bytes, rlim_t threads)
 {
+    constexpr rlim_t stackBytes = 1 << 20;
+    constexpr rlim_t workingBytes = 2 << 20;
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstacksize(&attributes, stackBytes);
+    pthread_setattr_default_np(&attributes);
+    pthread_attr_destroy(&attributes);
+    bytes += threads * (stackBytes + workingBytes);
     const rlimit limit{bytes, bytes};
     setrlimit(RLIMIT_DATA, &limit);
 }
@@ -64,7 +74,7 @@ int main(int argc, char **argv)
     if (memory.size() < number(4))
         return EXIT_FAILURE;
     const auto pixels = memory.subspan(number(4));
-    limitMemory(rlim_t(number(1)) << 20);
+    limitMemory(rlim_t(number(1)) << 20, number(5));
     limitTime(seconds);
 
     void *runner = JxlResizableParallelRunnerCreate(nullptr);

@@ -1,5 +1,8 @@
+#include "DecoderProcess.h"
 #include "Frame.h"
 #include "MadeFileTest.h"
+
+#include <jxl/types.h>
 
 using namespace KXImageIO;
 
@@ -90,6 +93,22 @@ TEST(CodecFormatsTest, makeSmallCopiesOfWhatAFileBeginsWith)
         EXPECT_EQ(copy->size(), (KXSize{400, 300})) << maker << copy->failure();
         EXPECT_LE(difference(pixelsOf(*copy), referencePixels(folder, "convert b.png -resize 40x30")), 14)
             << maker;
+    }
+}
+
+// What suffices one processor suffices many.
+TEST(CodecFormatsTest, decodeAJPEGXLWithAnyNumberOfThreads)
+{
+    constexpr size_t frameBytes = 1000 * 750 * 3;
+    const PictureFolder folder;
+    const std::string file = folder.make(
+        "convert -size 1000x750 gradient:red-blue a.png && cjxl --progressive_dc=1 a.png picture", "picture");
+    for (const char *threads : {"1", "8", "100"}) {
+        DecoderProcess decoder("vosk-jxl", {.bytes = 150 << 20, .secondsForFrame = 60},
+            {threads, "3", std::to_string(JXL_TYPE_UINT8), "0"},
+            {reinterpret_cast<const uint8_t *>(file.data()), file.size()}, frameBytes, {});
+        EXPECT_EQ(decoder.nextFrame().size(), frameBytes) << threads;
+        EXPECT_TRUE(decoder.succeeds()) << threads;
     }
 }
 
