@@ -86,6 +86,14 @@ QSize resolutionOf(const Picture &picture, size_t frame)
     return {usable(layer->format().horizontalResolution), usable(layer->format().verticalResolution)};
 }
 
+// Most programs show only the first frame of an animation, so pages don't become one.
+bool takesAllFrames(const Picture &picture, const Destination &destination)
+{
+    using enum Destination::Frames;
+    return picture.kxImage()
+        && (destination.frames == Pages || (destination.frames == Animation && picture.animates()));
+}
+
 void layOnBackground(QImage &band, const QColor &color)
 {
     const int background[] = {color.red(), color.green(), color.blue()};
@@ -104,7 +112,7 @@ SavedPicture::SavedPicture(IVImage &image, const SaveSettings &settings, std::st
     , m_stop(std::move(stop))
     , m_picture(loadToSave(image, settings, m_stop))
     , m_edits(image.edits())
-    , m_takesAll(m_destination.frames != Destination::Frames::One && m_picture->kxImage())
+    , m_takesAll(takesAllFrames(*m_picture, m_destination))
     , m_frames(recipes())
 {
     const auto differs = [&](const RenderImage &frame) {
@@ -173,7 +181,6 @@ QSize SavedPicture::fileSizeOf(const RenderImage &recipe) const
 
 OutputPicture SavedPicture::output(const Progress &progress) const
 {
-    constexpr double secondsOfPage = 1;
     OutputPicture output{.profile = m_colorSpace->profile(), .stop = m_stop};
     output.hasAlpha = m_settings.keepsAlpha && m_destination.holds(Destination::Alpha)
         && std::ranges::any_of(m_frames, [](const RenderImage &frame) { return frame.source->hasAlpha(); });
@@ -188,7 +195,7 @@ OutputPicture SavedPicture::output(const Progress &progress) const
         const QSize resolution = resolutionOf(*m_picture, m_takesAll ? i : size_t(m_settings.frame));
         output.frames.push_back({size, rows, m_orientations[i],
             m_frames[i].geometry.isTransposed() ? resolution.transposed() : resolution,
-            m_picture->animates() ? m_picture->delay(int(i)) : secondsOfPage});
+            m_picture->delay(int(i))});
     }
     if (m_destination.holds(Destination::Metadata))
         addMetadata(output);
