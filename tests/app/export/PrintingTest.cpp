@@ -1,10 +1,13 @@
 #include "Printing.h"
+#include "IVPrintAccessoryViewController.h"
 #include "PrintTask.h"
 #include "ProgramUpToCommands.h"
 #include "StoredEdits.h"
 #include "support.h"
 
+#include <QCheckBox>
 #include <QPrinter>
+#include <QSpinBox>
 
 namespace {
 
@@ -141,6 +144,25 @@ TEST_F(PrintingTest, GivesEachDocumentAJobAndMoviesNone)
         jobs += ' ';
     }
     EXPECT_EQ(jobs, "a ce d ");
+}
+
+TEST_F(PrintingTest, TurnsSeveralPicturesOnASheetOnlyIfTheUserWantsIt)
+{
+    IVPrintAccessoryViewController panel(
+        {makeImages({"red"}), {.autoOrientation = true}}, QPageLayout(), nullptr);
+    auto *const count = panel.findChild<QSpinBox *>();
+    const bool &turns = panel.view().layout.autoOrientation;
+    count->setValue(4);
+    EXPECT_FALSE(turns);
+    count->setValue(1);
+    EXPECT_TRUE(turns);
+    count->setValue(4);
+    for (auto *box : panel.findChildren<QCheckBox *>()) {
+        if (box->text().contains("orientation"))
+            box->click();
+    }
+    count->setValue(2);
+    EXPECT_TRUE(turns);
 }
 
 TEST(PrintLayoutTest, PlacesPicturesInTheirCells)
