@@ -1,7 +1,11 @@
 #include "LibraryCatalog.h"
 
+#include "text.h"
+
+#include <climits>
 #include <ranges>
 #include <set>
+#include <stdexcept>
 
 namespace {
 
@@ -20,7 +24,7 @@ public:
     {
         std::set<std::string> files;
         for (const auto &[identifier, path] : m_catalog.pictures)
-            files.insert(path);
+            add(path, files);
         LibraryAlbum top{{}, {}, {files.begin(), files.end()}};
 
         const std::set<std::string> known = m_unplaced;
@@ -54,19 +58,31 @@ private:
     }
 
     // Several versions of a picture have one file.
-    std::vector<std::string> filesOf(const LibraryCatalog::Album &album) const
+    std::vector<std::string> filesOf(const LibraryCatalog::Album &album)
     {
         std::set<std::string> files;
         for (const auto &member : valuesOf(m_catalog.members, album.identifier)) {
             if (const auto found = m_catalog.pictures.find(member.second); found != m_catalog.pictures.end())
-                files.insert(found->second);
+                add(found->second, files);
         }
         return {files.begin(), files.end()};
+    }
+
+    // One long path may be in all albums of a small library.
+    void add(const std::filesystem::path &path, std::set<std::string> &files)
+    {
+        constexpr size_t largestTree = 512 << 20; // several times what a million pictures take
+        if (path.native().size() >= PATH_MAX) // no file has it
+            return;
+        m_size += files.insert(path).second ? path.native().size() : 0;
+        if (m_size > largestTree)
+            throw std::runtime_error(text("This library is too large.").toStdString());
     }
 
     const LibraryCatalog &m_catalog;
     std::multimap<std::string, const LibraryCatalog::Album *> m_children;
     std::set<std::string> m_unplaced;
+    size_t m_size = 0;
 };
 
 } // namespace

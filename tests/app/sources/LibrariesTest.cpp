@@ -161,10 +161,10 @@ TEST_F(LibrariesTest, AStrangersCatalogDeletesNothingAndAnswersWithinBounds)
     EXPECT_TRUE(fs::exists(key));
     fs::remove(folder / "Cat/My.lrcat-journal");
 
-    // A path of 5,000 folders, each of which may lie in many places.
+    // A path of 2,000 folders, each of which may lie in many places.
     EXPECT_EQ(
         readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath);"
-                    "INSERT INTO Adobe_imageFiles VALUES (1, replace(hex(zeroblob(5000)), '00', '/a'))"),
+                    "INSERT INTO Adobe_imageFiles VALUES (1, replace(hex(zeroblob(2000)), '00', '/a'))"),
         1);
     // Real libraries have tables of modules that are nowhere else.
     EXPECT_EQ(readCatalog("CREATE TABLE Adobe_imageFiles(id_local, absolutePath);"
@@ -182,6 +182,16 @@ TEST_F(LibrariesTest, AStrangersCatalogDeletesNothingAndAnswersWithinBounds)
 
     mkfifo((folder / "AlbumData.xml").c_str(), 0600);
     EXPECT_ANY_THROW(PhotoLibrary::withDataFile(folder / "AlbumData.xml")->read());
+}
+
+TEST(AlbumTree, HasNoPathThatNoFileCanHave)
+{
+    const LibraryCatalog catalog{.pictures = {{"1", '/' + std::string(PATH_MAX, 'a')}, {"2", "/a.jpg"}},
+        .albums = {{"all", {}, "All"}},
+        .members = {{"all", "1"}, {"all", "2"}}};
+    const LibraryAlbum top = albumTree(catalog);
+    EXPECT_EQ(top.files, std::vector<std::string>{"/a.jpg"});
+    EXPECT_EQ(top.albums.at(0).files, top.files);
 }
 
 TEST_F(LibrariesTest, TellsWhatIsMissingAndWhyNothingCanBeRead)
