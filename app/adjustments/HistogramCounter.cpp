@@ -2,6 +2,7 @@
 
 #include "ImageProperties.h"
 #include "onMainThread.h"
+#include "shownText.h"
 
 #include <chrono>
 
@@ -27,9 +28,10 @@ IVHistogramData histogramOf(const Picture &picture, const Edits &edits, FilterKi
 Histograms histogramsOf(const IVImage &image, const Picture *picture, const std::stop_token &stop)
 {
     Histograms result;
-    result.exposureTime = image.propertyForName("Exif.Exif.ExposureTime").toString();
-    result.aperture = image.propertyForName(IVImageAperturePropKey).toString();
-    result.iso = image.propertyForName("Exif.Exif.ISOSpeedRatings").toString();
+    const auto property = [&image](const char *key) { return shownText(image.propertyForName(key).toString()); };
+    result.exposureTime = property("Exif.Exif.ExposureTime");
+    result.aperture = property(IVImageAperturePropKey);
+    result.iso = property("Exif.Exif.ISOSpeedRatings");
     if (!picture || picture->numberOfFrames() == 0)
         return result;
     const Edits edits = image.edits();

@@ -161,6 +161,7 @@ void ExifDelegate::reload()
     const uint64_t disk = m_wanted.masterImage->fsRef().identity().device;
     const auto show = [self = QPointer(this), request, selection = m_wanted](std::vector<TagBlock> blocks) {
         dropIdleLines(blocks, true);
+        shortenTexts(blocks);
         onMainThread([=] {
             if (self && request == self->m_request)
                 self->show(selection, blocks);

@@ -7,6 +7,7 @@
 #include "KXSizeFormatter.h"
 #include "MapsPrefs.h"
 #include "TagItemDef.h"
+#include "shownText.h"
 #include "text.h"
 
 #include <algorithm>
@@ -294,6 +295,19 @@ void join(std::vector<TagBlock> &blocks, std::vector<TagBlock> others)
     for (TagBlock &block : blocks) {
         const auto other = std::ranges::find(others, block.title, &TagBlock::title);
         join(block.items, other == others.end() ? std::vector<TagItem>() : std::move(other->items));
+    }
+}
+
+void shortenTexts(std::vector<TagBlock> &blocks)
+{
+    constexpr qsizetype longest = 8000;
+    for (TagBlock &block : blocks) {
+        for (TagItem &item : block.items) {
+            if (item.value.typeId() != QMetaType::QString || item.value.toString().size() <= longest)
+                continue;
+            item.value = shownText(item.value.toString(), longest);
+            item.isEditable = false;
+        }
     }
 }
 

@@ -51,5 +51,8 @@ std::vector<TagBlock> tagBlocks(const IVImage *image);
 // Takes in what another image says.
 void join(std::vector<TagBlock> &blocks, std::vector<TagBlock> others);
 
+// Texts that are too long to be laid out while somebody types lose their end, and can't be changed.
+void shortenTexts(std::vector<TagBlock> &blocks);
+
 // Drops lines that say nothing and take nothing, which bury the others. Without an image, fields stay.
 void dropIdleLines(std::vector<TagBlock> &blocks, bool hasImage);

@@ -2,6 +2,7 @@
 
 #include "KXTokenField.h"
 #include "settingControls.h"
+#include "shownText.h"
 #include "text.h"
 
 #include <QCheckBox>
@@ -68,7 +69,9 @@ void DescriptionPane::setImage(const ImagePtr &image)
 void DescriptionPane::show(const PictureDescription &description)
 {
     m_title->setText(description.title);
-    m_caption->setPlainText(description.caption);
+    constexpr qsizetype longestCaption = 8000; // a longer one stays as it is
+    m_caption->setPlainText(shownText(description.caption, longestCaption));
+    m_caption->setReadOnly(description.caption.size() > longestCaption);
     QList<KXToken> tokens;
     for (const QString &tag : description.tags)
         tokens.append({tag});
@@ -84,7 +87,8 @@ void DescriptionPane::keepTexts()
         return;
     PictureDescription &description = m_descriptions[m_image];
     description.title = m_title->text();
-    description.caption = m_caption->toPlainText();
+    if (!m_caption->isReadOnly())
+        description.caption = m_caption->toPlainText();
     description.tags.clear();
     for (const KXToken &token : m_tags->tokens())
         description.tags.append(token.title);

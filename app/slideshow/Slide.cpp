@@ -7,6 +7,7 @@
 #include "ImageProperties.h"
 #include "RAOperationQueue.h"
 #include "SlideshowPrefs.h"
+#include "shownText.h"
 
 #include <algorithm>
 
@@ -83,7 +84,7 @@ QImage drawSlideTitle(const QString &title, QFont font, const SlideLayout &layou
     const double size = layout.fontSize * layout.ratio;
     const double edge = std::max(2.0, size / 16);
     const double room = image.width() - 2 * edge;
-    QString line = title.simplified();
+    QString line = shownText(title).simplified();
     font.setPixelSize(std::max(1, int(size)));
     const double fitting = 0.98 * room / std::max(1.0, QFontMetricsF(font).horizontalAdvance(line));
     font.setPixelSize(std::max(1, int(size * std::clamp(fitting, 0.5, 1.0))));

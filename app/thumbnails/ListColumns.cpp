@@ -4,11 +4,9 @@
 #include "ImageProperties.h"
 #include "KXSizeFormatter.h"
 #include "isInOrder.h"
+#include "shownText.h"
 
 namespace {
-
-// More than any column shows; a stranger's picture may have a hundred thousand keywords.
-constexpr qsizetype longestText = 1000;
 
 QString sizeText(const IVImage &image)
 {
@@ -81,7 +79,7 @@ QStringList ListColumn::texts(const IVImage &image)
 {
     QStringList texts;
     for (const ListColumn &column : all())
-        texts.append(column.text ? column.text(image).left(longestText) : QString());
+        texts.append(column.text ? shownText(column.text(image)) : QString());
     return texts;
 }
 

@@ -6,6 +6,7 @@
 #include "KXFinderLabel.h"
 #include "KXProgressIndicator.h"
 #include "icon.h"
+#include "shownText.h"
 #include "theme.h"
 #include "themeBackground.h"
 #include "thumbnailShadow.h"
@@ -253,9 +254,8 @@ void ThumbnailCell::drawLines(QPainter &painter, const QRect &rect, int count, c
 void ThumbnailCell::drawLine(
     QPainter &painter, const QRect &line, const QString &text, const QColor &color) const
 {
-    constexpr qsizetype longest = 1000; // a stranger's picture may have a hundred thousand keywords
     painter.setPen(color);
-    const QString shown = QFontMetrics(m_font).elidedText(text.left(longest), Qt::ElideMiddle, line.width());
+    const QString shown = QFontMetrics(m_font).elidedText(shownText(text), Qt::ElideMiddle, line.width());
     painter.drawText(line, Qt::AlignHCenter | Qt::AlignTop | Qt::TextSingleLine | Qt::TextDontClip, shown);
 }
 

@@ -2,6 +2,7 @@
 
 #include "IVImage.h"
 #include "ImageProperties.h"
+#include "shownText.h"
 #include "text.h"
 #include "timeFormat.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 QString exposure(const IVImage &image)
 {
-    const auto property = [&image](const char *key) { return image.propertyForName(key).toString(); };
+    const auto property = [&image](const char *key) { return shownText(image.propertyForName(key).toString()); };
     const std::pair<QString, QString> parts[] = {
         {"ISO %1", property("Exif.Exif.ISOSpeedRatings")},
         {"%1 s", property("Exif.Exif.ExposureTime")},

@@ -7,6 +7,7 @@
 #include <QToolTip>
 
 #include "icon.h"
+#include "shownText.h"
 #include "theme.h"
 
 namespace {
@@ -74,6 +75,7 @@ QRect KXImageTextFieldCell::textRect(const QStyleOptionViewItem &option, const Q
 void KXImageTextFieldCell::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
 {
     QStyledItemDelegate::initStyleOption(option, index);
+    option->text = shownText(option->text);
     if (kindOf(index) != TitleRow)
         return;
     option->font.setBold(true);

@@ -12,6 +12,7 @@
 
 #include "KXFinderLabel.h"
 #include "PropertyList.h"
+#include "shownText.h"
 #include "text.h"
 #include "theme.h"
 
@@ -33,6 +34,9 @@ constexpr int lineDistance = 7;
 // A picture from elsewhere may have a hundred thousand keywords, and all would be laid out for each letter
 // typed.
 constexpr qsizetype mostShown = 300;
+
+// The same for one keyword of a million letters, which can't become a word again.
+constexpr qsizetype longestTitle = 255;
 
 constexpr int holdTime = 800; // milliseconds
 constexpr int holdDistance = 5; // points
@@ -165,7 +169,7 @@ QSizeF KXTokenField::intrinsicSize(QTextDocument *, int, const QTextFormat &form
 
 int KXTokenField::titleWidth(const KXToken &token) const
 {
-    return int(std::ceil(QFontMetricsF(font()).horizontalAdvance(token.title))) + 1;
+    return int(std::ceil(QFontMetricsF(font()).horizontalAdvance(shownText(token.title, longestTitle)))) + 1;
 }
 
 void KXTokenField::drawObject(
@@ -201,7 +205,7 @@ void KXTokenField::draw(QPainter &painter, const QRectF &rect, const KXToken &to
     painter.setFont(font());
     const QRectF place = pill.adjusted(padding, 0, -padding, 0);
     painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
-        fontMetrics().elidedText(token.title, Qt::ElideRight, int(place.width())));
+        fontMetrics().elidedText(shownText(token.title, longestTitle), Qt::ElideRight, int(place.width())));
     painter.restore();
 }
 
@@ -321,6 +325,8 @@ void KXTokenField::mouseDoubleClickEvent(QMouseEvent *event)
     if (!position || !tokenForWord || isReadOnly())
         return QTextEdit::mouseDoubleClickEvent(event);
     const KXToken token = *tokenAt(*position);
+    if (token.title.size() > longestTitle)
+        return;
     QTextCharFormat format;
     format.setProperty(labelProperty, token.label);
     selection(*position, *position + 1).insertText(token.title, format);

@@ -141,6 +141,16 @@ TEST_F(MetadataPanelTest, TellsWhatSeveralImagesHaveInCommon)
     EXPECT_TRUE(shows("City", "Mainz", false));
 }
 
+TEST_F(MetadataPanelTest, ShowsOnlyTheBeginningOfAnEndlessText)
+{
+    const std::string endless(20'000, 'W');
+    const auto image = makeImage("a.jpg", "-UserComment=" + endless + " -Make=" + endless);
+    select({image});
+    EXPECT_THAT(comment()->toPlainText().size(), testing::AllOf(testing::Gt(1000), testing::Lt(10'000)));
+    type(comment(), "sea");
+    EXPECT_FALSE(image->edits().iptc.contains("UserComment"));
+}
+
 TEST_F(MetadataPanelTest, ListsTheSameFieldsWithoutAnImage)
 {
     std::vector<size_t> sizes;

@@ -156,4 +156,9 @@ TEST_F(KXTokenFieldTest, LetsATokenBeRenamedAndKeepItsColor)
     QTest::keyClicks(&m_field, "Journey");
     m_field.finishEditing();
     EXPECT_THAT(m_field.tokens(), ElementsAre(sea, KXToken{"Journey", 4}));
+
+    // Laid out as a text, an endless one would keep everybody waiting.
+    m_field.setTokens({{QString(300, 'W')}});
+    QTest::mouseDClick(m_field.viewport(), Qt::LeftButton, {}, middleOf(0));
+    EXPECT_EQ(m_field.toPlainText().size(), 1);
 }
