@@ -122,7 +122,15 @@ void MemoryCard::setSilent(bool isSilent) const
 
 SessionBus::SessionBus()
 {
-    m_daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+    // The usual configuration would start what the machine has installed, such as a portal that takes mails.
+    const TempFolder folder;
+    const std::string configuration = folder / "configuration";
+    writeFile(configuration,
+        "<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><policy context='default'>"
+        "<allow send_destination='*' eavesdrop='true'/><allow eavesdrop='true'/><allow own='*'/></policy>"
+        "</busconfig>");
+    m_daemon.start(
+        "dbus-daemon", {"--nofork", "--print-address", "--config-file", QString::fromStdString(configuration)});
     if (!m_daemon.waitForReadyRead())
         throw std::runtime_error("no D-Bus");
     m_address = m_daemon.readLine().trimmed();
@@ -244,7 +252,7 @@ int main(int argc, char **argv)
     for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         setenv(name, home.path().c_str(), 1);
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    unsetenv("DBUS_SESSION_BUS_ADDRESS");
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // without any, a bus of the machine would be started
 
     QApplication application(argc, argv);
     QLocale::setDefault(QLocale(QLocale::German));

@@ -43,6 +43,8 @@ TEST(AppInstanceTest, HandsLaterStartsToTheFirst)
             taken.push_back(message);
             useUpToken();
         });
+        // Here all programs share the environment, in which the first one has the leave for its window.
+        EXPECT_TRUE(waitFor([&] { return taken == std::vector{files}; }));
         EXPECT_TRUE(answerOf(laterStart(service)));
         EXPECT_TRUE(waitFor([&] { return taken == std::vector{files, service}; }));
     }
