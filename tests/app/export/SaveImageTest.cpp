@@ -255,8 +255,8 @@ TEST_F(SaveImageTest, ScalesAllPagesAlikeAndFlattensWhatHasNoAlpha)
     EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}] ' b.tiff"),
         "40x20 srgba(255,0,0,0.501961) 10x30 srgba(0,0,255,1) ");
     // Only the first frame of an animation would be seen elsewhere, and never as a page.
-    saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green, .frame = 1});
-    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.png; grep -c acTL b.png"), "20x60 srgb(0,0,255)0\n");
+    saveImage(*pages, folder / "c.png", {.type = "public.png", .frame = 1});
+    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' c.png && ! grep acTL c.png"), "20x60 srgb(0,0,255)");
     saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green});
     EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.png"), "80x40 srgb(128,127,0)");
     saveImage(*pages, folder / "b.jpg", {.box = {30, 30}, .frame = 1});
