@@ -6,7 +6,6 @@
 #include "IVSidebarViewController.h"
 #include "PathSetting.h"
 #include "alert.h"
-#include "importImages.h"
 #include "systemFolder.h"
 #include "text.h"
 #include "theme.h"
@@ -215,25 +214,26 @@ void BrowserImport::startImport(const ImageList &images, const fs::path &folder)
         {.name = m_options->renamePresets().pattern(),
             .subfolder = m_options->folderPresets().pattern(),
             .destinationFolder = folder},
-        [window = QPointer(this)](const std::vector<fs::path> &files) {
+        [window = QPointer(this)](const BatchProcessorImportOperation::Result &result) {
             if (window)
-                window->tellArrived(files);
+                window->tellArrived(result);
         });
 }
 
-void BrowserImport::tellArrived(const std::vector<fs::path> &files)
+void BrowserImport::tellArrived(const BatchProcessorImportOperation::Result &result)
 {
+    const std::vector<fs::path> &files = result.arrived;
     m_newFolders.clear();
     for (const fs::path &file : files)
         m_newFolders.insert(file.parent_path());
     m_report->show();
     m_show->setVisible(!files.empty());
     if (files.empty())
-        return m_arrived->setText(text("Nothing was imported."));
+        return m_arrived->setText(result.withNumberKnown(text("Nothing was imported")) + '.');
     const QString pictures =
         files.size() == 1 ? text("1 picture") : text("%1 pictures", {QString::number(files.size())});
     const QString place = m_newFolders.size() == 1
         ? storedPath::from(*m_newFolders.begin()).toString()
         : text("%1 folders", {QString::number(m_newFolders.size())});
-    m_arrived->setText(text("%1 arrived in %2.", {pictures, place}));
+    m_arrived->setText(result.withNumberKnown(text("%1 arrived in %2", {pictures, place})) + '.');
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "IVObjectsController.h"
+#include "importImages.h"
 
 #include <set>
 #include <vector>
@@ -41,7 +42,7 @@ private:
     void checkDestination();
     bool mayCreateDestination();
     void startImport(const ImageList &images, const std::filesystem::path &folder);
-    void tellArrived(const std::vector<std::filesystem::path> &files);
+    void tellArrived(const BatchProcessorImportOperation::Result &result);
 
     void paintEvent(QPaintEvent *event) override;
 

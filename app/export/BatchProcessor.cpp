@@ -1,5 +1,7 @@
 #include "BatchProcessor.h"
 
+#include "FileGroup.h"
+
 #include <QRegularExpression>
 
 namespace {
@@ -37,9 +39,15 @@ BatchProcessor::Path BatchProcessor::nextPathForImage(const IVImage &image)
 
 BatchProcessor::Path BatchProcessor::nextPath(const Path &file, const QDateTime &date)
 {
-    const Path fileName = usableName(name ? name->next(file, date) : QString(), file)
+    const std::string key = extension.empty() ? FileGroups::shotOf(file) : file.string();
+    return path(file, date, numbers.try_emplace(key, numbers.size()).first->second);
+}
+
+BatchProcessor::Path BatchProcessor::path(const Path &file, const QDateTime &date, qint64 number) const
+{
+    const Path fileName = usableName(name ? name->name(file, date, number) : QString(), file)
         + (extension.empty() ? file.extension().string() : '.' + extension);
-    const QString levels = subfolder ? subfolder->next(file, date) : QString();
+    const QString levels = subfolder ? subfolder->name(file, date, number) : QString();
     const Path folder = destinationFolder.empty() ? file.parent_path() : destinationFolder;
     return levels.count('/') == levels.size() ? folder / fileName : folder / relativePath(levels) / fileName;
 }

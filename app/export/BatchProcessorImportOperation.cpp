@@ -1,5 +1,7 @@
 #include "BatchProcessorImportOperation.h"
 
+#include "text.h"
+
 #include <utility>
 
 #include <fcntl.h>
@@ -30,55 +32,38 @@ void setFileTimes(const fs::path &file, const QDateTime &date)
     utimensat(AT_FDCWD, file.c_str(), times, 0);
 }
 
-// Memory cards keep dates to two seconds.
-bool isCopyOf(const BatchProcessorImportOperation::Source &source, const fs::path &file)
-{
-    const auto version = FileVersion::of(file);
-    return version && version->size == source.size && source.fileDate.isValid()
-        && std::abs(version->seconds - source.fileDate.toSecsSinceEpoch()) < 2;
-}
-
 } // namespace
 
 BatchProcessorImportOperation::BatchProcessorImportOperation(
     std::vector<Source> sources, BatchProcessor processor)
     : FileTask(importing, sources.size(), QString::fromStdString(processor.destinationFolder))
     , m_sources(std::move(sources))
-    , m_processor(std::move(processor))
-    , m_room(numberOfItems())
+    , m_folder(processor.destinationFolder)
+    , m_needsDate(processor.needsDate())
+    , m_targets(std::move(processor))
 {
 }
 
 void BatchProcessorImportOperation::begin(const std::stop_token &)
 {
-    fs::create_directories(m_processor.destinationFolder);
+    fs::create_directories(m_folder);
 }
 
 FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std::stop_token &stop)
 {
     const Source &source = m_sources[item];
     const fs::path name = relativePath(source.name).filename();
-    const UnfinishedItem made(m_processor.destinationFolder / name);
-    const auto fetch = [&] {
-        source.fetch(made.path(), stop, [&](double part) { setProgress(item, part); });
-    };
-
-    // What is skipped needn't be fetched, unless only its content tells its name.
-    const bool needsDate = m_processor.needsDate();
-    if (needsDate)
-        fetch();
-    const QDateTime date = needsDate ? dateOf(source, made.path()) : QDateTime();
-    const auto target = m_room.settle(m_processor.nextPath(name, date), nullptr, stop,
-        [&](const fs::path &file) { return isCopyOf(source, file); });
-    if (!target || target->path.empty())
-        return target ? Outcome::Skipped : Outcome::Stopped;
-    if (!needsDate)
-        fetch();
-
-    m_room.place(made, *target);
-    setPlaced(item, target->path);
-    setFileTimes(target->path, source.fileDate);
-    m_arrived.push_back(target->path);
+    const UnfinishedItem made(m_folder / name);
+    source.fetch(made.path(), stop, [&](double part) { setProgress(item, part); });
+    const QDateTime date = m_needsDate ? dateOf(source, made.path()) : QDateTime();
+    const auto placed = m_targets.place(made, source.path.parent_path() / name, date, stop);
+    if (!placed) {
+        ++m_result.numberKnown;
+        return Outcome::Skipped;
+    }
+    setPlaced(item, *placed);
+    setFileTimes(*placed, source.fileDate);
+    m_result.arrived.push_back(*placed);
     return Outcome::Done;
 }
 
@@ -87,4 +72,20 @@ QDateTime BatchProcessorImportOperation::dateOf(const Source &source, const fs::
     const auto image = IVImage::imageWithPath(fetched);
     const QDateTime taken = image ? BatchProcessor::dateTaken(*image) : QDateTime();
     return taken.isValid() ? taken : source.fileDate;
+}
+
+QString BatchProcessorImportOperation::summary(const QStringList &namesDone) const
+{
+    const bool isWorthAWord = !namesDone.isEmpty() || m_result.numberKnown > 0;
+    return isWorthAWord ? m_result.withNumberKnown(
+               namesDone.isEmpty() ? text("Nothing was imported") : FileTask::summary(namesDone))
+                        : QString();
+}
+
+QString BatchProcessorImportOperation::Result::withNumberKnown(const QString &what) const
+{
+    if (numberKnown == 0)
+        return what;
+    return text(numberKnown == 1 ? "%1, %2 was there already" : "%1, %2 were there already",
+        {what, QString::number(numberKnown)});
 }

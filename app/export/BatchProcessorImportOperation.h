@@ -1,13 +1,13 @@
 #pragma once
 
 #include "BatchProcessor.h"
-#include "BatchTargets.h"
 #include "FileTask.h"
+#include "ImportTargets.h"
 
 #include <vector>
 
-// Brings files from a camera or a library into the processor's destination folder, byte for byte, one after
-// the other. A file appears whole or not at all, and its source is left alone.
+// Brings files from a camera into the processor's destination folder, byte for byte, one after the other. A
+// file appears whole or not at all, and its source is left alone.
 class BatchProcessorImportOperation : public FileTask {
 public:
     struct Source {
@@ -20,25 +20,33 @@ public:
         // after a stop.
         std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
         std::filesystem::path path = {}; // by which it is known here
-        qint64 size = -1; // where it is known before
     };
 
     BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);
 
-    const std::vector<std::filesystem::path> &arrived() const { return m_arrived; } // once the task has ended
+    // Once the task has ended.
+    struct Result {
+        std::vector<std::filesystem::path> arrived = {};
+        size_t numberKnown = 0; // of those that were there already
+        // The words that tell so, behind others.
+        QString withNumberKnown(const QString &what) const;
+    };
+    const Result &result() const { return m_result; }
 
 private:
     void begin(const std::stop_token &stop) override;
     Outcome process(size_t item, const std::stop_token &stop) override;
-    void finish(const std::stop_token &) override { m_room.finish(); }
+    void finish(const std::stop_token &) override { m_targets.finish(); }
     QString nameOf(size_t item) const override { return m_sources[item].name; }
+    QString summary(const QStringList &namesDone) const override;
     Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
-    Path target() const override { return m_processor.destinationFolder; }
+    Path target() const override { return m_folder; }
 
     QDateTime dateOf(const Source &source, const std::filesystem::path &fetched) const;
 
     const std::vector<Source> m_sources;
-    BatchProcessor m_processor;
-    BatchTargets m_room;
-    std::vector<std::filesystem::path> m_arrived;
+    const Path m_folder;
+    const bool m_needsDate;
+    ImportTargets m_targets;
+    Result m_result;
 };

@@ -22,12 +22,6 @@ const FileTask::Texts renaming{.waiting = "Waiting to rename…",
     .failed = "Renaming failed",
     .underWay = "Files are still being renamed."};
 
-// Sidecars make files of one stem stand in each other's way.
-QString stemKey(const fs::path &path)
-{
-    return QString::fromStdString(path.parent_path() / path.stem()).toCaseFolded();
-}
-
 class BatchRenameStep : public QUndoCommand {
 public:
     using Renamed = BatchProcessorRenameOperation::Renamed;
@@ -201,17 +195,28 @@ void BatchProcessorRenameOperation::settleNames()
     }
     for (size_t index = 0; index < m_items.size(); ++index) {
         Item &item = m_items[index];
-        const auto stays = [&](const Path &path) {
-            const Path there = m_letterCase == Qt::CaseSensitive ? path : m_transfer->spellingOf(path);
-            return !vacated.contains(there) && isTaken(there)
-                && !FileGroups::isOtherSpelling(item.old, there);
+        const std::string shot = shotOf(item);
+        const auto isOthers = [&](const Path &file) {
+            return !vacated.contains(file) && FileGroups::shotOf(file) != shot;
         };
-        item.target = item.wanted == item.old ? item.old : m_names.claim(item.wanted, stays);
+        const auto stays = [&](const Path &path) {
+            const Path there = shot.empty() ? path : m_transfer->spellingOf(path);
+            if (!vacated.contains(there) && isTaken(there) && !FileGroups::isOtherSpelling(item.old, there))
+                return true;
+            return !shot.empty() && std::ranges::any_of(m_transfer->filesOfShot(path), isOthers);
+        };
+        item.target = item.wanted == item.old ? item.old : m_names.claim(item.wanted, stays, shot);
         if (item.target == item.old)
             item.state = Item::Ended;
         else
-            m_leaving.insert(stemKey(item.old), index);
+            m_leaving.insert(FileGroups::shotOf(item.old), index);
     }
+}
+
+// None for names that files had before, whomever they stood beside.
+std::string BatchProcessorRenameOperation::shotOf(const Item &item) const
+{
+    return m_letterCase == Qt::CaseSensitive ? std::string() : FileGroups::shotOf(item.old);
 }
 
 void BatchProcessorRenameOperation::noteNames()
@@ -257,7 +262,7 @@ FileTask::Outcome BatchProcessorRenameOperation::process(size_t first, const std
 
 std::optional<size_t> BatchProcessorRenameOperation::itemInTheWayOf(size_t item) const
 {
-    for (const size_t other : m_leaving.values(stemKey(m_items[item].target))) {
+    for (const size_t other : m_leaving.values(FileGroups::shotOf(m_items[item].target))) {
         if (other != item && m_items[other].state != Item::Ended)
             return other;
     }
@@ -269,10 +274,11 @@ void BatchProcessorRenameOperation::rename(size_t index)
     Item &item = m_items[index];
     setStatus(statusOf(index));
     // Who waited for a file that failed keeps its name too. For a newcomer or a sidecar there is a number.
-    const bool waitedInVain = m_leaving.contains(stemKey(item.target));
+    const bool waitedInVain = m_leaving.contains(FileGroups::shotOf(item.target));
     const auto clashes = clashesFor(index);
     move(index,
-        !waitedInVain && clashes(item.target) ? m_names.claimNumbered(item.wanted, clashes) : item.target);
+        !waitedInVain && clashes(item.target) ? m_names.claimNumbered(item.wanted, clashes, shotOf(item))
+                                              : item.target);
     item.state = Item::Ended;
     m_aside.erase(index);
     if (m_aside.empty())
@@ -297,7 +303,7 @@ void BatchProcessorRenameOperation::move(size_t index, const Path &to)
     if (!item.moved)
         item.moved.emplace(source, to);
     m_ring.push_back({index, std::exchange(item.now, to)});
-    m_leaving.remove(stemKey(item.old), index);
+    m_leaving.remove(FileGroups::shotOf(item.old), index);
 }
 
 void BatchProcessorRenameOperation::takeBackRing(const std::exception &why)
@@ -310,7 +316,7 @@ void BatchProcessorRenameOperation::takeBackRing(const std::exception &why)
         try {
             m_transfer->move(sourceOf(index), from, {});
             item.now = from;
-            m_leaving.insert(stemKey(from), index);
+            m_leaving.insert(FileGroups::shotOf(from), index);
             setFailed(index, why);
         } catch (const fs::filesystem_error &error) {
             setFailed(index, error); // under the name that it has now

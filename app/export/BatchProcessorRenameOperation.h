@@ -71,6 +71,7 @@ private:
     void askForName(size_t item);
     void settleNames();
     void noteNames();
+    std::string shotOf(const Item &item) const;
     FileGroup sourceOf(size_t item);
     std::optional<size_t> itemInTheWayOf(size_t item) const;
     void rename(size_t item);
@@ -83,7 +84,7 @@ private:
     std::vector<Item> m_items;
     const Qt::CaseSensitivity m_letterCase;
     ClaimedNames m_names{m_letterCase};
-    QMultiHash<QString, size_t> m_leaving; // by their paths without extension, while they have them
+    QMultiHash<std::string, size_t> m_leaving; // by their shots, while they have those names
     std::set<size_t> m_aside;
     std::vector<Move> m_ring; // since the first of those was put aside
     std::optional<FileTransfer> m_transfer{std::in_place}; // until the end

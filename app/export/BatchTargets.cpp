@@ -49,7 +49,7 @@ void BatchTargets::addSource(const Path &file)
 }
 
 std::optional<BatchTargets::Target> BatchTargets::settle(
-    const Path &wanted, const IVImage *source, const std::stop_token &stop, const ClaimedNames::Test &isCopy)
+    const Path &wanted, const IVImage *source, const std::stop_token &stop)
 {
     std::filesystem::create_directories(wanted.parent_path());
     const auto own = source ? FileIdentity::ofTarget(source->path()) : std::nullopt;
@@ -64,9 +64,7 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
         return path == wanted ? isOtherSource(there) : m_transfer->clashAt(there).has_value();
     };
     const auto isUsedByOthers = [&](const Path &path) {
-        const Path there = m_transfer->spellingOf(path);
-        const bool mayBeCopy = isCopy ? isCopy(there) : m_repeated.contains(wanted);
-        return path != wanted && mayBeCopy ? isOtherSource(there) : isUsed(path);
+        return m_repeated.contains(wanted) ? isOtherSource(m_transfer->spellingOf(path)) : isUsed(path);
     };
     const Path path = m_transfer->spellingOf(m_names.claim(wanted, isUsedByOthers));
     const auto clash = m_transfer->clashAt(path);

@@ -11,7 +11,7 @@
 
 class IVImage;
 
-// Finds room for the new files of one export or import, and puts them there. Failures are
+// Finds room for the new files of one export, and puts them there. Failures are
 // std::filesystem::filesystem_error.
 class BatchTargets {
 public:
@@ -30,9 +30,8 @@ public:
     // In the order of the job, for a picture if it is one. Makes the folder, and asks the user about a name
     // that is taken, in whatever letter case. None when they stop the job.
     // Files of a job that want the same name are numbered. When the job is done again, each shall meet its
-    // own earlier copy: isCopy knows it, or else the user's answer about that name says that there are some.
-    std::optional<Target> settle(const Path &wanted, const IVImage *source, const std::stop_token &stop,
-        const ClaimedNames::Test &isCopy = {});
+    // own earlier copy: the user's answer about that name says that there are some.
+    std::optional<Target> settle(const Path &wanted, const IVImage *source, const std::stop_token &stop);
 
     // For one file that a file dialog has named. That asks about a namesake, but knows of no sidecar in the
     // way, and doesn't say what is gone for good, or was changed since it was opened. No path when the user

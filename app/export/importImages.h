@@ -1,8 +1,8 @@
 #pragma once
 
-#include "BatchProcessor.h"
+#include "BatchProcessorImportOperation.h"
 
 // Queues the task that brings the images of a camera to the processor's folder. At its end, whoever wants to
 // know is told what has arrived.
 void importImages(const ImageList &images, const BatchProcessor &processor,
-    const std::function<void(const std::vector<std::filesystem::path> &)> &ended = {});
+    const std::function<void(const BatchProcessorImportOperation::Result &)> &ended = {});

@@ -35,14 +35,21 @@ bool NamePattern::lacksCustomName() const
     return usesCustomName() && m_handler.customName.trimmed().isEmpty();
 }
 
-QString NamePattern::next(const std::filesystem::path &file, const QDateTime &date)
+bool NamePattern::countsFiles() const
 {
-    m_handler.name = QString::fromStdString(file.stem());
+    RenameScannerHandler second;
+    ++second.counter;
+    return prints(second);
+}
+
+QString NamePattern::name(const std::filesystem::path &file, const QDateTime &date, qint64 number) const
+{
+    RenameScannerHandler values = m_handler;
+    values.name = QString::fromStdString(file.stem());
     for (const QString &word : m_trimmedWords)
-        m_handler.name.remove(word, Qt::CaseInsensitive);
-    m_handler.extension = QString::fromStdString(file.extension()).mid(1);
-    m_handler.date = date;
-    const QString name = m_handler.stringWithFormat(m_format);
-    ++m_handler.counter;
-    return name;
+        values.name.remove(word, Qt::CaseInsensitive);
+    values.extension = QString::fromStdString(file.extension()).mid(1);
+    values.date = date;
+    values.counter += number;
+    return values.stringWithFormat(m_format);
 }

@@ -5,7 +5,7 @@
 #include <QStringList>
 #include <QVariantMap>
 
-// Names the files of one job, or their folders, one after the other.
+// Names the files of one job, or their folders.
 class NamePattern {
 public:
     // From the values of a preset. What it prints of the present is this moment.
@@ -14,8 +14,9 @@ public:
     bool needsDate() const; // of the image
     bool usesCustomName() const;
     bool lacksCustomName() const; // it uses one, and there is none
-    // Counts on, so it is asked once for each file. The name has no extension, and may be empty.
-    QString next(const std::filesystem::path &file, const QDateTime &date);
+    bool countsFiles() const; // their names differ by a number at least
+    // Of the file with this number in its job, from 0. It has no extension, and may be empty.
+    QString name(const std::filesystem::path &file, const QDateTime &date, qint64 number) const;
 
 private:
     bool prints(const RenameScannerHandler &values) const;

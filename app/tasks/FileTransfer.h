@@ -65,6 +65,7 @@ public:
     void remove(const Path &item);
 
     Path spellingOf(const Path &file) { return m_groups.spellingOf(file); }
+    std::vector<Path> filesOfShot(const Path &file) { return m_groups.filesOfShot(file); }
     std::set<Path> companionsAmong(const std::vector<Path> &items) { return m_groups.companionsAmong(items); }
 
 private:

@@ -151,8 +151,11 @@ void ItemCopy::makeSure(const fs::path &from, const fs::path &to)
     m_folder = from.parent_path();
     copyItem(from, to);
     flushToDevice({to, AppleDouble::pathFor(to)});
-    for (const auto &[original, copy] : m_files)
-        compare(original, copy);
+    for (const auto &[original, copy] : m_files) {
+        if (!haveSameBytes(original, copy))
+            throw fs::filesystem_error(
+                "The copy differs from", original, make_error_code(std::errc::io_error));
+    }
 }
 
 bool ItemCopy::Original::hasChanged(const fs::path &file, bool afterRemovals) const
@@ -323,7 +326,7 @@ void ItemCopy::copyAttributesBeside(const fs::path &from, const fs::path &to, in
     copyFile(AppleDouble::pathFor(from), AppleDouble::pathFor(to));
 }
 
-void ItemCopy::compare(const fs::path &from, const fs::path &to)
+bool ItemCopy::haveSameBytes(const fs::path &from, const fs::path &to)
 {
     const FileDescriptor original = opened(from, O_RDONLY);
     const FileDescriptor copy = opened(to, O_RDONLY);
@@ -334,9 +337,9 @@ void ItemCopy::compare(const fs::path &from, const fs::path &to)
     for (;;) {
         const std::string_view bytes = expected.readFrom(original, from);
         if (found.readFrom(copy, to) != bytes)
-            throw fs::filesystem_error("The copy differs from", from, make_error_code(std::errc::io_error));
+            return false;
         if (bytes.empty())
-            return;
+            return true;
         advance(bytes.size());
     }
 }

@@ -22,6 +22,9 @@ public:
     // The same; then waits until the device has it, and compares every byte with the original.
     void makeSure(const std::filesystem::path &from, const std::filesystem::path &to);
 
+    // Of two files. The second is read from its device, not from memory.
+    bool haveSameBytes(const std::filesystem::path &from, const std::filesystem::path &to);
+
     // Whether any of the files, or their attributes, changed after it was read.
     bool hasAnOriginalChanged() const;
     // Removes the originals, but none that has changed or come since. False when some stay.
@@ -48,7 +51,6 @@ private:
     void copyAttributes(const std::filesystem::path &from, const std::filesystem::path &to, int copy,
         bool hasAttributesBeside);
     void copyAttributesBeside(const std::filesystem::path &from, const std::filesystem::path &to, int copy);
-    void compare(const std::filesystem::path &from, const std::filesystem::path &to);
     void advance(uintmax_t bytes);
 
     std::stop_token m_stop;

@@ -185,6 +185,24 @@ FileGroup FileGroups::groupOf(const fs::path &item)
     return group.sidecars.empty() || !fs::is_directory(item, missing) ? group : FileGroup{item};
 }
 
+std::string FileGroups::shotOf(const fs::path &file)
+{
+    return file.parent_path() / inSmallLetters(file.stem());
+}
+
+std::vector<fs::path> FileGroups::filesOfShot(const fs::path &file)
+{
+    std::error_code missing;
+    if (!fs::is_directory(file.parent_path(), missing))
+        return {};
+    noticeNewcomer(file);
+    const auto isPicture = [](const fs::path &name) { return !hasSidecarName(name); };
+    std::vector<fs::path> files;
+    for (const fs::path &name : withStem(file.parent_path(), file.stem(), isPicture))
+        files.push_back(file.parent_path() / name);
+    return files;
+}
+
 std::set<fs::path> FileGroups::companionsAmong(const std::vector<fs::path> &items)
 {
     const std::set<fs::path> all(items.begin(), items.end());

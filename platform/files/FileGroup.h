@@ -37,6 +37,11 @@ public:
     FileGroup groupOf(const std::filesystem::path &item);
     // The names of the files that a sidecar belongs to now.
     std::vector<std::filesystem::path> ownersOf(const std::filesystem::path &sidecar);
+    // What the pictures of one shot, such as a raw and its JPEG, have in common: their folder and, in
+    // whatever letter case, their name without its ending.
+    static std::string shotOf(const std::filesystem::path &file);
+    // The files there of the shot that this one belongs to, or would. Sidecars aside.
+    std::vector<std::filesystem::path> filesOfShot(const std::filesystem::path &file);
     // Those of the items that travel with another of them.
     std::set<std::filesystem::path> companionsAmong(const std::vector<std::filesystem::path> &items);
     // Where letter case doesn't count, a file seems to stand in the way of its own new name.

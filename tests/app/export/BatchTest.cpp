@@ -16,6 +16,8 @@
 #include "systemImages.h"
 
 #include <map>
+#include <random>
+#include <set>
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -23,7 +25,11 @@
 #include <QPushButton>
 
 namespace fs = std::filesystem;
+using testing::_;
+using testing::Each;
 using testing::ElementsAre;
+using testing::Pair;
+using testing::SizeIs;
 
 namespace {
 
@@ -103,6 +109,10 @@ TEST_F(BatchTest, NamesStayVisibleAndInTheirFolder)
     BatchProcessor processor{patternOf("%c", values), patternOf("%Y%/%c"), "/b"};
     EXPECT_EQ(processor.nextPath("/a/a.jpg", date), "/b/2021/0/05.jpg");
     EXPECT_EQ(processor.nextPath("/a/b", date), "/b/2021/1/06");
+    EXPECT_EQ(processor.nextPath("/a/A.cr2", date), "/b/2021/0/05.cr2"); // of the same shot
+    processor.extension = "png";
+    EXPECT_EQ(processor.nextPath("/a/c.cr2", date), "/b/2021/2/07.png");
+    EXPECT_EQ(processor.nextPath("/a/c.jpg", date), "/b/2021/3/08.png");
     processor.subfolder = patternOf("../x");
     EXPECT_THROW(processor.nextPath("/a/a.jpg", date), std::invalid_argument);
 }
@@ -125,6 +135,10 @@ TEST_F(BatchTest, RenamingLosesNothing)
             {{"x.jpg", "x.jpg"}, {"x 1.jpg", "x 1.jpg"}, {"x 2.jpg", "a.jpg"}, {"x 3.jpg", "b.jpg"}}},
         {"taken in another letter case", {"X.JPG"}, {"a.jpg", "b.JPG"}, {"x.jpg", "b.jpg"},
             {{"x 1.jpg", "a.jpg"}, {"X.JPG", "X.JPG"}, {"b.jpg", "b.JPG"}}},
+        {"a raw and its JPEG stay together", {"x.png", "y.nef"}, {"a.dng", "b.jpg", "a.jpg", "c.jpg"},
+            {"x.dng", "x.jpg", "x.jpg", "y.jpg"},
+            {{"x.png", "x.png"}, {"x 1.dng", "a.dng"}, {"x 1.jpg", "a.jpg"}, {"x 2.jpg", "b.jpg"},
+                {"y.nef", "y.nef"}, {"y 1.jpg", "c.jpg"}}},
         {"an orphan is not adopted", {"x.xmp"}, {"a.jpg"}, {"x.jpg"},
             {{"x 1.jpg", "a.jpg"}, {"x.xmp", "x.xmp"}}},
         {"a chain fails", {}, {"a.jpg", "b.jpg", "c.jpg"}, {"b.jpg", tooLong, "d.jpg"},
@@ -300,30 +314,105 @@ TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
     EXPECT_TRUE(waitFor([&] { return report.text().contains("b.jpg"); }));
     const std::string dated = readFile(camera / "dated.jpg");
     EXPECT_EQ(files(),
-        (Files{{"in/2019/a.jpg", dated}, {"in/2019/a 1.jpg", dated},
-            {"in/2022/d.jpg", readFile(camera / "plain.jpg")}}));
+        (Files{{"in/2019/a.jpg", dated}, {"in/2022/d.jpg", readFile(camera / "plain.jpg")}}));
     EXPECT_EQ(imagesOf({"in/2019/a.jpg"})[0]->fileDate(), fileDate);
 }
 
-TEST_F(BatchTest, ImportSkipsWhatIsThereAlsoUnderANumber)
-{
-    const QDateTime date(QDate(2022, 6, 7), QTime(8, 9, 10));
-    const auto import = [&](const std::vector<std::string> &contents) {
+class ImportTest : public BatchTest {
+protected:
+    using Result = BatchProcessorImportOperation::Result;
+
+    // All files of the card, in the order of their names.
+    Result import(BatchProcessor processor)
+    {
         std::vector<BatchProcessorImportOperation::Source> sources;
-        for (const std::string &content : contents) {
+        for (const auto &[name, content] : card) {
             const auto fetch = [content](const fs::path &path, const auto &, const auto &) {
                 writeFile(path, content);
             };
-            sources.push_back({"a.jpg", date, fetch, {}, qint64(content.size())});
+            const QDateTime date = QDateTime({2022, 6, 7}, {8, 9}).addDays(content.back() % 2);
+            sources.push_back({QString::fromStdString(name), date, fetch, "/Devices/Camera/" + name});
         }
-        perform(std::make_shared<BatchProcessorImportOperation>(
-            sources, BatchProcessor{.destinationFolder = folder.path()}));
-    };
-    import({"1", "22"});
-    const NextAlert clash("Skip", true);
-    import({"1", "22", "333"});
-    EXPECT_TRUE(clash.wasShown());
-    EXPECT_EQ(files(), (Files{{"a.jpg", "1"}, {"a 1.jpg", "22"}, {"a 2.jpg", "333"}}));
+        processor.destinationFolder = folder.path();
+        const auto task = std::make_shared<BatchProcessorImportOperation>(sources, processor);
+        perform(task);
+        return task->result();
+    }
+
+    Files card;
+};
+
+TEST_F(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
+{
+    const NamePattern counted = patternOf("x%c", {{"counterStartingAt", 1}});
+    card = {{"1.dng", "one"}, {"1.jpg", "two"}, {"2.jpg", "six"}, {"3.mov", "ten"}};
+    EXPECT_EQ(import({counted}).arrived.size(), 4u);
+    EXPECT_EQ(files(), (Files{{"x1.dng", "one"}, {"x1.jpg", "two"}, {"x2.jpg", "six"}, {"x3.mov", "ten"}}));
+
+    // One was deleted in the camera, which goes on with its numbers. Here one was renamed, and one rated.
+    run("mv x3.mov trip.mov && touch X4.xmp");
+    card = {{"1.dng", "one"}, {"1.jpg", "two"}, {"3.mov", "ten"}, {"4.cr2", "new"}, {"4.jpg", "jpg"}};
+    const Result second = import({counted});
+    EXPECT_EQ(second.withNumberKnown("2 arrived"), "2 arrived, 3 were there already");
+    EXPECT_EQ(files(),
+        (Files{{"x1.dng", "one"}, {"x1.jpg", "two"}, {"x2.jpg", "six"}, {"x3.cr2", "new"}, {"x3.jpg", "jpg"},
+            {"trip.mov", "ten"}, {"X4.xmp", ""}}));
+
+    // Without a number in the names, one is added. A JPEG finds its raw that came before.
+    card = {{"trip.jpg", "its"}, {"4.heic", "hei"}, {"4.jpg", "jpg"}, {"x1.jpg", "odd"}, {"x1.nef", "raw"}};
+    EXPECT_EQ(import({}).numberKnown, 1u);
+    const Files after = files();
+    EXPECT_EQ(after.at("trip 1.jpg"), "its");
+    EXPECT_EQ(after.at("4.heic"), "hei");
+    EXPECT_EQ(after.at("x1 1.jpg"), "odd");
+    EXPECT_EQ(after.at("x1 1.nef"), "raw");
+    EXPECT_EQ(after.size(), 11u);
+}
+
+// Import, delete some in the camera, take more, import again, empty the card; three times over.
+TEST_F(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
+{
+    const std::vector<Names> kinds{{".jpg"}, {".dng", ".jpg"}, {".mov"}, {".heic", ".mov"}, {".jpg", ".nef"}};
+    const std::optional<NamePattern> names[] = {{}, patternOf("%Y%m%d-%c", {{"numberOfDigits", 3}}),
+        patternOf("%Y"), patternOf("%n-%c")};
+    const std::optional<NamePattern> subfolders[] = {{}, patternOf("%Y%/%m-%d"), patternOf("%c")};
+    std::mt19937 random(4);
+    for (const auto &name : names) {
+        for (const auto &subfolder : subfolders) {
+            SCOPED_TRACE(testing::Message() << &name - names << ", " << &subfolder - subfolders);
+            std::map<std::string, std::string> shots; // by content
+            int taken = 0;
+            const auto shoot = [&](int first, int count) {
+                for (int number = first; number < first + count; ++number) {
+                    const std::string shot = std::to_string(++taken);
+                    for (const std::string &ending : kinds[random() % kinds.size()]) {
+                        const std::string content = ending + std::to_string(1000 + taken); // of one size
+                        card["IMG_" + std::to_string(number) + ending] = content;
+                        shots[content] = shot;
+                    }
+                }
+            };
+            for (int day = 0; day < 3; ++day) {
+                shoot(1, 9);
+                import({name, subfolder});
+                std::erase_if(card, [&](const auto &) { return random() % 3 == 0; });
+                shoot(10, 6);
+                import({name, subfolder});
+                EXPECT_EQ(import({name, subfolder}).arrived.size(), 0u);
+                card.clear();
+            }
+            std::map<std::string, int> count;
+            std::map<std::string, std::set<std::string>> shotsByName;
+            for (const auto &[path, content] : files()) {
+                ++count[content];
+                shotsByName[fs::path(path).replace_extension()].insert(shots.at(content));
+            }
+            EXPECT_EQ(count.size(), shots.size());
+            EXPECT_THAT(count, Each(Pair(_, 1)));
+            EXPECT_THAT(shotsByName, Each(Pair(_, SizeIs(1))));
+            run("rm -r -- *");
+        }
+    }
 }
 
 TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)

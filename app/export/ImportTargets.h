@@ -1,0 +1,42 @@
+#pragma once
+
+#include "BatchProcessor.h"
+#include "ClaimedNames.h"
+#include "FileTransfer.h"
+
+#include <map>
+#include <optional>
+
+// Puts the files of one import into their folders, one after the other, and never asks. What a folder has
+// already, under whatever name, stays away. All else gets a name that no other shot has there, whatever the
+// ending, and the files of one shot stay together. Failures are std::filesystem::filesystem_error.
+class ImportTargets {
+public:
+    using Path = std::filesystem::path;
+
+    explicit ImportTargets(BatchProcessor processor)
+        : m_processor(std::move(processor))
+    {
+    }
+
+    // For a copy of a file on a camera. Answers where it is now; nothing when it was there already.
+    std::optional<Path> place(
+        const UnfinishedItem &copy, const Path &file, const QDateTime &date, const std::stop_token &stop);
+    void finish(); // waits for the disk
+
+private:
+    using Contents = std::multimap<uintmax_t, Path>; // by size
+
+    std::optional<Path> twinOf(
+        const Path &copy, const Path &file, const QDateTime &date, const std::stop_token &stop);
+    std::vector<Path> foldersFor(const Path &file, const QDateTime &date) const;
+    Contents &contentsOf(const Path &folder);
+    Path freePath(const Path &file, const QDateTime &date);
+
+    const BatchProcessor m_processor;
+    ClaimedNames m_names{Qt::CaseInsensitive}; // the folder may be on a memory card
+    qint64 m_nextNumber = 0;
+    std::map<std::string, Path> m_shots; // one file of each, where it is now
+    std::map<Path, Contents> m_folders;
+    std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
+};
