@@ -20,7 +20,8 @@ void follow(NumberField &field, double other, int side, int otherSide)
 
 } // namespace
 
-IVSLSizeControl::IVSLSizeControl(const QString &title, const QString &unit, int min, int max, QSize size)
+IVSLSizeControl::IVSLSizeControl(
+    const QString &title, const QString &unit, int min, int max, QSize size, Sides sides)
     : IVSLControl(title)
     , m_width(new NumberField(min, max, 0))
     , m_height(new NumberField(min, max, 0))
@@ -33,14 +34,12 @@ IVSLSizeControl::IVSLSizeControl(const QString &title, const QString &unit, int 
         std::initializer_list<QWidget *>{m_width, new QLabel(QStringLiteral("×")), m_height, unitField})
         addContent(part);
 
-    connect(m_width, &QDoubleSpinBox::valueChanged, this, [this, size](double width) {
-        if (m_reflectHeight)
-            follow(*m_height, width, size.height(), size.width());
-    });
-    connect(m_height, &QDoubleSpinBox::valueChanged, this, [this, size](double height) {
-        if (m_reflectWidth)
-            follow(*m_width, height, size.width(), size.height());
-    });
+    if (sides == Sides::Free)
+        return;
+    connect(m_width, &QDoubleSpinBox::valueChanged, this,
+        [this, size](double width) { follow(*m_height, width, size.height(), size.width()); });
+    connect(m_height, &QDoubleSpinBox::valueChanged, this,
+        [this, size](double height) { follow(*m_width, height, size.width(), size.height()); });
 }
 
 void IVSLSizeControl::setSize(QSize size)

@@ -4,23 +4,19 @@
 
 class NumberField;
 
-// Width and height. Each keeps the proportion of the first size when the other is typed.
+// Width and height of one picture, whose proportion each keeps when the other is typed. Or a box for many.
 class IVSLSizeControl : public IVSLControl {
     Q_OBJECT
 
 public:
-    IVSLSizeControl(const QString &title, const QString &unit, int min, int max, QSize size);
+    enum class Sides { InProportion, Free };
+    IVSLSizeControl(const QString &title, const QString &unit, int min, int max, QSize size,
+        Sides sides = Sides::InProportion);
 
     QSize size() const;
     void setSize(QSize size);
 
-    // Whether the width follows a typed height, and the other way round.
-    void setReflectWidth(bool follows) { m_reflectWidth = follows; }
-    void setReflectHeight(bool follows) { m_reflectHeight = follows; }
-
 private:
     NumberField *m_width;
     NumberField *m_height;
-    bool m_reflectWidth = true;
-    bool m_reflectHeight = true;
 };

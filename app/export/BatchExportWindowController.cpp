@@ -4,7 +4,6 @@
 #include "BatchRenameWindowController.h"
 #include "GeneralPrefs.h"
 #include "IVImageSaver.h"
-#include "IVSLSizeControl.h"
 #include "KXFileOperation.h"
 #include "PathSetting.h"
 #include "SaveOptionsView.h"
@@ -44,7 +43,7 @@ BatchExportWindowController::BatchExportWindowController(ImageList images, QWidg
     , m_nameController(new BatchRenameWindowController(m_images.front(), text("Ok"), this))
     , m_folder(new QComboBox)
     , m_example(new QLabel)
-    , m_options(new SaveOptionsView({640, 480}, true)) // some of them may be transparent
+    , m_options(new SaveOptionsView)
     , m_summary(new QLabel)
 {
     for (const auto &image : m_images)
@@ -52,7 +51,6 @@ BatchExportWindowController::BatchExportWindowController(ImageList images, QWidg
     setWindowTitle(m_images.size() == 1 ? text("Export 1 Image")
                                         : text("Export %1 Images", {QString::number(m_images.size())}));
     m_nameController->setWindowTitle(text("Names of Exported Images"));
-    m_options->sizeControl().setReflectHeight(false);
     arrange();
 
     const auto takeExtension = [this] { m_nameController->setFileExtension(m_options->extension()); };

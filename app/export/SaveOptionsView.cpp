@@ -16,8 +16,23 @@ constexpr int largestSavedSide = 200000;
 
 } // namespace
 
-SaveOptionsView::SaveOptionsView(QSize box, bool isTransparent)
-    : m_size(new IVSLSizeControl(text("Fit within:"), text("px"), 0, largestSavedSide, box))
+// Some of them may be transparent.
+SaveOptionsView::SaveOptionsView()
+    : SaveOptionsView(new IVSLSizeControl(text("Fit within:"),
+                          text("px (0: no limit). The box is turned for upright pictures."), 0,
+                          largestSavedSide, {640, 480}, IVSLSizeControl::Sides::Free),
+          true)
+{
+}
+
+SaveOptionsView::SaveOptionsView(QSize picture, bool isTransparent)
+    : SaveOptionsView(
+          new IVSLSizeControl(text("Fit within:"), text("px"), 0, largestSavedSide, picture), isTransparent)
+{
+}
+
+SaveOptionsView::SaveOptionsView(IVSLSizeControl *size, bool isTransparent)
+    : m_size(size)
     , m_formats(new SaverPages(isTransparent))
     , m_presets(new IPTCSavePresetsViewController)
 {

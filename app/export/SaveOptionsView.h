@@ -12,9 +12,9 @@ class SaverPages;
 // Size, format and metadata preset, for Save As and for exports.
 class SaveOptionsView : public QTabWidget {
 public:
-    SaveOptionsView(QSize box, bool isTransparent);
+    SaveOptionsView(); // for any pictures, which are to fit within a box
+    SaveOptionsView(QSize picture, bool isTransparent);
 
-    IVSLSizeControl &sizeControl() const { return *m_size; }
     SaverPages &formats() const { return *m_formats; }
     QString extension() const; // of the chosen format, without a dot
     SaveSettings settings() const;
@@ -25,6 +25,8 @@ public:
     QSize sizeHint() const override;
 
 private:
+    SaveOptionsView(IVSLSizeControl *size, bool isTransparent);
+
     IVSLSizeControl *const m_size;
     SaverPages *const m_formats;
     IPTCSavePresetsViewController *const m_presets;

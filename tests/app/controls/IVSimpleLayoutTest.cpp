@@ -61,9 +61,6 @@ TEST(IVSLSizeControl, KeepsTheProportionOfTheFirstSize)
     EXPECT_EQ(control.size(), QSize(101, 76));
     type(fields[1], "150");
     EXPECT_EQ(control.size(), QSize(200, 150));
-    control.setReflectHeight(false);
-    type(fields[0], "100");
-    EXPECT_EQ(control.size(), QSize(100, 150));
 }
 
 TEST(IVSLFilterSlider, ShowsOneValueInSliderAndField)

@@ -522,6 +522,21 @@ TEST_F(BatchTest, TheExportWindowMakesItsFolderAndRemembers)
     EXPECT_EQ(generalPrefs.batchConvertInfo().value("folderList").toList().size(), 1);
 }
 
+TEST_F(BatchTest, TheBoxOfAnExportIsWhatWasTyped)
+{
+    run("convert -size 400x300 xc:red a.png && convert -size 300x400 xc:red b.png");
+    generalPrefs.batchConvertInfo.set({});
+    BatchExportWindowController window(imagesOf({"a.png", "b.png"}), nullptr);
+    const QList<NumberField *> sides = window.findChildren<NumberField *>();
+    sides[0]->setValue(200);
+    sides[1]->setValue(200);
+    window.findChild<QComboBox *>({}, Qt::FindDirectChildrenOnly)->setEditText("out");
+    const NextAlert alert("Create");
+    window.accept();
+    finish();
+    EXPECT_EQ(run("identify -format '%f %wx%h, ' out/*"), "a.jpg 200x150, b.jpg 150x200, ");
+}
+
 TEST_F(BatchTest, AnExportGoesBesideThePicturesAtHand)
 {
     run("mkdir one two one/Web two/Web && convert -size 8x6 xc:red one/a.jpg && cp one/a.jpg two/b.jpg");
