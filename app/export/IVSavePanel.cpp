@@ -8,12 +8,14 @@
 #include "PathSetting.h"
 #include "SaveOptionsView.h"
 #include "SaveTask.h"
+#include "TrashedVersion.h"
 #include "alert.h"
 #include "dialogButtons.h"
 #include "disksAnswer.h"
 #include "fileDialogs.h"
 #include "folderForCopies.h"
 #include "freeNames.h"
+#include "saveImage.h"
 #include "text.h"
 
 #include <utility>
@@ -23,7 +25,6 @@
 #include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QGridLayout>
-#include <QLineEdit>
 #include <QProgressDialog>
 #include <QSignalBlocker>
 
@@ -141,15 +142,32 @@ void IVSavePanel::setName(const QString &name)
 
 void IVSavePanel::updateExtension()
 {
-    QString name = m_name->text();
+    QString name = m_name->text() == m_proposed ? m_plain : m_name->text();
     QString extension = m_options->extension();
     if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1) {
         if (const QString own = name.mid(dot + 1); m_options->formats().currentSaver().hasExtension(own))
             extension = own;
         name.truncate(dot);
     }
-    setName(name.isEmpty() ? name : name + '.' + extension);
-    m_name->setSelection(0, int(name.size()));
+    m_plain = name.isEmpty() ? name : name + '.' + extension;
+    m_proposed = freeName(m_plain);
+    setName(m_proposed);
+    m_name->setSelection(0, int(m_proposed.lastIndexOf('.')));
+}
+
+// In its new format, a picture may get the name of another: a raw that of the camera's JPEG.
+QString IVSavePanel::freeName(const QString &name) const
+{
+    FileGroups groups;
+    const auto isAnothers = [&](const std::filesystem::path &path) {
+        const std::filesystem::path there = groups.spellingOf(path);
+        return isKnownToBeTaken(there) && !isOwnFile(m_image->path(), there);
+    };
+    const std::filesystem::path wanted = pathOf(name);
+    const std::filesystem::path free = name.isEmpty() ? wanted : checkForAvailablePath(wanted, isAnothers);
+    return free.empty() || free == wanted
+        ? name
+        : name.first(name.lastIndexOf('/') + 1) + QString::fromStdString(free.filename());
 }
 
 // Nobody who types or picks "a.png" wants another format in it.
@@ -164,10 +182,10 @@ QAbstractItemView *IVSavePanel::fileList() const
     return findChild<QAbstractItemView *>("listView");
 }
 
-std::filesystem::path IVSavePanel::typedPath() const
+std::filesystem::path IVSavePanel::pathOf(const QString &name) const
 {
     const std::filesystem::path folder = QFile::encodeName(directory().absolutePath()).toStdString();
-    return (folder / storedPath::read(m_name->text())).lexically_normal();
+    return (folder / storedPath::read(name)).lexically_normal();
 }
 
 // Qt itself would take quotation marks for the ends of several names.
@@ -193,14 +211,22 @@ void IVSavePanel::accept()
         setName(m_name->text() + '.' + m_options->extension());
     }
     const std::filesystem::path path = FileGroups().spellingOf(typedPath());
-    const Alert question{.message = text("“%1” already exists. Do you want to replace it?",
-                             {QString::fromStdString(path.filename())}),
-        .buttons = {text("Cancel"), text("Replace")},
-        .escapeButton = 0};
-    if (isKnownToBeTaken(path) && runAlert(this, question).button == 0)
+    if (isKnownToBeTaken(path) && !mayReplace(path))
         return;
     QDialog::accept();
     save(path);
+}
+
+// Where there is no trash, the task asks once more and says so.
+bool IVSavePanel::mayReplace(const std::filesystem::path &file)
+{
+    const Alert question{.message = text("“%1” already exists. Do you want to replace it?",
+                             {QString::fromStdString(file.filename())}),
+        .information =
+            TrashedVersion::isPossible(file) ? text("What you replace goes to the Trash.") : QString(),
+        .buttons = {text("Cancel"), text("Replace")},
+        .escapeButton = 0};
+    return runAlert(this, question).button == 1;
 }
 
 void IVSavePanel::save(const std::filesystem::path &path)

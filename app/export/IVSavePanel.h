@@ -3,9 +3,9 @@
 #include "IVImage.h"
 
 #include <QFileDialog>
+#include <QLineEdit>
 
 class QAbstractItemView;
-class QLineEdit;
 class SaveOptionsView;
 
 // Save As: asks for name, format, size and metadata, and leaves the saving to a task.
@@ -26,7 +26,10 @@ private:
     void updateExtension();
     void followExtension();
     QAbstractItemView *fileList() const;
-    std::filesystem::path typedPath() const;
+    std::filesystem::path typedPath() const { return pathOf(m_name->text()); }
+    std::filesystem::path pathOf(const QString &name) const;
+    QString freeName(const QString &name) const;
+    bool mayReplace(const std::filesystem::path &file);
     void save(const std::filesystem::path &path);
 
     const std::shared_ptr<IVImage> m_image;
@@ -35,4 +38,6 @@ private:
     const QSize m_size; // of the frame
     SaveOptionsView *const m_options;
     QLineEdit *m_name = nullptr;
+    QString m_proposed; // the last name that got its extension here
+    QString m_plain; // that name before it needed a number
 };

@@ -51,11 +51,28 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
 
     panel = open("a.b.jpg");
     EXPECT_EQ(formats(panel)->currentSaver().format(), "PNG");
-    EXPECT_EQ(nameField(panel)->text(), "a.b.png"); // and not both files that are there
+    EXPECT_EQ(nameField(panel)->text(), "a.b 1.png"); // and not both files that are there
     nameField(panel)->clear();
     QTest::keyClicks(nameField(panel), "c.tiff");
     save(panel);
     EXPECT_EQ(output("identify -format '%m %wx%h' " + quoted(folder / "c.tiff")), "TIFF 300x200");
+}
+
+TEST_F(IVSavePanelTest, ProposesNoNameOfAnotherPicture)
+{
+    run("convert -size 30x20 xc:red a.png && touch a.JPG 'a 1.jpg' a.tiff");
+    IVSavePanel *panel = open("a.png");
+    const std::pair<const char *, const char *> formatsAndNames[] = {
+        {"jpg", "a 2.jpg"}, {"tiff", "a 1.tiff"}, {"bmp", "a.bmp"}, {"png", "a.png"}};
+    for (const auto &[format, name] : formatsAndNames) {
+        formats(panel)->chooseExtension(format);
+        EXPECT_EQ(nameField(panel)->text(), name);
+        EXPECT_EQ(nameField(panel)->selectedText(), QString(name).section('.', 0, 0));
+    }
+    const NextAlert alert("Cancel");
+    static_cast<QDialog *>(panel)->accept();
+    EXPECT_TRUE(alert.text().contains("What you replace goes to the Trash."));
+    delete panel;
 }
 
 TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
