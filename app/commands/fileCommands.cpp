@@ -21,6 +21,7 @@
 #include "freeNames.h"
 #include "text.h"
 #include "waitInBackground.h"
+#include "withCompanions.h"
 
 namespace fs = std::filesystem;
 
@@ -110,8 +111,12 @@ void fileCommands::copy(const Paths &files)
 
 void fileCommands::cut(const Paths &files)
 {
-    if (!files.empty())
-        QApplication::clipboard()->setMimeData(dataOfFiles(files, FileIntent::Cut));
+    if (files.empty())
+        return;
+    const auto all = std::make_shared<Paths>();
+    waitInBackground(
+        files, [=] { *all = withCompanions(files); },
+        [=] { QApplication::clipboard()->setMimeData(dataOfFiles(*all, FileIntent::Cut)); });
 }
 
 bool fileCommands::canPaste()

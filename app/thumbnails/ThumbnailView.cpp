@@ -6,6 +6,7 @@
 #include "VolumeTable.h"
 #include "fileCommands.h"
 #include "fileUrls.h"
+#include "offerCompanions.h"
 #include "text.h"
 
 #include <QAbstractScrollArea>
@@ -127,6 +128,8 @@ void ThumbnailView::drag(const std::shared_ptr<IVImage> &pressed)
     const ImageList images = selectedImages();
     drag->setMimeData(
         pressed->isOnDisk() ? dataOfFiles(fileCommands::pathsOf(images)) : new CameraDrag(images));
+    if (areMovable(images))
+        offerCompanions(*drag);
     drag->setPixmap(dragPicture(pressed));
     drag->setHotSpot({-16, -16}); // beside the pointer, so that it doesn't hide the folder under it
     if (areMovable(images))

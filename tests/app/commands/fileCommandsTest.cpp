@@ -4,13 +4,18 @@
 #include "ExtendedAttributes.h"
 #include "ProgramUpToCommands.h"
 #include "Setting.h"
+#include "fileUrls.h"
 #include "support.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QElapsedTimer>
+#include <QMimeData>
 #include <QTimer>
 #include <QUndoCommand>
 
 namespace fs = std::filesystem;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -57,6 +62,29 @@ TEST_F(FileCommandsTest, CopyPasteAndCut)
     EXPECT_TRUE(fs::is_empty(folder / "renamed"));
     EXPECT_EQ(readFile(folder / "a.jpg"), "a.jpg");
     EXPECT_FALSE(undo.undoManager().canRedo());
+}
+
+TEST_F(FileCommandsTest, ACutHandsOverWhatBelongsToTheFiles)
+{
+    makeFiles({"a.xmp", "._a.jpg", "._a.xmp", "b.XMP", "b.cr2", "B.jpg.xmp", "c.xmp"});
+    const auto cut = [&](const std::vector<std::string> &names) {
+        fileCommands::Paths files;
+        for (const std::string &name : names)
+            files.push_back(folder / name);
+        fileCommands::cut(files);
+        std::vector<std::string> all;
+        for (const fs::path &file : filesOf(*QApplication::clipboard()->mimeData()))
+            all.push_back(file.filename());
+        return all;
+    };
+    EXPECT_THAT(cut({"a.jpg"}), UnorderedElementsAre("a.jpg", "._a.jpg", "a.xmp", "._a.xmp"));
+    // The raw stays, and needs the sidecar that both share.
+    EXPECT_THAT(cut({"b.jpg"}), UnorderedElementsAre("b.jpg", "B.jpg.xmp"));
+    EXPECT_THAT(cut({"b.jpg", "b.cr2"}), UnorderedElementsAre("b.jpg", "b.cr2", "B.jpg.xmp", "b.XMP"));
+
+    fs::create_directory(folder / "new");
+    paste(folder / "new");
+    EXPECT_EQ(run("LC_ALL=C ls new"), "b.XMP\nb.cr2\nb.jpg\nb.jpg.xmp\n");
 }
 
 TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)
