@@ -71,8 +71,8 @@ QWidget *IVPrintAccessoryViewController::options()
     m_sameImagePerPage->setChecked(m_view.layout.sameImagePerPage);
     m_autoOrientation->setChecked(m_view.layout.autoOrientation);
 
-    // A picture that has the sheet for itself may lie on its side. Among several that only puzzles, unless the
-    // user wants it.
+    // A picture that has the sheet for itself may lie on its side. Among several that only puzzles, unless
+    // the user wants it.
     const auto following = connect(m_imagesPerPage, &QSpinBox::valueChanged, m_autoOrientation,
         [this](int count) { m_autoOrientation->setChecked(count == 1); });
     connect(m_autoOrientation, &QCheckBox::clicked, this, [following] { disconnect(following); });

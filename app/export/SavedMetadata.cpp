@@ -1,8 +1,11 @@
 #include "SavedMetadata.h"
 
+#include "ExifBlock.h"
 #include "ExifKey.h"
 #include "Exiv2Tags.h"
+#include "PictureRegions.h"
 #include "keywords.h"
+#include "xmpFields.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,6 +36,24 @@ constexpr const char *copiedExifTags[] = {"ExposureTime", "FNumber", "ISOSpeedRa
 constexpr std::pair<const char *, std::string_view> describingTags[] = {
     {"ImageDescription", "Caption-Abstract"}, {"Artist", "By-line"}, {"Copyright", "CopyrightNotice"}};
 constexpr uint16_t lastCopiedGPSTag = 30; // all from the first one behind the version
+
+// Where other programs keep the same once more. It would contradict what has changed.
+constexpr std::pair<std::string_view, const char *> exifTwins[] = {{"ObjectName", "Exif.Image.XPTitle"},
+    {"By-line", "Exif.Image.XPAuthor"}, {"UserComment", "Exif.Image.XPComment"},
+    {"Keywords", "Exif.Image.XPKeywords"}, {"StarRating", "Exif.Image.Rating"},
+    {"StarRating", "Exif.Image.RatingPercent"}};
+constexpr std::pair<std::string_view, const char *> xmpTwins[] = {
+    {"Caption-Abstract", "Xmp.tiff.ImageDescription"}, {"By-line", "Xmp.tiff.Artist"},
+    {"CopyrightNotice", "Xmp.tiff.Copyright"}, {"UserComment", "Xmp.exif.UserComment"},
+    {"Keywords", "Xmp.pdf.Keywords"}, {"StarRating", "Xmp.MicrosoftPhoto.Rating"}};
+
+// Small copies of the old picture, and what tells of pictures, sounds and movies behind it in the old file.
+constexpr const char *xmpOfOldFile[] = {"Xmp.xmp.Thumbnails", "Xmp.xmpNote.HasExtendedXMP", "Xmp.GImage.Data",
+    "Xmp.GImage.Mime", "Xmp.GAudio.Data", "Xmp.GAudio.Mime", "Xmp.GDepth.Data", "Xmp.GDepth.Mime",
+    "Xmp.Container.Directory", "Xmp.GContainer.Directory", "Xmp.hdrgm.Version", "Xmp.GCamera.MotionPhoto",
+    "Xmp.GCamera.MicroVideo", "Xmp.GCamera.MicroVideoOffset"};
+
+constexpr std::string_view starRating = "StarRating";
 
 constexpr qsizetype characterCodeSize = 8;
 
@@ -76,11 +97,6 @@ void writeTags(Exiv2::ExifData &exif, const char *group, const Metadata &source,
 void writeExifTags(Exiv2::ExifData &exif, const SavedMetadata &saved)
 {
     writeTags(exif, "Photo", saved.source, "Exif.Exif.", copiedExifTags);
-    const auto own = saved.source.getTag(ExifKey("Exif.Exif.UserComment"));
-    const QString comment =
-        saved.edits.iptc.value("UserComment", QString::fromStdString(own ? own->valueText() : "")).toString();
-    if (!comment.isEmpty())
-        exif["Exif.Photo.UserComment"] = commentValue(comment);
     exif["Exif.Photo.ExifVersion"] = undefinedValue("0232");
     exif["Exif.Photo.FlashpixVersion"] = undefinedValue("0100");
     if (saved.isJPEG)
@@ -101,6 +117,12 @@ void writeDegrees(Exiv2::ExifData &exif, const std::string &key, double degrees,
     exif[key + "Ref"] = side;
 }
 
+void writePlace(Exiv2::ExifData &exif, const GeoLocation &place)
+{
+    writeDegrees(exif, "Exif.GPSInfo.GPSLatitude", place.latitude, place.latitude < 0 ? "S" : "N");
+    writeDegrees(exif, "Exif.GPSInfo.GPSLongitude", place.longitude, place.longitude < 0 ? "W" : "E");
+}
+
 void writeGPSTags(Exiv2::ExifData &exif, const SavedMetadata &saved)
 {
     const long countBefore = exif.count();
@@ -108,33 +130,16 @@ void writeGPSTags(Exiv2::ExifData &exif, const SavedMetadata &saved)
         if (tag->number >= 1 && tag->number <= lastCopiedGPSTag)
             copyTag(exif, "GPSInfo", *tag);
     }
-    if (const auto &place = saved.edits.location) {
-        writeDegrees(exif, "Exif.GPSInfo.GPSLatitude", place->latitude, place->latitude < 0 ? "S" : "N");
-        writeDegrees(exif, "Exif.GPSInfo.GPSLongitude", place->longitude, place->longitude < 0 ? "W" : "E");
-    }
+    if (saved.edits.location)
+        writePlace(exif, *saved.edits.location);
     if (exif.count() > countBefore)
         exif["Exif.GPSInfo.GPSVersionID"] = "2 3 0 0";
 }
 
-// As it stands: exiv2 would read a meaning into some beginnings.
-void addXMP(Exiv2::XmpData &xmp, const char *name, const QStringList &texts)
+void writeProgramAndDate(Exiv2::ExifData &exif)
 {
-    const Exiv2::XmpKey key(name);
-    const Exiv2::TypeId type = Exiv2::XmpProperties::propertyType(key);
-    if (type == Exiv2::xmpBag || type == Exiv2::xmpSeq) {
-        Exiv2::XmpArrayValue value(type);
-        for (const QString &text : texts)
-            value.read(text.toStdString());
-        xmp.add(key, &value);
-    } else if (type == Exiv2::langAlt) {
-        Exiv2::LangAltValue value;
-        value.value_["x-default"] = texts.join(", ").toStdString();
-        xmp.add(key, &value);
-    } else {
-        Exiv2::XmpTextValue value;
-        value.value_ = texts.join(", ").toStdString();
-        xmp.add(key, &value);
-    }
+    exif["Exif.Image.Software"] = "Vosk v" VOSK_VERSION;
+    exif["Exif.Image.DateTime"] = QDateTime::currentDateTime().toString("yyyy:MM:dd HH:mm:ss").toStdString();
 }
 
 QStringList itemsIn(const Metadata &source, const QString &key)
@@ -147,11 +152,29 @@ QStringList itemsIn(const Metadata &source, const QString &key)
     return items;
 }
 
+QSet<QString> keysOf(const QStringList &keywords)
+{
+    QSet<QString> keys;
+    for (const QString &word : keywords)
+        keys.insert(keywordKey(word));
+    return keys;
+}
+
 } // namespace
 
 QByteArray SavedMetadata::exif() const
 {
     KXImageIO::startExiv2();
+    try {
+        if (own && !own->exif.empty())
+            return revisedExif();
+    } catch (const std::runtime_error &) { // it is too damaged to be kept
+    }
+    return newExif();
+}
+
+QByteArray SavedMetadata::newExif() const
+{
     Exiv2::ExifData exif;
     writeTags(exif, "Image", source, "Exif.Image.", copiedImageTags);
     exif["Exif.Image.Orientation"] = uint16_t(orientation);
@@ -160,19 +183,19 @@ QByteArray SavedMetadata::exif() const
     exif["Exif.Image.ResolutionUnit"] = uint16_t(2); // inches
     if (isJPEG)
         exif["Exif.Image.YCbCrPositioning"] = uint16_t(1); // centred
-    exif["Exif.Image.Software"] = "Vosk v" VOSK_VERSION;
-    exif["Exif.Image.DateTime"] = QDateTime::currentDateTime().toString("yyyy:MM:dd HH:mm:ss").toStdString();
+    writeProgramAndDate(exif);
     if (isIncluded) {
         for (const auto &[name, field] : describingTags) {
             const std::string key = std::string("Exif.Image.") + name;
             const auto own = source.getTag(ExifKey(key));
             if (!own)
                 continue;
-            const QStringList present =
-                textsOf(*std::ranges::find(iptcConversionTags(), field, &ConversionTag::name));
+            const QStringList present = textsOf(field);
             exif[key] = present.isEmpty() ? own->text() : present.join("; ").toStdString();
         }
         writeExifTags(exif, *this);
+        if (!comment().isEmpty())
+            exif["Exif.Photo.UserComment"] = commentValue(comment());
         writeGPSTags(exif, *this);
     }
     Exiv2::Blob block;
@@ -180,12 +203,81 @@ QByteArray SavedMetadata::exif() const
     return {reinterpret_cast<const char *>(block.data()), qsizetype(block.size())};
 }
 
+QByteArray SavedMetadata::revisedExif() const
+{
+    KXImageIO::ExifBlock block(own->exif);
+    block.removePreviews();
+    Exiv2::ExifData exif;
+    writeProgramAndDate(exif);
+    constexpr uint16_t zoneAndFractionOfOldDate[] = {36880, 37520};
+    for (const uint16_t tag : zoneAndFractionOfOldDate)
+        block.remove(Exiv2::ExifKey(tag, "Photo"));
+    exif["Exif.Image.Orientation"] = uint16_t(orientation);
+    // What the file didn't tell isn't missed.
+    const auto retell = [&](const std::string &name, const auto &value) {
+        if (block.has(Exiv2::ExifKey(name)))
+            exif[name] = value;
+    };
+    for (const char *name : {"Exif.Image.ImageWidth", "Exif.Photo.PixelXDimension"})
+        retell(name, uint32_t(size.width()));
+    for (const char *name : {"Exif.Image.ImageLength", "Exif.Photo.PixelYDimension"})
+        retell(name, uint32_t(size.height()));
+    if (resolution.width() != resolution.height()) {
+        retell("Exif.Image.XResolution", Exiv2::URational(uint32_t(resolution.width()), 1));
+        retell("Exif.Image.YResolution", Exiv2::URational(uint32_t(resolution.height()), 1));
+        retell("Exif.Image.ResolutionUnit", uint16_t(2));
+    }
+    for (const char *name : {"SubjectArea", "SubjectLocation"}) {
+        const Exiv2::ExifKey key(std::string("Exif.Photo.") + name);
+        const auto tag = source.getTag(ExifKey(std::string("Exif.Exif.") + name));
+        if (!tag || tag->count < 2 || !block.has(key))
+            continue;
+        std::vector<int> area;
+        for (uint32_t i = 0; i < tag->count; ++i)
+            area.push_back(int(tag->integer(i)));
+        Exiv2::UShortValue value;
+        for (const int number : turnedArea(area, geometry))
+            value.value_.push_back(uint16_t(number));
+        block.remove(key);
+        if (value.count() > 0)
+            exif.add(key, &value);
+    }
+    if (edits.location) {
+        writePlace(exif, *edits.location);
+        if (!block.has(Exiv2::ExifKey("Exif.GPSInfo.GPSVersionID")))
+            exif["Exif.GPSInfo.GPSVersionID"] = "2 3 0 0";
+    }
+    if (changes("UserComment"))
+        exif["Exif.Photo.UserComment"] = commentValue(comment());
+    for (const auto &[name, field] : describingTags) {
+        if (changes(field))
+            retell(std::string("Exif.Image.") + name, textsOf(field).join("; ").toStdString());
+    }
+    for (const auto &[field, twin] : exifTwins) {
+        if (changes(field))
+            block.remove(Exiv2::ExifKey(twin));
+    }
+    block.set(exif);
+    return {reinterpret_cast<const char *>(block.bytes().data()), qsizetype(block.bytes().size())};
+}
+
+QStringList SavedMetadata::ownTextsOf(const ConversionTag &field) const
+{
+    QStringList items = itemsIn(source, field.metadataKey());
+    if (field.name == starRating) {
+        const auto rating = source.getTag(Metadata::ImageIO, Metadata::Rating);
+        items = {rating && rating->integer() > 0 ? QString::number(rating->integer()) : QString()};
+    }
+    items.removeAll(QString());
+    return items;
+}
+
 QStringList SavedMetadata::textsOf(const ConversionTag &field) const
 {
     const QString key = field.metadataKey();
-    QStringList items = itemsIn(source, key);
-    if (key == "Exif.IPTC.StarRating" && edits.rating)
-        items = {QString::number(edits.rating)};
+    QStringList items = ownTextsOf(field);
+    if (field.name == starRating)
+        items = edits.rating ? QStringList{QString::number(edits.rating)} : QStringList();
     const QString own = items.join(',');
     const QString text = preset.merged(field, edits.iptc.value(key, own).toString());
     if (items.size() > 1 && text.startsWith(own + ", "))
@@ -196,13 +288,42 @@ QStringList SavedMetadata::textsOf(const ConversionTag &field) const
     return items;
 }
 
+QStringList SavedMetadata::textsOf(std::string_view field) const
+{
+    return textsOf(*std::ranges::find(iptcConversionTags(), field, &ConversionTag::name));
+}
+
+QString SavedMetadata::ownComment() const
+{
+    const auto own = source.getTag(ExifKey("Exif.Exif.UserComment"));
+    return own ? QString::fromStdString(own->valueText()) : QString();
+}
+
+QString SavedMetadata::comment() const
+{
+    return edits.iptc.value("UserComment", ownComment()).toString();
+}
+
+bool SavedMetadata::changes(std::string_view field) const
+{
+    if (field == "UserComment")
+        return comment() != ownComment();
+    if (field == "Keywords")
+        return keysOf(ownKeywords()) != keysOf(preset.mergedKeywords(edits.keywords));
+    const ConversionTag &tag = *std::ranges::find(iptcConversionTags(), field, &ConversionTag::name);
+    return textsOf(tag) != ownTextsOf(tag);
+}
+
+QStringList SavedMetadata::ownKeywords() const
+{
+    return IVTokenizeString(itemsIn(source, "Exif.IPTC.Keywords").join(','));
+}
+
 // The program takes "Doe, John" for two keywords. While the picture has both, they are saved as it had them.
 QStringList SavedMetadata::keywords() const
 {
     const QStringList present = preset.mergedKeywords(edits.keywords);
-    QSet<QString> keys;
-    for (const QString &word : present)
-        keys.insert(keywordKey(word));
+    const QSet<QString> keys = keysOf(present);
     const auto isPresent = [&](const QString &word) { return keys.contains(keywordKey(word)); };
     std::map<QString, QStringList> ownByWord;
     for (const QString &own : itemsIn(source, "Exif.IPTC.Keywords")) {
@@ -224,24 +345,33 @@ QByteArray SavedMetadata::iptc() const
 {
     if (!isIncluded)
         return {};
-    Exiv2::IptcData iptc;
-    const auto add = [&](const QString &key, const QString &text) {
+    Exiv2::IptcData iptc = own ? own->iptcData() : Exiv2::IptcData();
+    bool isRevised = false;
+    const auto set = [&](const QString &key, const QStringList &texts) {
         const uint16_t number = ExifKey(key.toStdString()).number();
-        const Exiv2::StringValue value(text.toStdString());
-        if (!text.isEmpty() && number >> 8 == Exiv2::IptcDataSets::application2)
-            iptc.add(Exiv2::Iptcdatum(Exiv2::IptcKey(number & 0xFF, number >> 8), &value));
+        if (number >> 8 != Exiv2::IptcDataSets::application2)
+            return;
+        const Exiv2::IptcKey place(number & 0xFF, number >> 8);
+        for (auto old = iptc.findKey(place); old != iptc.end(); old = iptc.findKey(place))
+            iptc.erase(old);
+        for (const QString &text : texts) {
+            const Exiv2::StringValue value(text.toStdString());
+            iptc.add(Exiv2::Iptcdatum(place, &value));
+        }
+        isRevised = true;
     };
+    for (const ConversionTag &field : iptcConversionTags()) {
+        if (!own || changes(field.name))
+            set(field.metadataKey(), textsOf(field));
+    }
+    if (!own || changes("Keywords"))
+        set("Exif.IPTC.Keywords", keywords());
+    if (!isRevised)
+        return {reinterpret_cast<const char *>(own->iptc.data()), qsizetype(own->iptc.size())};
+    if (iptc.empty())
+        return {};
     iptc["Iptc.Envelope.CharacterSet"] = "\x1B%G"; // UTF-8
     iptc["Iptc.Application2.RecordVersion"] = uint16_t(4);
-    const long countBefore = iptc.count();
-    for (const ConversionTag &field : iptcConversionTags()) {
-        for (const QString &text : textsOf(field))
-            add(field.metadataKey(), text);
-    }
-    for (const QString &keyword : keywords())
-        add("Exif.IPTC.Keywords", keyword);
-    if (iptc.count() == countBefore)
-        return {};
     const Exiv2::DataBuf block = Exiv2::IptcParser::encode(iptc);
     return {reinterpret_cast<const char *>(block.pData_), block.size_};
 }
@@ -252,14 +382,51 @@ QByteArray SavedMetadata::xmp() const
         return {};
     KXImageIO::startExiv2();
     Exiv2::XmpData xmp;
-    for (const ConversionTag &field : iptcConversionTags()) {
-        if (const QStringList texts = field.xmpKey ? textsOf(field) : QStringList(); !texts.isEmpty())
-            addXMP(xmp, field.xmpKey, texts);
+    try {
+        if (own)
+            xmp = own->xmpData();
+    } catch (const std::runtime_error &) { // what can't be read stays as it is
+        return {reinterpret_cast<const char *>(own->xmp.data()), qsizetype(own->xmp.size())};
     }
-    if (const QStringList texts = keywords(); !texts.isEmpty())
-        addXMP(xmp, "Xmp.dc.subject", texts);
+    for (const ConversionTag &field : iptcConversionTags()) {
+        if (field.xmpKey && (!own || changes(field.name)))
+            setXMP(xmp, field.xmpKey, textsOf(field));
+    }
+    if (!own || changes("Keywords"))
+        setXMP(xmp, "Xmp.dc.subject", keywords());
+    if (own)
+        reviseXMP(xmp);
+    if (own && xmp.empty())
+        return {};
     std::string packet;
     if (Exiv2::XmpParser::encode(packet, xmp, Exiv2::XmpParser::useCompactFormat, 1))
         throw std::runtime_error("The metadata can't be written");
     return QByteArray::fromStdString(packet);
+}
+
+void SavedMetadata::reviseXMP(Exiv2::XmpData &xmp) const
+{
+    const QDateTime now = QDateTime::currentDateTime();
+    const QString date = now.toOffsetFromUtc(now.offsetFromUtc()).toString(Qt::ISODate);
+    const QString width = QString::number(size.width());
+    const QString height = QString::number(size.height());
+    for (const auto &[key, text] : {std::pair("Xmp.tiff.Orientation", QString::number(orientation)),
+             {"Xmp.tiff.ImageWidth", width}, {"Xmp.tiff.ImageLength", height},
+             {"Xmp.exif.PixelXDimension", width}, {"Xmp.exif.PixelYDimension", height},
+             {"Xmp.tiff.DateTime", date}, {"Xmp.xmp.ModifyDate", date}, {"Xmp.xmp.MetadataDate", date}}) {
+        if (const auto field = xmp.findKey(Exiv2::XmpKey(key)); field != xmp.end())
+            field->setValue(text.toStdString());
+    }
+    for (const auto &[field, twin] : xmpTwins) {
+        if (changes(field))
+            removeXMP(xmp, twin);
+    }
+    removeFromKeywordTrees(xmp, keysOf(ownKeywords()) - keysOf(preset.mergedKeywords(edits.keywords)));
+    if (edits.location) {
+        removeXMP(xmp, "Xmp.exif.GPSLatitude");
+        removeXMP(xmp, "Xmp.exif.GPSLongitude");
+    }
+    for (const char *field : xmpOfOldFile)
+        removeXMP(xmp, field);
+    turnRegions(xmp, geometry);
 }

@@ -3,21 +3,31 @@
 #include "Edits.h"
 #include "IPTCPreset.h"
 #include "Metadata.h"
+#include "MetadataBlocks.h"
+#include "PictureGeometry.h"
+
+#include <memory>
+#include <string_view>
+
+#include <exiv2/xmp_exiv2.hpp>
 
 #include <QByteArray>
 #include <QSize>
 #include <QStringList>
 
-// What a saved file says of itself, as the blocks that encoders take. Only listed fields are carried over:
-// maker notes, serial numbers and previews of the uncropped picture stay behind.
+// What a saved file says of itself, as the blocks that encoders take. A new file gets only listed fields:
+// maker notes, serial numbers and previews of the uncropped picture stay behind. A picture that is saved over
+// itself keeps all that it had, but for what has changed.
 struct SavedMetadata {
     enum class ColorSpace { SRGB = 1, AdobeRGB = 2, Other = 0xFFFF }; // as Exif numbers them
 
     const KXImageIO::Metadata &source;
     const Edits &edits;
     const IPTCPreset &preset;
+    std::shared_ptr<const KXImageIO::MetadataBlocks> own = {}; // of a picture that is saved over itself
     bool isIncluded = true; // else only camera, orientation, program and date
     QSize size = {}; // of the saved pixels
+    PictureGeometry geometry = {}; // that made them
     int orientation = 1;
     ColorSpace colorSpace = ColorSpace::Other;
     QSize resolution = {}; // dots an inch
@@ -28,6 +38,18 @@ struct SavedMetadata {
     QByteArray xmp() const; // what IPTC has no field for, and what it has for the formats that know only XMP
 
 private:
-    QStringList textsOf(const ConversionTag &field) const; // one for each time that it stands there
+    QByteArray newExif() const;
+    QByteArray revisedExif() const;
+    void reviseXMP(Exiv2::XmpData &xmp) const;
+
+    // One for each time that the field stands there.
+    QStringList textsOf(const ConversionTag &field) const;
+    QStringList ownTextsOf(const ConversionTag &field) const;
+    QStringList textsOf(std::string_view field) const;
     QStringList keywords() const;
+    QStringList ownKeywords() const;
+    QString comment() const;
+    QString ownComment() const;
+    // Whether a field of IPTC, the keywords or the comment say something else than in the picture.
+    bool changes(std::string_view field) const;
 };

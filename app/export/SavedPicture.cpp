@@ -5,6 +5,7 @@
 #include "Frame.h"
 #include "Image.h"
 #include "ImageProperties.h"
+#include "MetadataBlocks.h"
 #include "PixelSpan.h"
 #include "SavedMetadata.h"
 #include "claims.h"
@@ -94,6 +95,16 @@ bool takesAllFrames(const Picture &picture, const Destination &destination)
         && (destination.frames == Pages || (destination.frames == Animation && picture.animates()));
 }
 
+std::shared_ptr<const KXImageIO::MetadataBlocks> ownMetadata(
+    const Picture &picture, const SaveSettings &settings)
+{
+    if (!picture.kxImage() || !settings.includeMetadata)
+        return {};
+    const KXImageIO::BlockRecorder recorder;
+    std::make_shared<KXImageIO::Image>(picture.kxImage()->path())->loadHeader();
+    return std::make_shared<KXImageIO::MetadataBlocks>(recorder.blocks());
+}
+
 void layOnBackground(QImage &band, const QColor &color)
 {
     const int background[] = {color.red(), color.green(), color.blue()};
@@ -106,12 +117,14 @@ void layOnBackground(QImage &band, const QColor &color)
 
 } // namespace
 
-SavedPicture::SavedPicture(IVImage &image, const SaveSettings &settings, std::stop_token stop)
+SavedPicture::SavedPicture(
+    IVImage &image, const SaveSettings &settings, std::stop_token stop, bool isOverItself)
     : m_settings(settings)
     , m_destination(Destination::ofType(settings.type))
     , m_stop(std::move(stop))
     , m_picture(loadToSave(image, settings, m_stop))
     , m_edits(image.edits())
+    , m_ownMetadata(isOverItself ? ownMetadata(*m_picture, settings) : nullptr)
     , m_takesAll(takesAllFrames(*m_picture, m_destination))
     , m_frames(recipes())
 {
@@ -206,8 +219,9 @@ void SavedPicture::addMetadata(OutputPicture &output) const
 {
     const auto image = m_picture->kxImage();
     const Metadata none;
-    SavedMetadata metadata{image ? image->metadata() : none, m_edits, m_settings.preset,
-        m_settings.includeMetadata, output.frames.front().size, m_orientations.front()};
+    SavedMetadata metadata{image ? image->metadata() : none, m_edits, m_settings.preset, m_ownMetadata,
+        m_settings.includeMetadata, output.frames.front().size, m_frames.front().geometry,
+        m_orientations.front()};
     if (*m_colorSpace == *IVColorSpace::sRGB())
         metadata.colorSpace = SavedMetadata::ColorSpace::SRGB;
     if (*m_colorSpace == *IVColorSpace::adobeRGB1998())

@@ -8,6 +8,10 @@
 #include <functional>
 #include <stop_token>
 
+namespace KXImageIO {
+struct MetadataBlocks;
+}
+
 // A picture as a new file is to hold it: drawn with its edits, in the size and colours of the file, with its
 // metadata. A document or a movie gives its poster. For workers, any number at once.
 //
@@ -16,8 +20,10 @@ class SavedPicture {
 public:
     using Progress = std::function<void(double)>; // from 0 to 1
 
-    // Loads the picture, and takes its edits as they are then.
-    SavedPicture(IVImage &image, const SaveSettings &settings, std::stop_token stop = {});
+    // Loads the picture, and takes its edits as they are then. Saved over itself, it keeps what other
+    // programs have stored in it.
+    SavedPicture(
+        IVImage &image, const SaveSettings &settings, std::stop_token stop = {}, bool isOverItself = false);
 
     QByteArray data() const;
     // Into an open file that is empty. For one that appears whole, see saveImage().
@@ -46,6 +52,7 @@ private:
     const std::stop_token m_stop;
     const std::shared_ptr<const Picture> m_picture;
     const Edits m_edits;
+    const std::shared_ptr<const KXImageIO::MetadataBlocks> m_ownMetadata;
     const bool m_takesAll; // frames, not only one
     std::vector<RenderImage> m_frames; // as they are stored in the file
     std::vector<int> m_orientations;

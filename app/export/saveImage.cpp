@@ -218,9 +218,10 @@ bool isOwnFile(const fs::path &picture, const fs::path &file)
 
 void saveImage(IVImage &image, const fs::path &file, const SaveSettings &settings, const SaveOptions &options)
 {
-    const SavedPicture picture(image, settings, options.stop);
+    const bool isOverItself = options.replaces && isOwnFile(image.path(), file);
+    const SavedPicture picture(image, settings, options.stop, isOverItself);
     const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
-    if (options.replaces && isOwnFile(image.path(), file)) {
+    if (isOverItself) {
         const auto old = options.newer ? options.newer : picture.fileVersion();
         checkReplaceable(image, picture, file, old);
         const Edits sidecar = overrulingSidecar(image.path(), settings, picture.orientations());

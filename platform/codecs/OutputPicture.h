@@ -25,7 +25,7 @@ struct OutputPicture {
 
     // Formats leave out what they have no place for. Any may be empty.
     QByteArray profile = {};
-    QByteArray exif = {}; // from its TIFF header on, lowest byte first
+    QByteArray exif = {}; // from its TIFF header on
     QByteArray iptc = {};
     QByteArray xmp = {};
 

@@ -3,12 +3,18 @@
 #include "Handle.h"
 #include "text.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <map>
 #include <stdexcept>
+#include <string>
 #include <string_view>
 #include <vector>
 
+#include <QCryptographicHash>
+
+#include <exiv2/xmp_exiv2.hpp>
 #include <jpeglib.h>
 
 namespace {
@@ -51,25 +57,82 @@ struct JPEGDestination : jpeg_destination_mgr {
     throw std::runtime_error(message);
 }
 
+constexpr qsizetype largestMarker = 65533;
+
+void writeMarker(jpeg_compress_struct &jpeg, int marker, std::string_view name, const QByteArray &block)
+{
+    if (block.isEmpty())
+        return;
+    const QByteArray data = QByteArray(name.data(), qsizetype(name.size())) + block;
+    if (data.size() > largestMarker)
+        throw std::runtime_error(text("The metadata is too long for this format").toStdString());
+    jpeg_write_marker(&jpeg, marker, reinterpret_cast<const JOCTET *>(data.data()), unsigned(data.size()));
+}
+
+QByteArray packetOf(const Exiv2::XmpData &xmp)
+{
+    std::string packet;
+    if (Exiv2::XmpParser::encode(packet, xmp, Exiv2::XmpParser::useCompactFormat, 1))
+        throw std::runtime_error("The metadata can't be written");
+    return QByteArray::fromStdString(packet);
+}
+
+// Moves the field that takes the most room, with all its parts.
+void moveLargest(Exiv2::XmpData &from, Exiv2::XmpData &to)
+{
+    const auto fieldOf = [](const Exiv2::Xmpdatum &datum) {
+        const std::string key = datum.key();
+        return key.substr(0, key.find_first_of("/["));
+    };
+    std::map<std::string, size_t> sizes;
+    for (const Exiv2::Xmpdatum &datum : from)
+        sizes[fieldOf(datum)] += datum.toString().size() + datum.key().size();
+    const auto size = [](const auto &field) { return field.second; };
+    const std::string largest = std::ranges::max_element(sizes, {}, size)->first;
+    for (auto datum = from.begin(); datum != from.end();) {
+        const bool moves = fieldOf(*datum) == largest;
+        if (moves)
+            to.add(*datum);
+        datum = moves ? from.erase(datum) : std::next(datum);
+    }
+}
+
+// What is too long for one marker goes on in others, as an extension that the first names by its sum.
+void writeXMP(jpeg_compress_struct &jpeg, QByteArray packet)
+{
+    using namespace std::string_view_literals;
+    constexpr int xmpMarker = JPEG_APP0 + 1;
+    constexpr qsizetype partSize = 65000;
+    QByteArray extension, sum;
+    if (packet.size() > partSize) {
+        Exiv2::XmpData xmp, moved;
+        Exiv2::XmpParser::decode(xmp, packet.toStdString());
+        while (packet.size() > partSize) {
+            moveLargest(xmp, moved);
+            extension = packetOf(moved);
+            sum = QCryptographicHash::hash(extension, QCryptographicHash::Md5).toHex().toUpper();
+            xmp["Xmp.xmpNote.HasExtendedXMP"] = sum.toStdString();
+            packet = packetOf(xmp);
+        }
+    }
+    writeMarker(jpeg, xmpMarker, "http://ns.adobe.com/xap/1.0/\0"sv, packet);
+    for (qsizetype i = 0; i < extension.size(); i += partSize) {
+        writeMarker(jpeg, xmpMarker, "http://ns.adobe.com/xmp/extension/\0"sv,
+            sum + bigEndian(4, {extension.size(), i}) + extension.mid(i, partSize));
+    }
+}
+
 void writeMarkers(jpeg_compress_struct &jpeg, const OutputPicture &picture)
 {
     using namespace std::string_view_literals;
-    const auto write = [&](int marker, std::string_view name, const QByteArray &block) {
-        if (block.isEmpty())
-            return;
-        const QByteArray data = QByteArray(name.data(), qsizetype(name.size())) + block;
-        if (data.size() > 65533)
-            throw std::runtime_error(text("The metadata is too long for this format").toStdString());
-        jpeg_write_marker(
-            &jpeg, marker, reinterpret_cast<const JOCTET *>(data.data()), unsigned(data.size()));
-    };
-    write(JPEG_APP0 + 1, "Exif\0\0"sv, picture.exif);
-    write(JPEG_APP0 + 1, "http://ns.adobe.com/xap/1.0/\0"sv, picture.xmp);
+    writeMarker(jpeg, JPEG_APP0 + 1, "Exif\0\0"sv, picture.exif);
+    writeXMP(jpeg, picture.xmp);
     if (!picture.profile.isEmpty()) {
         jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET *>(picture.profile.data()),
             unsigned(picture.profile.size()));
     }
-    write(JPEG_APP0 + 13, "Photoshop 3.0\0"sv, photoshopResource(PhotoshopResource::IPTC, picture.iptc));
+    const QByteArray iptc = photoshopResource(PhotoshopResource::IPTC, picture.iptc);
+    writeMarker(jpeg, JPEG_APP0 + 13, "Photoshop 3.0\0"sv, iptc);
 }
 
 } // namespace

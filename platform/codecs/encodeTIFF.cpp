@@ -1,11 +1,11 @@
 #include "encoders.h"
 
+#include "Exiv2Tags.h"
 #include "TIFFHandle.h"
 
 #include <algorithm>
 #include <cstdarg>
-
-#include <exiv2/exif.hpp>
+#include <vector>
 
 #include <QIODevice>
 
@@ -23,14 +23,17 @@ toff_t seekOutput(thandle_t handle, toff_t offset, int origin)
     return device.seek(start + qint64(offset)) ? toff_t(device.pos()) : toff_t(-1);
 }
 
-KXImageIO::TIFFHandle createTIFF(CallbackOutput &output)
+// What other programs store beside the usual texts: stars, and the texts and keywords of one system.
+constexpr uint16_t otherDescriptions[] = {18246, 18249, 40091, 40092, 40093, 40094, 40095};
+
+KXImageIO::TIFFHandle createTIFF(CallbackOutput &output, bool isBigEndian)
 {
     const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(
         TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
     const auto staySilent = [](TIFF *, void *, const char *, const char *, va_list) { return 1; };
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), staySilent, nullptr);
     return KXImageIO::TIFFHandle(TIFFClientOpenExt(
-        "", "wlm", &output,
+        "", isBigEndian ? "wbm" : "wlm", &output,
         [](thandle_t handle, void *data, tmsize_t size) -> tmsize_t {
             return outputOf(handle).device.read(static_cast<char *>(data), size);
         },
@@ -44,9 +47,9 @@ KXImageIO::TIFFHandle createTIFF(CallbackOutput &output)
 
 class TIFFWriter {
 public:
-    explicit TIFFWriter(QIODevice &device)
+    TIFFWriter(QIODevice &device, bool isBigEndian)
         : m_output(device)
-        , m_tiff(createTIFF(m_output))
+        , m_tiff(createTIFF(m_output, isBigEndian))
     {
         m_output.check(m_tiff != nullptr);
     }
@@ -66,7 +69,10 @@ public:
                     continue;
                 if (datum.tag() == TIFFTAG_EXIFIFD || datum.tag() == TIFFTAG_GPSIFD)
                     set(datum.tag(), uint64_t(datum.toLong()));
-                else if (datum.typeId() == Exiv2::asciiString)
+                else if (std::ranges::binary_search(otherDescriptions, datum.tag()))
+                    setUnknown(datum);
+                else if (datum.typeId() == Exiv2::asciiString
+                    && TIFFFindField(m_tiff.get(), datum.tag(), TIFF_ASCII))
                     set(datum.tag(), datum.toString().c_str());
             }
         }
@@ -111,6 +117,18 @@ private:
         m_output.check(TIFFSetField(m_tiff.get(), tag, values...));
     }
 
+    // The library has to learn the tag first.
+    void setUnknown(const Exiv2::Exifdatum &datum)
+    {
+        static char name[] = "Description";
+        const TIFFFieldInfo info{datum.tag(), TIFF_VARIABLE2, TIFF_VARIABLE2, TIFFDataType(datum.typeId()),
+            FIELD_CUSTOM, true, true, name};
+        m_output.check(TIFFMergeFieldInfo(m_tiff.get(), &info, 1) == 0);
+        std::vector<Exiv2::byte> value(size_t(datum.size()));
+        datum.copy(value.data(), KXImageIO::machineOrder);
+        set(datum.tag(), uint32_t(datum.count()), value.data());
+    }
+
     void setBlock(uint32_t tag, const QByteArray &block)
     {
         if (!block.isEmpty())
@@ -125,7 +143,7 @@ private:
 
 void encodeTIFF(const OutputPicture &picture, const EncoderOptions &options, QIODevice &device)
 {
-    TIFFWriter writer(device);
+    TIFFWriter writer(device, picture.exif.startsWith('M'));
     writer.writeMetadata(picture);
     for (const OutputPicture::Frame &frame : picture.frames)
         writer.writePage(picture, frame, options);

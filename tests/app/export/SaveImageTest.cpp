@@ -256,7 +256,8 @@ TEST_F(SaveImageTest, ScalesAllPagesAlikeAndFlattensWhatHasNoAlpha)
         "40x20 srgba(255,0,0,0.501961) 10x30 srgba(0,0,255,1) ");
     // Only the first frame of an animation would be seen elsewhere, and never as a page.
     saveImage(*pages, folder / "c.png", {.type = "public.png", .frame = 1});
-    EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' c.png && ! grep acTL c.png"), "20x60 srgb(0,0,255)");
+    EXPECT_EQ(
+        run("identify -format '%wx%h %[pixel:p{1,1}]' c.png && ! grep acTL c.png"), "20x60 srgb(0,0,255)");
     saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green});
     EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.png"), "80x40 srgb(128,127,0)");
     saveImage(*pages, folder / "b.jpg", {.box = {30, 30}, .frame = 1});
@@ -310,6 +311,59 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
         EXPECT_FALSE(stored.frame(0).crop || stored.filters) << file;
         EXPECT_EQ(stored.rating, 4) << file;
         EXPECT_THAT(stored.keywords, ElementsAre("sea")) << file;
+    }
+}
+
+TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
+{
+    run("convert -size 120x80 gradient:red-blue a.jpg && convert a.jpg a.tif && convert a.jpg a.png"
+        " && exiftool -q -overwrite_original -codedcharacterset=utf8 -Orientation#=6 -SerialNumber=77 "
+        "-Artist=Ann"
+        " -SubjectArea='30 20 10 4' -XMP:Title=House -XMP-dc:Title-de=Haus -IPTC:ObjectName=House "
+        "-XPTitle=House"
+        " -XMP:Label=Red -XMP-xmpRights:Marked=True -XMP-iptcCore:AltTextAccessibility=Bricks"
+        " -XMP:Subject=Rome -XMP:Subject=sea -IPTC:Keywords=Rome -IPTC:Keywords=sea '-XPKeywords=Rome;sea'"
+        " '-XMP-lr:HierarchicalSubject=Places|Rome' '-XMP-lr:HierarchicalSubject=Places|sea'"
+        " -GPSLatitude=33.5 -GPSLatitudeRef=S"
+        " '-RegionInfo={AppliedToDimensions={W=120,H=80,Unit=pixel},RegionList=[{Area={X=0.2,Y=0.3,W=0.1,H=0."
+        "4,"
+        "Unit=normalized},Name=Ann,Type=Face}]}' a.jpg a.tif a.png");
+    for (const auto &[type, name] :
+        {std::pair("public.jpeg", "a.jpg"), {"public.tiff", "a.tif"}, {"public.png", "a.png"}}) {
+        const fs::path file = folder / name;
+        const auto list = [&](const std::string &tags) {
+            return run("exiftool -a -G1 -s -n " + tags + " " + std::string(name) + " | tr -s ' ' | sort");
+        };
+        // What a turn changes, and how each format stores its pixels.
+        const std::string all =
+            "-SerialNumber -EXIF:Artist -XP* -EXIF:GPS* -IPTC:all -XMP:all --XMPToolkit --Region*";
+        const std::string before = list(all);
+        const auto image = IVImage::imageWithPath(file);
+        image->load();
+        saveImage(*image, file, {.type = type}, {.replaces = true});
+        EXPECT_EQ(list(all), before) << name;
+        EXPECT_EQ(run("exiftool -s3 -n -Orientation -SubjectArea -RegionAppliedToDimensionsW -RegionAreaX"
+                      " -RegionAreaY -RegionAreaW -RegionAreaH "
+                      + std::string(name)),
+            "1\n60 30 4 10\n80\n0.7\n0.2\n0.4\n0.1\n")
+            << name;
+
+        image->load();
+        image->editingObject().change([](Edits &edits) {
+            edits.keywords.removeAll("Rome");
+            edits.iptc["Exif.IPTC.ObjectName"] = "Ruin";
+            edits.frames[Edits::AllFrames].crop = QRect(10, 10, 40, 50);
+        });
+        edits.saveChanges();
+        saveImage(*image, file, {.type = type}, {.replaces = true});
+        EXPECT_EQ(list("-Title* -ObjectName -XP* -Subject -Keywords -HierarchicalSubject -Region* "
+                       "-SubjectArea -Label"),
+            "[IPTC] Keywords : sea\n[IPTC] ObjectName : Ruin\n[XMP-dc] Subject : sea\n[XMP-dc] Title : Ruin\n"
+            "[XMP-lr] HierarchicalSubject : Places|sea\n[XMP-xmp] Label : Red\n")
+            << name;
+
+        saveImage(*image, file, {.type = type, .includeMetadata = false}, {.replaces = true});
+        EXPECT_EQ(list("-SerialNumber -IPTC:all -XMP:all"), "") << name;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "JPEGImageSource.h"
 
+#include "MetadataBlocks.h"
 #include "claims.h"
 
 #include <algorithm>
@@ -213,6 +214,10 @@ LayerFormat JPEGImageSource::layerFormat() const
 void JPEGImageSource::readMarkers()
 {
     constexpr auto xmpNamespace = "http://ns.adobe.com/xap/1.0/\0"sv;
+    constexpr auto extensionNamespace = "http://ns.adobe.com/xmp/extension/\0"sv;
+    // Behind it follow a sum, the length of all parts, and where this one belongs.
+    constexpr size_t extensionHeader = extensionNamespace.size() + 32 + 4 + 4;
+    std::string extension;
     // Where Exif stands in two places, its own marker counts.
     for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
         if (marker->marker == iptcMarker)
@@ -224,11 +229,14 @@ void JPEGImageSource::readMarkers()
             metadata().readExifProfile(bytes(data));
         else if (marker->marker == exifMarker && data.starts_with(xmpNamespace))
             metadata().readXMPPacket(bytes(data.substr(xmpNamespace.size())));
+        else if (marker->marker == exifMarker && data.starts_with(extensionNamespace))
+            extension += data.substr(std::min(extensionHeader, data.size()));
         else if (marker->marker == exifMarker && data.starts_with('<')) // XMP without its name
             metadata().readXMPPacket(bytes(data));
         else if (marker->marker == JPEG_COM)
             metadata().addTag(Metadata::Image, Tag::buildTagComment(data));
     }
+    BlockRecorder::record(&MetadataBlocks::xmpExtension, bytes(extension));
 }
 
 // A profile may be spread over several markers: twelve bytes of name, the part's number from 1, the count of

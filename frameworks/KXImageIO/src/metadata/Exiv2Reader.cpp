@@ -2,6 +2,7 @@
 
 #include "Exiv2Tags.h"
 #include "MappedFile.h"
+#include "MetadataBlocks.h"
 #include "TIFFStructure.h"
 #include "XMPTags.h"
 
@@ -69,6 +70,7 @@ ReadTags readExifBlock(Metadata::Bytes data)
     startExiv2();
     Exiv2::ExifData exif;
     Exiv2::ExifParser::decode(exif, data.data(), static_cast<uint32_t>(data.size()));
+    BlockRecorder::record(&MetadataBlocks::exif, data);
     return tagsOf(exif);
 }
 
@@ -114,6 +116,8 @@ ReadTags readIPTCBlock(Metadata::Bytes data)
     if (!isRead && read.tags.empty())
         throw std::runtime_error("Not an IPTC block");
     std::ranges::move(tagsOf(iptc), std::back_inserter(read.tags));
+    if (isRead)
+        BlockRecorder::record(&MetadataBlocks::iptc, data);
     return read;
 }
 
@@ -135,7 +139,7 @@ static void checkFields(std::string_view xml)
     checkSize(items, mostItems);
 }
 
-ReadTags readXMP(Metadata::Bytes packet)
+static ReadTags readPacket(Metadata::Bytes packet)
 {
     checkSize(packet.size(), largestXMP);
     const std::string xml(packet.begin(), packet.end());
@@ -147,15 +151,35 @@ ReadTags readXMP(Metadata::Bytes packet)
     return {{}, tagsOf(xmp), {}};
 }
 
+ReadTags readXMP(Metadata::Bytes packet)
+{
+    BlockRecorder::record(&MetadataBlocks::xmp, packet); // others may understand more of it
+    return readPacket(packet);
+}
+
 ReadTags readXMPFile(const std::filesystem::path &path)
 {
     const MappedFile file(path); // where others may write, a pipe can take its place at any time
-    return readXMP(file.bytes());
+    return readPacket(file.bytes());
+}
+
+// Here they are spread over the file.
+static void recordBlocks(Exiv2::Image &image)
+{
+    Exiv2::Blob exif;
+    Exiv2::ExifParser::encode(exif, image.byteOrder(), image.exifData());
+    BlockRecorder::record(&MetadataBlocks::exif, exif);
+    const Exiv2::DataBuf iptc = Exiv2::IptcParser::encode(image.iptcData());
+    BlockRecorder::record(&MetadataBlocks::iptc, {iptc.pData_, size_t(iptc.size_)});
+    const std::string &xmp = image.xmpPacket();
+    BlockRecorder::record(&MetadataBlocks::xmp, {reinterpret_cast<const uint8_t *>(xmp.data()), xmp.size()});
 }
 
 static ReadTags tagsOf(Exiv2::Image &image)
 {
     image.readMetadata();
+    if (BlockRecorder::isRecording())
+        recordBlocks(image);
     ReadTags result = tagsOf(image.exifData());
     std::ranges::move(tagsOf(image.iptcData()), std::back_inserter(result.tags));
     result.xmpTags = tagsOf(image.xmpData());

@@ -1,5 +1,6 @@
 #include "support.h"
 
+#include "ExifBlock.h"
 #include "ExifKey.h"
 #include "Metadata.h"
 
@@ -120,6 +121,59 @@ TEST(Metadata, readsMakernotes)
     EXPECT_EQ(text(metadata, "Exif.CanonSi.WhiteBalance"), "Daylight");
     EXPECT_EQ(metadata.getTag(Metadata::Makernote, 19)->valueText(), "2.5");
     EXPECT_EQ(ExifKey(*metadata.getTag(Metadata::Makernote, 6)).text(), "Exif.Canon.ImageType");
+}
+
+TEST(ExifBlock, leavesMakernotesWhereTheyStand)
+{
+    constexpr size_t notesPosition = 118;
+    constexpr size_t nextDirectory = 34;
+    const std::string picture = "\xFF\xD8\xFF\xE0\0\4ab\xFF\xDA\0\2old pixels\xFF\xD9"s;
+    std::string old = canonBlock();
+    const std::string notes = old.substr(notesPosition);
+    old += picture; // a camera's own preview
+    const auto thumbnail = uint32_t(old.size());
+    old.replace(nextDirectory, 4, number(thumbnail));
+    old += directory(
+        {{513, 4, 1, number<uint32_t>(thumbnail + 30)}, {514, 4, 1, number<uint32_t>(picture.size())}},
+        thumbnail);
+    old += picture;
+
+    ExifBlock block({old.begin(), old.end()});
+    Exiv2::ExifData tags;
+    tags["Exif.Image.Make"] = "Canon, Incorporated";
+    tags["Exif.Image.Orientation"] = uint16_t(6);
+    tags["Exif.Photo.PixelXDimension"] = uint32_t(9);
+    tags["Exif.GPSInfo.GPSLatitudeRef"] = "S";
+    block.removePreviews();
+    for (int times = 0; times < 2; ++times) { // the second time all find room where they stand
+        const size_t size = block.bytes().size();
+        block.set(tags);
+        EXPECT_EQ(block.bytes().size() == size, times == 1);
+        Metadata metadata;
+        ASSERT_TRUE(metadata.readExifProfile(block.bytes()));
+        EXPECT_EQ(text(metadata, "Exif.Image.Make"), "Canon, Incorporated");
+        EXPECT_EQ(metadata.getTag(Metadata::Image, 274)->integer(), 6);
+        EXPECT_EQ(metadata.getTag(ExifKey("Exif.Exif.PixelXDimension"))->integer(), 9);
+        EXPECT_EQ(metadata.getTag(ExifKey("Exif.GPS.GPSLatitudeRef"))->text(), "S");
+        EXPECT_EQ(text(metadata, "Exif.CanonSi.WhiteBalance"), "Daylight");
+    }
+    block.remove(Exiv2::ExifKey("Exif.Image.Make"));
+    const std::string bytes(block.bytes().begin(), block.bytes().end());
+    EXPECT_EQ(bytes.substr(notesPosition, notes.size()), notes);
+    EXPECT_EQ(bytes.find("old pixels"), std::string::npos);
+    EXPECT_EQ(bytes.find("Incorporated"), std::string::npos);
+
+    for (size_t i = 0; i < old.size(); ++i) { // whatever it says, nothing outside is touched
+        std::vector<uint8_t> damaged(old.begin(), old.end());
+        damaged[i] ^= 0xFF;
+        try {
+            ExifBlock other(damaged);
+            other.removePreviews();
+            other.set(tags);
+            other.remove(Exiv2::ExifKey("Exif.Image.Make"));
+        } catch (const std::runtime_error &) {
+        }
+    }
 }
 
 TEST(Metadata, readsIPTC)

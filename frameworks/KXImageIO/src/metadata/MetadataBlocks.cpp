@@ -1,0 +1,60 @@
+#include "MetadataBlocks.h"
+
+#include "Exiv2Reader.h"
+#include "TagText.h"
+
+#include <stdexcept>
+#include <string>
+
+namespace KXImageIO {
+
+static thread_local MetadataBlocks *recorded = nullptr;
+
+Exiv2::IptcData MetadataBlocks::iptcData() const
+{
+    Exiv2::IptcData data;
+    if (!iptc.empty() && Exiv2::IptcParser::decode(data, iptc.data(), static_cast<uint32_t>(iptc.size())))
+        throw std::runtime_error("Not an IPTC block");
+    for (Exiv2::Iptcdatum &datum : data) {
+        if (datum.typeId() == Exiv2::string)
+            datum.setValue(toUTF8(datum.toString()));
+    }
+    return data;
+}
+
+Exiv2::XmpData MetadataBlocks::xmpData() const
+{
+    startExiv2();
+    Exiv2::XmpData data;
+    for (const auto *packet : {&xmp, &xmpExtension}) {
+        Exiv2::XmpData part;
+        if (!packet->empty() && Exiv2::XmpParser::decode(part, std::string(packet->begin(), packet->end())))
+            throw std::runtime_error("Not an XMP packet");
+        for (const Exiv2::Xmpdatum &datum : part)
+            data.add(datum);
+    }
+    return data;
+}
+
+BlockRecorder::BlockRecorder()
+{
+    recorded = &m_blocks;
+}
+
+BlockRecorder::~BlockRecorder()
+{
+    recorded = nullptr;
+}
+
+void BlockRecorder::record(std::vector<uint8_t> MetadataBlocks::*kind, std::span<const uint8_t> block)
+{
+    if (recorded && !block.empty())
+        (recorded->*kind).assign(block.begin(), block.end());
+}
+
+bool BlockRecorder::isRecording()
+{
+    return recorded;
+}
+
+} // namespace KXImageIO
