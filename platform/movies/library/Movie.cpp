@@ -25,8 +25,11 @@ using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds longestReading{60};
 constexpr int mostBlocks = 8192;
 
-// More than any camera films. Several movies are read at once, each frame in several copies.
+// More than any camera films.
 constexpr int64_t mostPixels = 1 << 26;
+// A decoder keeps up to 16 frames that others refer to, and more for each of its threads. Of films with
+// larger frames than these, it gets those alone that refer to none.
+constexpr int64_t mostPixelsInCopies = 1 << 23;
 
 const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true);
 
@@ -107,8 +110,13 @@ Codec Movie::openCodec() const
     Codec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
     if (!codec || avcodec_parameters_to_context(codec.get(), m_stream->codecpar) < 0)
         return nullptr;
-    codec->max_pixels = mostPixels;
-    codec->thread_count = 0; // as many as are worth it
+    const bool isLarge = int64_t(codec->width) * codec->height > mostPixelsInCopies;
+    codec->max_pixels = isLarge ? mostPixels : mostPixelsInCopies;
+    codec->thread_count = isLarge ? 1 : 0; // else as many as are worth it
+    if (isLarge) {
+        codec->skip_frame = AVDISCARD_NONKEY;
+        codec->flags |= AV_CODEC_FLAG_LOW_DELAY;
+    }
     return avcodec_open2(codec.get(), decoder, nullptr) < 0 ? nullptr : std::move(codec);
 }
 
@@ -200,8 +208,10 @@ class Library : public MovieLibrary {
         }
         if (!frame)
             return {};
-        const QImage image = FrameConverter().convert(*frame, {frame->width, frame->height});
-        return {image, movie.size(*frame), movie.orientation()};
+        QSize size(frame->width, frame->height);
+        while (int64_t(size.width()) * size.height() > 2 * mostPixelsInCopies)
+            size /= 2;
+        return {FrameConverter().convert(*frame, size), movie.size(*frame), movie.orientation()};
     }
 
     std::unique_ptr<MovieFrameConverter> makeConverter() const override
