@@ -237,7 +237,7 @@ std::shared_ptr<Picture> IVImage::loadOther(
     std::shared_ptr<Picture> picture;
     if (type == "com.adobe.pdf" || kind == Kind::PDF) {
         kind = Kind::PDF;
-        picture = PDFPicture::open(load.file);
+        picture = PDFPicture::open(load.file, load.box, load.stop);
     } else if (hasFilePreview(load.file)) {
         picture = filePreview(load.file);
     } else if (mayBeMovie()) {

@@ -1,22 +1,23 @@
 #pragma once
 
+#include "DocumentProcess.h"
 #include "Picture.h"
 
+#include <condition_variable>
 #include <filesystem>
 #include <mutex>
-#include <vector>
-
-#include <QFile>
-#include <QPdfDocument>
+#include <optional>
 
 // The pages of a PDF document. An image pixel is a point; pages are drawn at the size asked for.
 class PDFPicture : public Picture {
 public:
-    // None for a document that can't be read, or not without a password.
-    static std::shared_ptr<PDFPicture> open(const std::filesystem::path &path);
-    explicit PDFPicture(const std::filesystem::path &path);
+    // None for a document that can't be read, or not without a password. With a box (device pixels), the
+    // first page is drawn for it at once, and there is none when that fails.
+    static std::shared_ptr<PDFPicture> open(const std::filesystem::path &path,
+        std::optional<QSize> box = {}, const std::stop_token &stop = {});
+    PDFPicture(int file, const std::stop_token &stop);
 
-    int numberOfFrames() const override { return int(m_pageSizes.size()); }
+    int numberOfFrames() const override { return int(m_pages.size()); }
     QSize frameSize(int frame) const override;
     int frameOrientation(int) const override { return 1; }
     bool isComplete() const override { return true; }
@@ -25,10 +26,17 @@ public:
 
 private:
     class Page;
+    class Turn;
 
-    QFile m_file;
-    mutable QPdfDocument m_document; // it locks itself
-    std::vector<QSize> m_pageSizes; // asking the document would wait for every page that is being drawn
+    void drawSmall(QSize box, const std::stop_token &stop);
+
+    // Belongs to the thread whose turn it is.
+    mutable KXImageIO::DocumentProcess m_document;
+    mutable bool m_isDrawing = false;
+    mutable std::condition_variable_any m_changed;
+
+    const std::vector<KXImageIO::KXSize> m_pages;
+    std::shared_ptr<const PixelSource> m_small; // the first page for its box
     mutable std::mutex m_mutex;
     mutable std::weak_ptr<Page> m_lastPage;
 };

@@ -300,12 +300,12 @@ void join(std::vector<TagBlock> &blocks, std::vector<TagBlock> others)
 
 void shortenTexts(std::vector<TagBlock> &blocks)
 {
-    constexpr qsizetype longest = 8000;
+    constexpr qsizetype longest = 5000;
     for (TagBlock &block : blocks) {
         for (TagItem &item : block.items) {
             if (item.value.typeId() != QMetaType::QString || item.value.toString().size() <= longest)
                 continue;
-            item.value = shownText(item.value.toString(), longest);
+            item.value = shownText(item.value.toString());
             item.isEditable = false;
         }
     }

@@ -4,6 +4,7 @@
 #include "IVColorSpace.h"
 #include "PixelSpan.h"
 #include "PixelWriter.h"
+#include "PixelsToDraw.h"
 #include "Resampler.h"
 #include "sRGB.h"
 
@@ -191,6 +192,10 @@ QImage CpuRenderer::render(const RenderImage &image, const QRect &region, const 
     if (!image.source || image.source->size().isEmpty() || visible.isEmpty())
         return result;
 
+    if (const auto *undrawn = dynamic_cast<const PixelsToDraw *>(image.source.get()))
+        undrawn->prepare(stop);
+    if (stop.stop_requested())
+        return {};
     const PixelWriter writer(result, region, image.geometry);
     const Drawing drawing(image, output, writer);
     const QTransform turn =

@@ -69,9 +69,10 @@ void DescriptionPane::setImage(const ImagePtr &image)
 void DescriptionPane::show(const PictureDescription &description)
 {
     m_title->setText(description.title);
-    constexpr qsizetype longestCaption = 8000; // a longer one stays as it is
-    m_caption->setPlainText(shownText(description.caption, longestCaption));
+    constexpr qsizetype longestCaption = 5000; // a longer one stays as it is
     m_caption->setReadOnly(description.caption.size() > longestCaption);
+    m_caption->setPlainText(
+        m_caption->isReadOnly() ? shownText(description.caption) : description.caption);
     QList<KXToken> tokens;
     for (const QString &tag : description.tags)
         tokens.append({tag});

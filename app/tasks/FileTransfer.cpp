@@ -319,8 +319,8 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
 {
     const Path &from = plan.source.item;
     checkRemovable(from);
-    // Others may put links in the place of these folders. What was copied is removed all the same, or what was
-    // made when that fails, and nothing else.
+    // Others may put links in the place of these folders. What was copied is removed all the same, or what
+    // was made when that fails, and nothing else.
     const OpenFolder oldFolder(from.parent_path());
     const OpenFolder newFolder(plan.to.parent_path());
     Steps removal;

@@ -16,8 +16,8 @@ inline std::filesystem::path pathOfOpenFile(int file)
     return "/proc/self/fd/" + std::to_string(file);
 }
 
-// A folder that is kept open while something in it is looked at and then removed or replaced. Others may put a
-// link in the folder's place between the two, and its own path would lead elsewhere.
+// A folder that is kept open while something in it is looked at and then removed or replaced. Others may put
+// a link in the folder's place between the two, and its own path would lead elsewhere.
 class OpenFolder {
 public:
     // Where there is none, nothing is found in it.

@@ -4,6 +4,8 @@
 // Usage: vosk-jxl MEGABYTES SECONDS FILE-BYTES START-OF-PIXELS THREADS PLANES TYPE COARSE, with the seconds
 // for each frame and a JxlDataType. COARSE is 1 when an eighth of the first frame's detail suffices.
 
+#include "bounds.h"
+
 #include <cstdlib>
 #include <span>
 
@@ -11,8 +13,6 @@
 #include <jxl/resizable_parallel_runner.h>
 #include <pthread.h>
 #include <sys/mman.h>
-#include <sys/prctl.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -37,19 +37,7 @@ void limitMemory(rlim_t bytes, rlim_t threads)
     pthread_attr_setstacksize(&attributes, stackBytes);
     pthread_setattr_default_np(&attributes);
     pthread_attr_destroy(&attributes);
-    bytes += threads * (stackBytes + workingBytes);
-    const rlimit limit{bytes, bytes};
-    setrlimit(RLIMIT_DATA, &limit);
-}
-
-// From now on.
-void limitTime(rlim_t seconds)
-{
-    rusage used{};
-    getrusage(RUSAGE_SELF, &used);
-    const auto before = rlim_t(used.ru_utime.tv_sec + used.ru_stime.tv_sec + 1);
-    const rlimit limit{before + seconds, RLIM_INFINITY};
-    setrlimit(RLIMIT_CPU, &limit);
+    ::limitMemory(bytes + threads * (stackBytes + workingBytes));
 }
 
 bool handOverPixels()
@@ -69,7 +57,6 @@ int main(int argc, char **argv)
     const JxlPixelFormat format{uint32_t(number(6)), JxlDataType(number(7)), JXL_NATIVE_ENDIAN, 0};
     const bool isCoarse = number(8) == 1;
 
-    prctl(PR_SET_DUMPABLE, 0); // to run into a limit is no crash
     const auto memory = sharedMemory();
     if (memory.size() < number(4))
         return EXIT_FAILURE;

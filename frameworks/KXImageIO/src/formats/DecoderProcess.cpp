@@ -1,49 +1,17 @@
 #include "DecoderProcess.h"
 
 #include "IOStream.h"
+#include "startDecoder.h"
 
-#include <filesystem>
 #include <system_error>
 #include <utility>
 
-#include <fcntl.h>
 #include <signal.h>
-#include <spawn.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace KXImageIO {
-
-namespace {
-
-// The build says where they stand, seen from the program's folder.
-std::string pathOf(const std::string &decoder)
-{
-    const auto program = std::filesystem::read_symlink("/proc/self/exe");
-    return program.parent_path() / KXIMAGEIO_DECODERS / decoder;
-}
-
-// Answers none when there is no such program.
-pid_t start(const std::string &path, std::vector<std::string> arguments, int memory, int socket)
-{
-    std::vector<char *> pointers;
-    for (std::string &argument : arguments)
-        pointers.push_back(argument.data());
-    pointers.push_back(nullptr);
-
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, memory, STDIN_FILENO);
-    posix_spawn_file_actions_adddup2(&actions, socket, STDOUT_FILENO);
-    posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
-    pid_t process = -1;
-    const int error = posix_spawn(&process, path.c_str(), &actions, nullptr, pointers.data(), environ);
-    posix_spawn_file_actions_destroy(&actions);
-    return error == 0 ? process : -1;
-}
-
-} // namespace
 
 DecoderProcess::DecoderProcess(const std::string &decoder, const Limits &limits,
     const std::vector<std::string> &arguments, std::span<const uint8_t> file, size_t frameBytes,
@@ -51,7 +19,7 @@ DecoderProcess::DecoderProcess(const std::string &decoder, const Limits &limits,
     : m_memory((limits.bytes + frameBytes) / 2, stop) // as much as sound pictures take
     , m_shared(file, frameBytes)
 {
-    std::vector<std::string> all{decoder, std::to_string(limits.bytes >> 20),
+    std::vector<std::string> all{std::to_string(limits.bytes >> 20),
         std::to_string(limits.secondsForFrame), std::to_string(file.size()),
         std::to_string(m_shared.startOfRoom())};
     all.insert(all.end(), arguments.begin(), arguments.end());
@@ -60,12 +28,14 @@ DecoderProcess::DecoderProcess(const std::string &decoder, const Limits &limits,
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets) != 0)
         throw std::system_error(errno, std::generic_category(), "socketpair");
     m_socket = sockets[0];
-    m_process = start(pathOf(decoder), std::move(all), m_shared.descriptor(), sockets[1]);
-    ::close(sockets[1]);
-    if (m_process < 0) {
-        ::close(m_socket);
-        throw std::runtime_error("The decoder " + decoder + " is missing");
+    try {
+        m_process = startDecoder(decoder, all, m_shared.descriptor(), sockets[1]);
+    } catch (...) {
+        ::close(sockets[0]);
+        ::close(sockets[1]);
+        throw;
     }
+    ::close(sockets[1]);
     m_stop.emplace(stop, [this] { kill(m_process, SIGKILL); });
 }
 

@@ -1,26 +1,16 @@
 #include "SVGImageSource.h"
 
-#include "Handle.h"
+#include "DocumentProcess.h"
 #include "ImageSourceFactory.h"
 #include "Samples.h"
 #include "WholeFile.h"
 #include "inflated.h"
 
 #include <algorithm>
-#include <cairo.h>
-#include <cmath>
-#include <librsvg/rsvg.h>
-#include <optional>
 #include <string>
 #include <vector>
 
 namespace KXImageIO {
-
-static constexpr double Resolution = 96; // dots an inch
-// The longest side that cairo draws, and the most memory that a drawing may take: a few bytes of text can ask
-// for any size.
-static constexpr double LargestSide = 32767;
-static constexpr double LargestArea = 1 << 27;
 
 // Where the text goes on after a declaration, comment or document type that starts it.
 static size_t endOfProlog(std::string_view text)
@@ -40,13 +30,6 @@ static size_t endOfProlog(std::string_view text)
     return brackets < text.find('>') ? after(">", after("]", brackets)) : after(">");
 }
 
-// Drawings are often packed. A small file may unpack to any size, hence the limit.
-static std::string unpackedText(std::span<const uint8_t> file, size_t most)
-{
-    const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
-    return text.starts_with("\x1F\x8B") ? inflated(text, most) : std::string(text.substr(0, most));
-}
-
 // Enough of the file to tell, with the markup in single bytes.
 static std::string beginningOf(const Probe &probe)
 {
@@ -54,7 +37,8 @@ static std::string beginningOf(const Probe &probe)
     std::vector<uint8_t> bytes(longestProlog);
     probe.stream.seek(0);
     bytes.resize(probe.stream.read(bytes.data(), bytes.size()));
-    std::string text = unpackedText(bytes, longestProlog);
+    std::string text =
+        unpacked({reinterpret_cast<const char *>(bytes.data()), bytes.size()}, longestProlog);
     std::erase(text, '\0'); // of UTF-16
     return text;
 }
@@ -84,98 +68,6 @@ bool SVGImageSource::checkImageFormat(const Probe &probe)
     return root == "<svg" || (root.starts_with('<') && root.ends_with(":svg")); // of any name space
 }
 
-namespace {
-
-struct DrawingSize {
-    double width = 32;
-    double height = 32;
-};
-
-using Drawing = Handle<RsvgHandle, g_object_unref>;
-using Surface = Handle<cairo_surface_t, cairo_surface_destroy>;
-
-} // namespace
-
-// Without a base address the renderer loads nothing from outside the file.
-static Drawing parse(IOStream &stream)
-{
-    constexpr size_t longestText = 256 << 20;
-    const std::string text = unpackedText(WholeFile(stream).bytes(), longestText);
-    Drawing drawing(
-        rsvg_handle_new_from_data(reinterpret_cast<const guint8 *>(text.data()), text.size(), nullptr));
-    if (!drawing)
-        throw std::runtime_error("Damaged SVG drawing");
-    rsvg_handle_set_dpi(drawing.get(), Resolution);
-    return drawing;
-}
-
-// None for a share of a window that isn't there.
-static std::optional<double> pixels(const RsvgLength &length)
-{
-    static constexpr std::pair<RsvgUnit, double> units[] = {{RSVG_UNIT_PX, 1}, {RSVG_UNIT_IN, Resolution},
-        {RSVG_UNIT_CM, Resolution / 2.54}, {RSVG_UNIT_MM, Resolution / 25.4}, {RSVG_UNIT_PT, Resolution / 72},
-        {RSVG_UNIT_PC, Resolution / 6}};
-    const auto unit = std::ranges::find(units, length.unit, &std::pair<RsvgUnit, double>::first);
-    return unit == std::end(units) ? std::nullopt : std::optional(length.length * unit->second);
-}
-
-// How far the drawing reaches. Shares of a window count as shares of this side.
-static DrawingSize extent(RsvgHandle *drawing, double side)
-{
-    const RsvgRectangle window{0, 0, side, side};
-    RsvgRectangle ink{};
-    rsvg_handle_get_geometry_for_layer(drawing, nullptr, &window, &ink, nullptr, nullptr);
-    const DrawingSize size{ink.x + ink.width, ink.y + ink.height};
-    return size.width > 0 && size.height > 0 ? size : DrawingSize();
-}
-
-// What the drawing declares. A side that is left out follows from the shape of the view box, or from what is
-// drawn.
-static DrawingSize naturalSize(RsvgHandle *drawing)
-{
-    DrawingSize size;
-    if (rsvg_handle_get_intrinsic_size_in_pixels(drawing, &size.width, &size.height))
-        return size;
-    RsvgLength width, height;
-    RsvgRectangle viewBox;
-    gboolean hasWidth, hasHeight, hasViewBox;
-    rsvg_handle_get_intrinsic_dimensions(
-        drawing, &hasWidth, &width, &hasHeight, &height, &hasViewBox, &viewBox);
-    const DrawingSize given{
-        hasWidth ? pixels(width).value_or(0) : 0, hasHeight ? pixels(height).value_or(0) : 0};
-    if (!hasViewBox || viewBox.width <= 0 || viewBox.height <= 0) {
-        if (!given.width && !given.height)
-            return {};
-        const DrawingSize drawn = extent(drawing, given.width ? given.width : given.height);
-        return {given.width ? given.width : drawn.width, given.height ? given.height : drawn.height};
-    }
-    if (given.width)
-        return {given.width, given.width * viewBox.height / viewBox.width};
-    if (given.height)
-        return {given.height * viewBox.width / viewBox.height, given.height};
-    return {viewBox.width, viewBox.height};
-}
-
-// Pixels of the full-size picture to a unit of the drawing: 1, unless that is too large to draw.
-static double scaleOf(DrawingSize natural)
-{
-    return std::min({1.0, LargestSide / std::max(natural.width, natural.height),
-        std::sqrt(LargestArea / (natural.width * natural.height))});
-}
-
-static Surface draw(RsvgHandle *drawing, DrawingSize natural, KXSize size, double scaleX, double scaleY)
-{
-    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, size.width, size.height));
-    const Handle<cairo_t, cairo_destroy> context(cairo_create(surface.get()));
-    cairo_scale(context.get(), scaleX, scaleY);
-    const RsvgRectangle viewport{0, 0, natural.width, natural.height};
-    if (!rsvg_handle_render_document(drawing, context.get(), &viewport, nullptr)
-        || cairo_status(context.get()) != CAIRO_STATUS_SUCCESS)
-        throw std::runtime_error("The SVG drawing can't be drawn");
-    cairo_surface_flush(surface.get());
-    return surface;
-}
-
 // Cairo's pixels have alpha in the highest bits, then red, green and blue, which are multiplied by it.
 static void convertPixels(const uint32_t *pixels, std::span<uint8_t> row)
 {
@@ -190,26 +82,22 @@ static void convertPixels(const uint32_t *pixels, std::span<uint8_t> row)
 
 void SVGImageSource::loadImageData()
 {
-    const Drawing drawing = parse(stream());
-    const DrawingSize natural = naturalSize(drawing.get());
-    if (!(natural.width > 0 && natural.height > 0))
-        throw std::runtime_error("The SVG drawing has no size");
-    const double scale = scaleOf(natural);
-    const KXSize fullSize{std::max(1, int(natural.width * scale)), std::max(1, int(natural.height * scale))};
+    const SharedMemory file(WholeFile(stream()).bytes());
+    DocumentProcess drawing("vosk-svg", file.descriptor(), stopToken());
+    const KXSize fullSize = drawing.pages().at(0);
     const KXSize size = flags().getScaledSize(fullSize);
-    holdMemory(uint64_t(size.area()) * 4);
-    const Surface surface = draw(drawing.get(), natural, size, scale * size.width / fullSize.width,
-        scale * size.height / fullSize.height);
+    checkMemory(uint64_t(size.area()) * 4);
 
     createFrame({.fullSize = fullSize,
         .imageSize = size,
         .format = {.planes = 4, .alpha = true, .colorModel = ColorModel::RGB}});
     setUTI("public.svg-image");
-    const uint8_t *pixels = cairo_image_surface_get_data(surface.get());
-    const int rowBytes = cairo_image_surface_get_stride(surface.get());
+    checkAborting();
+    const auto pixels = drawing.draw(0, size, stopToken());
+    const auto *rows = reinterpret_cast<const uint32_t *>(pixels->room().data());
     std::vector<uint8_t> row(size_t(size.width) * 4);
     for (int y = 0; y < size.height; ++y) {
-        convertPixels(reinterpret_cast<const uint32_t *>(pixels + size_t(y) * rowBytes), row);
+        convertPixels(rows + size_t(y) * size_t(size.width), row);
         writer().writeLine<uint8_t>(row);
     }
 }

@@ -11,7 +11,7 @@ namespace KXImageIO {
 class SharedMemory {
 public:
     // Throws std::system_error when there is too little.
-    SharedMemory(std::span<const uint8_t> bytes, size_t room);
+    explicit SharedMemory(std::span<const uint8_t> bytes, size_t room = 0);
     ~SharedMemory();
     SharedMemory(const SharedMemory &) = delete;
     SharedMemory &operator=(const SharedMemory &) = delete;

@@ -30,4 +30,9 @@ std::string inflated(std::string_view packed, size_t most)
     return bytes;
 }
 
+std::string unpacked(std::string_view file, size_t most)
+{
+    return file.starts_with("\x1F\x8B") ? inflated(file, most) : std::string(file.substr(0, most));
+}
+
 } // namespace KXImageIO

@@ -193,6 +193,24 @@ TEST_F(WildFilesTest, areRefusedForTheLayersOfAJPEGXL)
         EXPECT_THAT(loadBytes(file)->failure(), testing::HasSubstr("larger than its file"));
 }
 
+TEST_F(WildFilesTest, areRefusedForWhatADrawingAsksFor)
+{
+    std::string noise, groups;
+    for (int i = 0; i < 200; ++i)
+        noise += "<feTurbulence baseFrequency='.9' numOctaves='9'/>";
+    for (int i = 0; i < 5; ++i) {
+        groups += "<g id='g" + std::to_string(i + 1) + "'>";
+        for (int use = 0; use < 8; ++use)
+            groups += "<use href='#g" + std::to_string(i) + "'/>";
+        groups += "</g>";
+    }
+    writeFile(picture(),
+        "<svg xmlns='http://www.w3.org/2000/svg' width='900' height='900'><defs><filter id='f'>" + noise
+            + "</filter><rect id='g0' width='900' height='900' filter='url(#f)'/>" + groups
+            + "</defs><use href='#g5'/></svg>");
+    EXPECT_THAT(loadThumbnail(picture(), 64)->failure(), testing::HasSubstr("too much"));
+}
+
 TEST(ClaimsTest, leaveRoomForWhatCamerasAndRecordersWrite)
 {
     const std::vector<uint8_t> bytes(1'000'000);

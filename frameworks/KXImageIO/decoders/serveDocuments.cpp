@@ -1,0 +1,99 @@
+#include "serveDocuments.h"
+
+#include "bounds.h"
+
+#include <array>
+#include <cstdlib>
+#include <new>
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+using namespace KXImageIO;
+
+namespace {
+
+// While a page is drawn, the process ends as soon as nobody waits for it.
+class EndsWithSocket {
+public:
+    explicit EndsWithSocket(int socket)
+        : m_socket(socket)
+    {
+        fcntl(m_socket, F_SETOWN, getpid());
+        fcntl(m_socket, F_SETFL, O_RDWR | O_ASYNC); // SIGIO, which ends it
+        pollfd state{m_socket, 0, 0};
+        if (poll(&state, 1, 0) > 0)
+            _exit(EXIT_FAILURE); // it was closed before
+    }
+    ~EndsWithSocket() { fcntl(m_socket, F_SETFL, O_RDWR); }
+
+private:
+    const int m_socket;
+};
+
+void draw(Document &document, const DocumentRequest &request, int memory)
+{
+    const size_t size = size_t(request.size.width) * size_t(request.size.height) * 4;
+    void *pixels = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, memory, 0);
+    if (pixels == MAP_FAILED)
+        throw std::bad_alloc();
+    close(memory);
+    document.draw(request.page, request.size, static_cast<uint8_t *>(pixels));
+    munmap(pixels, size);
+}
+
+void serve(int socket, std::unique_ptr<Document> (*open)(int file), int file)
+{
+    DocumentRequest request;
+    std::array<int, 1> memory;
+    std::unique_ptr<Document> document;
+    std::vector<PageSize> pages;
+    while (receiveMessage(socket, &request, sizeof request, memory)) {
+        {
+            const EndsWithSocket ends(socket);
+            limitMemory(request.bytes);
+            limitTime(request.seconds);
+            if (document) {
+                draw(*document, request, memory[0]);
+            } else {
+                document = open(file);
+                pages = document->pages();
+            }
+        }
+        const auto count = uint32_t(pages.size());
+        if (memory[0] >= 0)
+            sendMessage(socket, "", 1);
+        else if (sendMessage(socket, &count, sizeof count))
+            sendMessage(socket, pages.data(), count * sizeof(PageSize));
+    }
+}
+
+} // namespace
+
+void serveDocuments(std::unique_ptr<Document> (*open)(int file))
+{
+    sigset_t none; // the thread that started this process may have held some back
+    sigemptyset(&none);
+    sigprocmask(SIG_SETMASK, &none, nullptr);
+    signal(SIGIO, SIG_DFL);
+    signal(SIGCHLD, SIG_IGN);
+    char byte = 0;
+    std::array<int, 2> files;
+    while (receiveMessage(STDIN_FILENO, &byte, 1, files)) {
+        if (fork() == 0) {
+            close(STDIN_FILENO);
+            close(STDOUT_FILENO);
+            try {
+                serve(files[0], open, files[1]);
+            } catch (const std::exception &) {
+                _exit(EXIT_FAILURE);
+            }
+            _exit(EXIT_SUCCESS);
+        }
+        close(files[0]);
+        close(files[1]);
+    }
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "documentMessages.h"
+
+#include <memory>
+#include <vector>
+
+// A document in a process of its own. Whatever fails may throw or end the process.
+class Document {
+public:
+    virtual ~Document() = default;
+
+    virtual std::vector<KXImageIO::PageSize> pages() = 0;
+    // Four bytes a pixel, without gaps. They are 0 before.
+    virtual void draw(int page, KXImageIO::PageSize size, uint8_t *pixels) = 0;
+};
+
+// For each document that the standard input brings, copies this process, opens it there and draws its pages
+// as they are asked for. Returns when nobody will ask any more. No thread may run by now: copies have none.
+void serveDocuments(std::unique_ptr<Document> (*open)(int file));

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "KXRect.h"
+#include "SharedMemory.h"
+
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+namespace KXImageIO {
+
+// A document whose pages are drawn in a process of its own. A few lines may ask for endless work, which ends
+// nothing but that process: what it may take grows with the file and with the pixels asked for. For one
+// thread at a time.
+class DocumentProcess {
+public:
+    // Opens it by one of the library's own decoders. Throws EndOfData for what that one can't read.
+    DocumentProcess(const std::string &decoder, int file, const std::stop_token &stop);
+    ~DocumentProcess();
+    DocumentProcess(const DocumentProcess &) = delete;
+    DocumentProcess &operator=(const DocumentProcess &) = delete;
+
+    const std::vector<KXSize> &pages() const { return m_pages; } // their sizes
+
+    // A page at any size, four bytes a pixel, without gaps. Throws EndOfData when that takes too much, and
+    // when it is stopped.
+    std::shared_ptr<const SharedMemory> draw(int page, KXSize size, const std::stop_token &stop);
+
+private:
+    void open(const std::stop_token &stop);
+    void close();
+    bool ask(int page, KXSize size, int pixels, const std::stop_token &stop, void *answer, size_t answerSize);
+
+    const std::string m_decoder;
+    const int m_file;
+    uint64_t m_fileSize = 0;
+    std::vector<KXSize> m_pages;
+    int m_socket = -1; // to the process, if there is one
+    bool m_hasDrawn = false;
+};
+
+} // namespace KXImageIO
