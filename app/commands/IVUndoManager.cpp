@@ -6,6 +6,7 @@
 
 #include "IVEditingManager.h"
 #include "RecyclerManager.h"
+#include "TaskStep.h"
 #include "onMainThread.h"
 #include "text.h"
 
@@ -124,6 +125,7 @@ private:
 IVUndoManager::IVUndoManager()
 {
     m_stack.setUndoLimit(levels);
+    QObject::connect(&m_stack, &QUndoStack::indexChanged, &m_stack, [this] { dropObsoleteSteps(); });
     QObject::connect(&m_commands, &FactsQueue::busyChanged, &m_commands, [](bool busy) {
         if (busy)
             QGuiApplication::setOverrideCursor(Qt::BusyCursor);
@@ -178,10 +180,45 @@ void IVUndoManager::push(std::unique_ptr<QUndoCommand> step)
     pushLateSteps();
 }
 
+void IVUndoManager::pushInTurn(std::unique_ptr<QUndoCommand> step)
+{
+    const auto shared = std::make_shared<std::unique_ptr<QUndoCommand>>(std::move(step));
+    m_commands.whenKnown({}, [=, this] { push(std::move(*shared)); });
+}
+
+void IVUndoManager::undo()
+{
+    m_commands.whenKnown({}, [this] {
+        const QUndoCommand *step = lastStep();
+        const auto *task = dynamic_cast<const TaskStep *>(step);
+        const bool mayUndo = !task || task->mayStop();
+        if (!mayUndo || lastStep() != step) // the question may have been open for long
+            return;
+        const Pause pause(*this);
+        m_stack.undo();
+    });
+}
+
 // A command that still reads its images is the one to take back.
 bool IVUndoManager::canUndo() const
 {
-    return m_announced.use_count() == 1 && (m_stack.canUndo() || m_commands.isBusy());
+    return m_stack.canUndo() || m_commands.isBusy();
+}
+
+QString IVUndoManager::undoText() const
+{
+    return m_commands.isBusy() ? QString() : m_stack.undoText();
+}
+
+const QUndoCommand *IVUndoManager::lastStep() const
+{
+    return m_stack.command(m_stack.index() - 1);
+}
+
+void IVUndoManager::dropObsoleteSteps()
+{
+    if (const QUndoCommand *step = lastStep(); step && step->isObsolete())
+        m_stack.undo(); // which only removes it, and comes back here
 }
 
 void IVUndoManager::pushLateSteps()

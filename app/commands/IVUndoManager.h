@@ -36,10 +36,16 @@ public:
 
     // For steps of other kinds.
     void push(std::unique_ptr<QUndoCommand> step);
-    // For one that comes when its files are done. Until the answer is let go nothing can be undone: that
-    // would be the step before, and the new one would then drop it for good.
-    std::shared_ptr<void> announceStep() const { return m_announced; }
+    // The same, after the steps of all commands() that were given before.
+    void pushInTurn(std::unique_ptr<QUndoCommand> step);
+
+    // What the menu does, after all commands() that were given before. Asks where a TaskStep would be stopped.
+    void undo();
     bool canUndo() const;
+    QString undoText() const; // nothing while a command is at work whose step is still to come
+    // Removes the last steps when there is nothing to take back any more.
+    void dropObsoleteSteps();
+
     // While somebody waits for a step to be undone, new steps wait as well: the stack can't take them.
     class Pause {
     public:
@@ -56,11 +62,11 @@ public:
 
 private:
     void pushLateSteps();
+    const QUndoCommand *lastStep() const;
 
     QUndoStack m_stack;
     std::vector<std::unique_ptr<QUndoCommand>> m_lateSteps;
     int m_pauses = 0;
-    const std::shared_ptr<void> m_announced = std::make_shared<char>(); // shared with those that bring one
     FactsQueue m_commands;
     int m_lastGesture = NoGesture;
 };

@@ -3,8 +3,8 @@
 #include <QUndoCommand>
 
 #include "CopyTask.h"
-#include "IVUndoManager.h"
 #include "KXFileOperation.h"
+#include "TaskStep.h"
 #include "TransferTask.h"
 #include "freeNames.h"
 #include "restoreFromTrash.h"
@@ -17,6 +17,11 @@ using Kind = CopyTask::Kind;
 namespace {
 
 using PlacedItems = std::vector<CopyTask::Placed>;
+
+QString nameOf(Kind kind)
+{
+    return text(kind == Kind::Copy ? "Copy" : "Move");
+}
 
 // Somebody may work with a copy already, so it goes to the trash. What it replaced follows in its place.
 void takeBackCopies(const PlacedItems &copies)
@@ -50,8 +55,7 @@ void moveBack(const PlacedItems &items, const std::function<void()> &ended)
 class PlaceStep : public QUndoCommand {
 public:
     PlaceStep(Kind kind, const PlacedItems &items, const std::function<void()> &undone)
-        : QUndoCommand(kind == Kind::Copy ? ::text("Copy") : ::text("Move"))
-        , m_kind(kind)
+        : m_kind(kind)
         , m_items(items)
         , m_undone(undone)
     {
@@ -78,13 +82,12 @@ void place(Kind kind, const Paths &files, const fs::path &folder, const std::fun
     if (files.empty() || folder.empty())
         return;
     const auto task = std::make_shared<CopyTask>(kind, files, folder);
-    task->ended = [kind, ended, undone, task = task.get()] {
-        if (!task->placed().empty())
-            IVUndoManager::sharedUndoManager().push(
-                std::make_unique<PlaceStep>(kind, task->placed(), undone));
-        if (ended)
-            ended();
-    };
+    task->ended = ended;
+    TaskStep::add(nameOf(kind), task, [=, task = task.get()]() -> std::unique_ptr<QUndoCommand> {
+        if (task->placed().empty())
+            return nullptr;
+        return std::make_unique<PlaceStep>(kind, task->placed(), undone);
+    });
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }
 

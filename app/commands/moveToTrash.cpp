@@ -11,6 +11,7 @@
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
 #include "Setting.h"
+#include "TaskStep.h"
 #include "TransferTask.h"
 #include "alert.h"
 #include "disksAnswer.h"
@@ -139,17 +140,16 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
     const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
     if (!mayMoveToTrash(files, delay, window) || (delay.isEmpty() && !disksAnswer(files, window)))
         return false;
-    std::shared_ptr<void> step;
-    if (delay.isEmpty()) // else it may take hours
-        step = IVUndoManager::sharedUndoManager().announceStep();
-    task->ended = [outcome, step = std::move(step), window = QPointer(window), task = task.get()]() mutable {
-        step.reset();
-        if (!outcome->trashed.empty())
-            IVUndoManager::sharedUndoManager().push(std::make_unique<TrashStep>(std::move(outcome->trashed)));
+    task->ended = [outcome, window = QPointer(window), task = task.get()] {
         const bool wasStopped = task->progress().done < 1;
         if (!outcome->refused.empty() && !wasStopped)
             deleteForGood(outcome->refused, window);
     };
+    TaskStep::add(text("Move To Trash"), task, [outcome]() -> std::unique_ptr<QUndoCommand> {
+        if (outcome->trashed.empty())
+            return nullptr;
+        return std::make_unique<TrashStep>(std::move(outcome->trashed));
+    });
     TransferTask::carryOut(task);
     return true;
 }

@@ -1,8 +1,8 @@
 #include "BatchProcessorRenameOperation.h"
 
-#include "IVUndoManager.h"
 #include "KXFileOperation.h"
 #include "Notifier.h"
+#include "TaskStep.h"
 #include "freeNames.h"
 #include "onMainThread.h"
 #include "text.h"
@@ -27,8 +27,7 @@ public:
     using Renamed = BatchProcessorRenameOperation::Renamed;
 
     explicit BatchRenameStep(std::vector<Renamed> renamed)
-        : QUndoCommand(::text("Rename"))
-        , m_renamed(std::move(renamed))
+        : m_renamed(std::move(renamed))
     {
     }
 
@@ -90,12 +89,13 @@ void BatchProcessorRenameOperation::renameAll(const ImageList &images, BatchProc
 void BatchProcessorRenameOperation::addToQueue(const std::shared_ptr<BatchProcessorRenameOperation> &task)
 {
     task->ended = [task = task.get()] {
-        const std::vector<Renamed> renamed = task->renamed();
-        if (!renamed.empty())
-            IVUndoManager::sharedUndoManager().push(std::make_unique<BatchRenameStep>(renamed));
         if (task->m_numberDoneBefore)
-            task->tellHowFarItCame(renamed.size());
+            task->tellHowFarItCame(task->renamed().size());
     };
+    TaskStep::add(text("Rename"), task, [task = task.get()]() -> std::unique_ptr<QUndoCommand> {
+        const std::vector<Renamed> renamed = task->renamed();
+        return renamed.empty() ? nullptr : std::make_unique<BatchRenameStep>(renamed);
+    });
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }
 

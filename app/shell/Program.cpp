@@ -202,9 +202,8 @@ void Program::addUndo()
     FactsQueue &commands = undo.commands();
     actions
         .addCommand(
-            "undo", [&] { commands.whenKnown({}, [&stack] { stack.undo(); }); },
-            [this] { return undo.canUndo(); })
-        .title = [&stack] { return text("Undo %1", {stack.undoText()}).trimmed(); };
+            "undo", [this] { undo.undo(); }, [this] { return undo.canUndo(); })
+        .title = [this] { return text("Undo %1", {undo.undoText()}).trimmed(); };
     actions
         .addCommand(
             "redo", [&stack] { stack.redo(); }, [&] { return stack.canRedo() && !commands.isBusy(); })

@@ -134,12 +134,10 @@ TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
         fileTasks.stopTask(fileTasks.tasks().first());
         finish();
     };
-    undo.push(std::make_unique<QUndoCommand>());
     EXPECT_TRUE(fileCommands::moveToTrash(files, nullptr));
     EXPECT_FALSE(fileTasks.whyNeeded(files.back()).isEmpty());
-    EXPECT_FALSE(undo.canUndo()); // it would be the step before
     stopAfterSome();
-    EXPECT_TRUE(undo.canUndo());
+    EXPECT_EQ(undo.undoText(), "Move To Trash");
     EXPECT_LT(left(), count);
     fileCommands::moveToTrash(files, nullptr);
     finish();
@@ -152,6 +150,75 @@ TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
         finish();
     }
     EXPECT_EQ(left(), count);
+}
+
+// Each of these once took back the stars, and lost its own step.
+TEST_F(FileCommandsTest, UndoIsAboutWhatWasBegunLast)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    const ImageList images{IVImage::imageWithPath(folder / "a.jpg"), IVImage::imageWithPath(folder / "b.jpg")};
+    const auto rate = [&](int stars) {
+        undo.change("Rating", images, [=](Edits &edits) { edits.rating = stars; });
+    };
+    const TempFolder to;
+    fs::create_directory(folder / "many");
+    fileCommands::Paths files;
+    for (int i = 0; i < 2000; ++i)
+        writeFile(files.emplace_back(folder / "many" / std::to_string(i)), "x");
+    const auto left = [&] { return std::distance(fs::directory_iterator(folder / "many"), {}); };
+    const struct {
+        const char *name;
+        std::function<void()> begin;
+        std::function<bool()> isUnderWay;
+    } commands[] = {
+        {"Copy", [&] { fileCommands::copyInto(files, to.path()); }, [&] { return !fs::is_empty(to.path()); }},
+        {"Move", [&] { fileCommands::moveInto(files, to.path()); }, [&] { return left() < 2000; }},
+        {"Move To Trash", [&] { fileCommands::moveToTrash(files, nullptr); }, [&] { return left() < 2000; }},
+    };
+    rate(3);
+    for (const auto &[name, begin, isUnderWay] : commands) {
+        SCOPED_TRACE(name);
+        begin();
+        EXPECT_EQ(undo.undoText(), name);
+        EXPECT_TRUE(waitFor(isUnderWay));
+        rate(5);
+        undo.undo(); // the stars, and nobody is asked
+        EXPECT_EQ(images[0]->edits().rating, 3);
+        ASSERT_EQ(fileTasks.numberOfTasks(), 1);
+        {
+            const NextAlert question("Continue");
+            undo.undo();
+            EXPECT_TRUE(question.wasShown());
+            EXPECT_EQ(undo.undoText(), name);
+        }
+        const NextAlert question("Stop and Undo");
+        undo.undo();
+        EXPECT_TRUE(question.wasShown());
+        EXPECT_EQ(undo.undoText(), "Rating");
+        finish();
+        EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0 && left() == 2000; }));
+        EXPECT_TRUE(fs::is_empty(to.path()));
+        EXPECT_EQ(images[0]->edits().rating, 3);
+        EXPECT_TRUE(undo.undoManager().canRedo());
+    }
+}
+
+// One that does nothing leaves no step.
+TEST_F(FileCommandsTest, TakesBackTheStepBeforeACopyThatNeverBegan)
+{
+    const auto upload = std::make_shared<ReadingTask>(fileCommands::Paths{folder / "a.jpg"});
+    fileTasks.addFileOperation(upload);
+    undo.push(std::make_unique<QUndoCommand>("Rating"));
+    fs::create_directory(folder / "copies");
+    fileCommands::copyInto({folder / "a.jpg"}, folder / "copies");
+    undo.push(std::make_unique<QUndoCommand>("Flagging"));
+    ASSERT_EQ(fileTasks.numberOfTasks(), 2);
+    fileTasks.stopTask(fileTasks.tasks().last());
+    EXPECT_EQ(undo.undoText(), "Flagging");
+    undo.undo();
+    EXPECT_EQ(undo.undoText(), "Rating");
+    upload->goOn();
+    finish();
 }
 
 TEST_F(FileCommandsTest, DeletesWhatHasNoTrashIfAllowed)
