@@ -4,6 +4,7 @@
 #include "FileCrew.h"
 #include "FilesByPath.h"
 #include "IVFolderHeading.h"
+#include "ImagesInUse.h"
 #include "ManualOrders.h"
 #include "QuarvQueue.h"
 #include "RecyclerManager.h"
@@ -48,6 +49,8 @@ public:
 
     // Looks at the headings and all folders that anybody wants to know of again.
     void scheduleRefresh();
+
+    ImagesInUse &imagesInUse() { return m_imagesInUse; }
 
     ManualOrders &manualOrders() { return m_manualOrders; }
     // For all lists of these folders.
@@ -141,6 +144,7 @@ private:
     std::shared_ptr<IVFolderHeading> m_volumes;
     DirectoryList m_headings;
     ManualOrders m_manualOrders;
+    ImagesInUse m_imagesInUse;
     QSet<KXFSRef> m_failed;
     FileCrew m_crew;
     DiskQueues m_readers; // last, since their work uses the watcher

@@ -11,6 +11,8 @@ protected:
     // Absolute, plain paths. Files that aren't there are left out. The state stays Reading until the list is
     // complete.
     void setFiles(std::vector<std::string> files, bool isComplete = true);
+    const std::shared_ptr<const std::vector<std::string>> &files() const { return m_files; }
+    bool isComplete() const { return m_isComplete; }
 
     void scanBegan() override { setState(State::Reading); }
     void scanEnded() override;

@@ -31,6 +31,14 @@ IVObjectsController::IVObjectsController(QObject *parent)
     };
     connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, noteEdits);
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, noteEdits);
+    ImagesInUse &inUse = IVDirectoryRoot::sharedRoot().imagesInUse();
+    inUse.addList(*this);
+    connect(&inUse, &ImagesInUse::changed, this, &IVObjectsController::filterEdited);
+}
+
+IVObjectsController::~IVObjectsController()
+{
+    IVDirectoryRoot::sharedRoot().imagesInUse().removeList(*this);
 }
 
 void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
@@ -245,23 +253,22 @@ void IVObjectsController::setSelection(const ImageList &images)
         m_selectedFiles.insert(image->fsRef());
     Q_EMIT selectionDidChange();
     tellRelatives();
-    filterEdited();
+    Q_EMIT imagesInUseChanged();
 }
 
 void IVObjectsController::filterEdited()
 {
     if (m_list->filter().cost() == FileCost::Nothing)
         m_edited.clear();
-    if (m_edited.isEmpty())
-        return;
-    QSet<KXFSRef> inUse = m_selectedFiles;
-    for (const auto &child : std::as_const(m_children)) {
-        if (child && child->m_current)
-            inUse.insert(child->m_current->fsRef());
+    const ImagesInUse &inUse = IVDirectoryRoot::sharedRoot().imagesInUse();
+    QSet<KXFSRef> left;
+    for (const KXFSRef &file : std::as_const(m_edited)) {
+        if (!inUse.contains(file))
+            left.insert(file);
     }
-    const QSet<KXFSRef> left = m_edited - inUse;
-    m_edited &= inUse;
-    if (!left.isEmpty() && !m_parentList)
+    m_edited -= left;
+    const bool isParentsList = m_parentList && m_parentList->m_list == m_list; // which sees to it
+    if (!left.isEmpty() && !isParentsList)
         m_list->filterAgain(left);
 }
 
@@ -390,6 +397,7 @@ void IVObjectsController::setCurrentImage(const std::shared_ptr<IVImage> &image)
     Q_EMIT neighboursChanged();
     if (image)
         selectImages({image}, !isImageSelected(image));
+    Q_EMIT imagesInUseChanged();
 }
 
 std::shared_ptr<IVImage> IVObjectsController::neighbourOf(

@@ -12,6 +12,7 @@ class IVObjectsController : public QObject {
     Q_OBJECT
 public:
     explicit IVObjectsController(QObject *parent = nullptr);
+    ~IVObjectsController() override;
 
     // Lets a list that has images of its own share the selected image with this one, as a child does.
     void addChild(IVObjectsController &child);
@@ -76,6 +77,13 @@ public:
     bool isLoop() const { return m_isLoop; }
 
 Q_SIGNALS:
+    // What the user sees or has selected here: for ImagesInUse.
+    ImageList imagesInUse() const { return m_current ? ImageList{m_current} : m_selected; }
+    bool isInUse(const KXFSRef &file) const
+    {
+        return m_current ? m_current->fsRef() == file : m_selectedFiles.contains(file);
+    }
+
     // Comes before the next two, so that views have the new list when somebody selects or scrolls.
     void arrangementChanged();
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
@@ -84,6 +92,7 @@ Q_SIGNALS:
     void neighboursChanged(); // the current image is another one, or has others beside it
     void scanStateChanged(); // of one of the folders, or isBusy
 
+    void imagesInUseChanged();
 private:
     void follow(std::shared_ptr<ImageArrangement> list);
     void leaveSharedList();

@@ -1,13 +1,19 @@
 #include "IVBaseSpotlightDirectory.h"
 
+#include "IVDirectoryRoot.h"
 #include "IVSpotlightController.h"
 #include "LiveSearch.h"
 #include "icon.h"
 #include "smartFolderOptions.h"
 
+#include <algorithm>
+#include <iterator>
+
 IVBaseSpotlightDirectory::IVBaseSpotlightDirectory(IVDirectoryRoot &root)
     : IVListDirectory(root)
 {
+    connect(&root.imagesInUse(), &ImagesInUse::changed, this, &IVBaseSpotlightDirectory::letGo);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &IVBaseSpotlightDirectory::letGo);
 }
 
 IVBaseSpotlightDirectory::~IVBaseSpotlightDirectory() = default;
@@ -42,21 +48,58 @@ void IVBaseSpotlightDirectory::scanBegan()
         return setFiles({});
     m_search = std::make_unique<LiveSearch>(root(), std::move(*query),
         SearchScope(smartFolderOptions::scopesOf(m_info)), IVSpotlightController::shared().indexFile());
-    connect(m_search.get(), &LiveSearch::found, this, [this](const SearchNews &news) {
-        setFiles(news.hits, news.isComplete);
-        if (!news.changed.empty())
-            refreshPaths(news.changed);
-    });
+    m_isNewSearch = true;
+    connect(m_search.get(), &LiveSearch::found, this, &IVBaseSpotlightDirectory::take);
+}
+
+// What people have selected or look at stays when an edit takes it out of the hits.
+void IVBaseSpotlightDirectory::take(const SearchNews &news)
+{
+    m_kept.clear();
+    if (!std::exchange(m_isNewSearch, false) && files()) {
+        const std::set<std::string> inUse = root().imagesInUse().paths();
+        std::ranges::copy_if(*files(), std::inserter(m_kept, m_kept.end()),
+            [&](const std::string &file) { return inUse.contains(file); });
+    }
+    for (const std::string &hit : news.hits)
+        m_kept.erase(hit);
+    std::vector<std::string> files = news.hits;
+    files.insert(files.end(), m_kept.begin(), m_kept.end());
+    setFiles(std::move(files), news.isComplete);
+    QuarvQueue::Names changed = news.changed;
+    changed.insert(m_kept.begin(), m_kept.end()); // or others have deleted them
+    if (!changed.empty())
+        refreshPaths(changed);
+}
+
+// The user has gone on, or the file has.
+void IVBaseSpotlightDirectory::letGo()
+{
+    if (m_kept.empty() || !files())
+        return;
+    const std::set<std::string> inUse = root().imagesInUse().paths();
+    const auto isLeft = [&](const std::string &file) { return m_kept.contains(file) && !inUse.contains(file); };
+    std::vector<std::string> files = *this->files();
+    if (std::erase_if(files, isLeft))
+        setFiles(std::move(files), isComplete());
+    std::erase_if(m_kept, isLeft);
 }
 
 void IVBaseSpotlightDirectory::scanEnded()
 {
     m_search.reset();
+    m_kept.clear();
     IVListDirectory::scanEnded();
 }
 
 void IVBaseSpotlightDirectory::lose()
 {
     m_isLost = true;
+    refresh();
+}
+
+void IVBaseSpotlightDirectory::find()
+{
+    m_isLost = false;
     refresh();
 }

@@ -2,7 +2,10 @@
 
 #include "IVListDirectory.h"
 
+#include <set>
+
 class LiveSearch;
+struct SearchNews;
 
 // A directory whose images are the hits of the query in its definition. It searches only while it is shown.
 class IVBaseSpotlightDirectory : public IVListDirectory {
@@ -25,10 +28,16 @@ protected:
     void scanEnded() override;
     // Its definition was deleted. Windows may still show it, or go back to it.
     void lose();
+    void find(); // and brought back
 
     QVariantMap m_info;
 
 private:
+    void take(const SearchNews &news);
+    void letGo();
+
     std::unique_ptr<LiveSearch> m_search;
+    bool m_isNewSearch = false;
+    std::set<std::string> m_kept; // listed files that match no longer
     bool m_isLost = false;
 };

@@ -3,6 +3,7 @@
 #include "../folders/FoldersTest.h"
 #include "ExtendedAttributes.h"
 #include "FileTransfer.h"
+#include "IVObjectsController.h"
 #include "IVSpotlightGroup.h"
 #include "PropertyList.h"
 #include "SearchScope.h"
@@ -168,6 +169,46 @@ TEST_F(SmartFoldersTest, FollowsChangesWhileShownAndThoseMadeMeanwhile)
     EXPECT_TRUE(comesToShow(*best, {"1.png"}));
     best->moveToTrash();
     EXPECT_TRUE(waitFor([&] { return best->images().isEmpty() && best->state() == FolderState::Gone; }));
+}
+
+// Who takes stars away, goes on and takes stars away must not miss every second picture.
+TEST_F(SmartFoldersTest, KeepsWhatWasEditedUntilTheUserGoesOn)
+{
+    for (const char *name : {"1.png", "2.png", "3.png"})
+        makePicture(name, 5);
+    makePicture("4.png");
+    const auto best = searches.add(fiveStars());
+    IVObjectsController list;
+    list.setDirectories({best});
+    const auto lists = [&](const std::vector<std::string> &expected) {
+        return waitFor([&] { return names(list.allImages()) == expected && !list.isBusy(); });
+    };
+    ASSERT_TRUE(lists({"1.png", "2.png", "3.png"}));
+    const auto rateSelected = [&](int stars) {
+        list.selectedImage()->editingObject().change([=](Edits &edits) { edits.rating = stars; });
+        edits.saveChanges();
+    };
+    list.selectImages({list.imageAtIndex(0)});
+    rateSelected(1);
+    rate("4.png", 5); // shows when the search has looked again
+    ASSERT_TRUE(lists({"1.png", "2.png", "3.png", "4.png"}));
+    EXPECT_EQ(names(list.selectedImages()), std::vector<std::string>{"1.png"});
+    list.selectImages({list.neighbourOf(list.selectedImage(), 1)});
+    EXPECT_TRUE(lists({"2.png", "3.png", "4.png"}));
+
+    rateSelected(1);
+    rate("4.png", 0);
+    ASSERT_TRUE(lists({"2.png", "3.png"}));
+    // It goes at once when its file does.
+    const fs::path trashed = list.selectedImage()->path();
+    FileTransfer().trash(trashed);
+    EXPECT_TRUE(lists({"3.png"}));
+    rateSelected(2);
+    rate("4.png", 5);
+    ASSERT_TRUE(lists({"3.png", "4.png"}));
+    fs::remove(folder / "3.png"); // by others
+    rate("4.png", 4);
+    EXPECT_TRUE(lists({}));
 }
 
 TEST_F(SmartFoldersTest, StaysWithItsFolder)
