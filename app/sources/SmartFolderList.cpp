@@ -133,6 +133,24 @@ void SmartFolderList::remove(const Entry &entry)
     entry->wasRemoved();
 }
 
+void SmartFolderList::bringBack(const Entry &removed, int index)
+{
+    const QString name = freeName(removed->name());
+    if (name.isEmpty())
+        return;
+    removed->m_info["name"] = name;
+    insert(removed, index);
+    adopt(removed);
+}
+
+void SmartFolderList::adopt(const Entry &removed)
+{
+    removed->m_list = this;
+    removed->find();
+    if (auto *group = dynamic_cast<SmartFolderList *>(removed.get()))
+        std::ranges::for_each(group->m_entries, [group](const Entry &entry) { group->adopt(entry); });
+}
+
 SmartFolderList::Entry SmartFolderList::movedRow(const IVDirectory::Paths &rows) const
 {
     const auto entry = std::dynamic_pointer_cast<IVSpotlightDirectory>(

@@ -26,6 +26,7 @@ public:
     Entry add(QVariantMap definition, int index = -1);
     void moveHere(const Entry &entry, int index);
     void remove(const Entry &entry);
+    void bringBack(const Entry &removed, int index);
     // Not a group that holds this list.
     bool canTake(const IVSpotlightDirectory &entry) const;
 
@@ -49,6 +50,7 @@ private:
     Entry make(const QVariantMap &definition);
     void create(QVariantMap definition, const SidebarRequest &request);
     void insert(const Entry &entry, int index);
+    void adopt(const Entry &removed); // with all that it holds
 
     IVDirectoryRoot &m_directoryRoot;
     QList<Entry> m_entries;

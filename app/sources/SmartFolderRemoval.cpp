@@ -20,7 +20,7 @@ void SmartFolderRemoval::redo()
         const auto entry = list ? list->entryNamed(QString::fromStdString(row.filename())) : nullptr;
         if (!entry)
             continue; // it went with its group
-        m_removed.push_back({row.parent_path(), list->entries().indexOf(entry), entry->infoDict()});
+        m_removed.push_back({row.parent_path(), list->entries().indexOf(entry), entry});
         entry->moveToTrash();
     }
 }
@@ -31,6 +31,6 @@ void SmartFolderRemoval::undo()
     IVSpotlightController &controller = IVSpotlightController::shared();
     for (const Removed &removed : m_removed | std::views::reverse) {
         SmartFolderList *list = controller.listAt(removed.list);
-        (list ? *list : controller.searches()).add(removed.definition, int(removed.index));
+        (list ? *list : controller.searches()).bringBack(removed.entry, int(removed.index));
     }
 }

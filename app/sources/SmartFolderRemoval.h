@@ -1,6 +1,6 @@
 #pragma once
 
-#include "IVDirectory.h"
+#include "SmartFolderList.h"
 
 #include <QUndoCommand>
 
@@ -17,7 +17,7 @@ private:
     struct Removed {
         std::filesystem::path list;
         qsizetype index;
-        QVariantMap definition; // a group's with all that it holds
+        SmartFolderList::Entry entry; // windows may still show it
     };
 
     const IVDirectory::Paths m_rows;

@@ -304,8 +304,10 @@ TEST_F(SmartFoldersTest, BringsBackWhatWasMovedToTheTrash)
     const QVariantList before = searches.definitions();
     const QVariant stored = PropertyList::load(file);
 
+    const auto scan = inner->scan(); // as a window does
     SmartFolderRemoval first({inner});
     first.redo();
+    EXPECT_EQ(inner->state(), FolderState::Gone);
     SmartFolderRemoval second({group, searches.entryNamed("5 Stars"), directory->directories().first()});
     for (int time = 0; time < 2; ++time) {
         second.redo();
@@ -317,6 +319,8 @@ TEST_F(SmartFoldersTest, BringsBackWhatWasMovedToTheTrash)
     first.undo();
     EXPECT_EQ(searches.definitions(), before);
     EXPECT_EQ(browserPrefs.searchList(), before);
+    EXPECT_NE(inner->state(), FolderState::Gone);
+    EXPECT_EQ(root.directoryAtPath("/Searches/G/Best"), inner);
 }
 
 TEST_F(SmartFoldersTest, AFolderShowsTheSearchesOfItsFiles)
