@@ -9,6 +9,7 @@
 #include <QTimer>
 #include <QWidget>
 
+#include "ActionRouter.h"
 #include "DiskQueues.h"
 #include "IVEditingObject.h"
 #include "IVUndoManager.h"
@@ -31,6 +32,9 @@ void drawUntil(const std::function<bool()> &isOver)
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     loop.exec(QEventLoop::ExcludeUserInputEvents);
     QGuiApplication::restoreOverrideCursor();
+    // Who presses Delete again while the first one waits hasn't seen what is selected next.
+    if (ActionRouter *router = ActionRouter::sharedRouter())
+        router->dropWaitingKeys("moveToTrash");
 }
 
 void askDisks(DiskQueues &questions, const std::vector<fs::path> &files)

@@ -199,6 +199,30 @@ bool ActionRouter::run(const QString &command)
     return true;
 }
 
+void ActionRouter::dropWaitingKeys(const QString &command)
+{
+    m_dropped[command] = Clock::now();
+}
+
+// The quickest delivery shows the difference between the clocks best. The desktop's may also begin anew.
+void ActionRouter::noteTime(const QInputEvent &event)
+{
+    const std::chrono::milliseconds stamp(event.timestamp());
+    m_timeOfInput = Clock::now();
+    if (stamp.count() == 0) // nobody has typed it
+        return;
+    const Clock::time_point beginning = m_timeOfInput - stamp;
+    if (!m_beginning || beginning < *m_beginning || beginning > *m_beginning + std::chrono::minutes(1))
+        m_beginning = beginning;
+    m_timeOfInput = *m_beginning + stamp;
+}
+
+bool ActionRouter::isDropped(const QObject *action) const
+{
+    const auto dropped = m_dropped.find(action->objectName());
+    return dropped != m_dropped.end() && m_timeOfInput < dropped->second;
+}
+
 void ActionRouter::validate(QAction *action, const QString &command) const
 {
     const auto found = find(command);
@@ -224,6 +248,7 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
     switch (event->type()) {
     case QEvent::ShortcutOverride: {
         const auto &key = *static_cast<QKeyEvent *>(event);
+        noteTime(key);
         // A menu bar that a menu was left to by Escape would give the keys back to itself after the next one.
         if (m_focus && qobject_cast<QMenuBar *>(watched) && key.modifiers() == Qt::AltModifier
             && key.key() != Qt::Key_Alt)
@@ -233,6 +258,8 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
         // Texts would take these keys even when they have nothing to undo.
         return isKept || key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
     }
+    case QEvent::Shortcut:
+        return isDropped(watched);
     case QEvent::KeyPress:
         return watched->isWidgetType()
             && runDigit(static_cast<QWidget *>(watched)->window(), *static_cast<QKeyEvent *>(event));

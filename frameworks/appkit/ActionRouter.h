@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <map>
 #include <optional>
 
@@ -11,6 +12,7 @@
 #include "CommandTarget.h"
 
 class QAction;
+class QInputEvent;
 class QKeyEvent;
 class QMenuBar;
 class QWidget;
@@ -40,6 +42,8 @@ public:
     bool canRun(const QString &command) const;
     // False when nobody takes the command now.
     bool run(const QString &command);
+    // Its keys that were pressed before this moment, and are still to arrive, do nothing.
+    void dropWaitingKeys(const QString &command);
 
     // Gives an action the title, the check mark and the state that its command has now.
     void validate(QAction *action, const QString &command) const;
@@ -52,6 +56,10 @@ Q_SIGNALS:
     void changed();
 
 private:
+    using Clock = std::chrono::steady_clock;
+
+    void noteTime(const QInputEvent &event);
+    bool isDropped(const QObject *action) const;
     bool eventFilter(QObject *watched, QEvent *event) override;
     bool runDigit(QWidget *window, const QKeyEvent &key);
     void focusChanged(QWidget *now);
@@ -62,4 +70,7 @@ private:
     QList<QPointer<QWidget>> m_windows;
     QPointer<QWidget> m_focus;
     QTimer m_change;
+    std::optional<Clock::time_point> m_beginning; // of the time that input is stamped with
+    Clock::time_point m_timeOfInput; // which is being handled
+    std::map<QString, Clock::time_point> m_dropped; // keys of commands, until then
 };

@@ -4,15 +4,19 @@
 #include "ExtendedAttributes.h"
 #include "ProgramUpToCommands.h"
 #include "Setting.h"
+#include "disksAnswer.h"
 #include "fileUrls.h"
 #include "support.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QClipboard>
 #include <QElapsedTimer>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QTimer>
 #include <QUndoCommand>
+#include <QWidget>
 
 namespace fs = std::filesystem;
 using testing::UnorderedElementsAre;
@@ -219,6 +223,31 @@ TEST_F(FileCommandsTest, TakesBackTheStepBeforeACopyThatNeverBegan)
     EXPECT_EQ(undo.undoText(), "Rating");
     upload->goOn();
     finish();
+}
+
+// The first one selects the next picture when its disk answers.
+TEST_F(FileCommandsTest, DropsADeleteThatIsTypedDuringAWait)
+{
+    std::vector<QString> ran;
+    QWidget window;
+    actions.addWindow(&window);
+    for (const char *name : {"moveToTrash", "setRating1"})
+        actions.addCommand(name, [&ran, name] { ran.emplace_back(name); });
+    const auto strike = [&](const QString &command, quint64 time) {
+        QKeyEvent key(QEvent::ShortcutOverride, Qt::Key_X, {});
+        key.setTimestamp(time);
+        QApplication::sendEvent(&window, &key);
+        QShortcutEvent shortcut(Qt::Key_X, 1);
+        QApplication::sendEvent(actions.action(command), &shortcut);
+    };
+    strike("moveToTrash", 1000);
+    QElapsedTimer wait;
+    wait.start();
+    drawUntil([&] { return wait.hasExpired(100); });
+    strike("moveToTrash", 1050);
+    strike("setRating1", 1060);
+    strike("moveToTrash", 1000 + quint64(wait.elapsed()) + 10);
+    EXPECT_THAT(ran, testing::ElementsAre("moveToTrash", "setRating1", "moveToTrash"));
 }
 
 TEST_F(FileCommandsTest, DeletesWhatHasNoTrashIfAllowed)
