@@ -32,7 +32,13 @@ const std::vector<ImageSorting::Choice> &ImageSorting::choices()
 
 SortOrder ImageSorting::sortOrder() const
 {
-    return {std::ranges::find(choices(), m_type(), &Choice::tag)->key, m_ordering() == ascending};
+    const SortKey key = std::ranges::find(choices(), m_type(), &Choice::tag)->key;
+    return {key, key == SortKey::Manual || m_ordering() == ascending};
+}
+
+bool ImageSorting::isAscending() const
+{
+    return m_orderOfList ? m_orderOfList->ascending : m_ordering() == ascending;
 }
 
 // Orders that the menu doesn't offer stay with their list, and no key is ticked meanwhile.
@@ -43,7 +49,8 @@ void ImageSorting::setSortOrder(const SortOrder &order)
     if (m_orderOfList)
         return;
     m_type.set(choice->tag);
-    m_ordering.set(order.ascending ? ascending : descending);
+    if (hasDirection()) // the next key finds that of the last one
+        m_ordering.set(order.ascending ? ascending : descending);
     Q_EMIT changed();
 }
 
@@ -68,8 +75,9 @@ void ImageSorting::addCommands(CommandTarget &target)
     }
     for (const bool isAscending : {true, false}) {
         Command &command = target.addCommand(
-            isAscending ? "sortAscending" : "sortDescending", [=, this] { sortOrdering(isAscending); });
-        command.checked = [=, this] { return tickedOrder().ascending == isAscending; };
+            isAscending ? "sortAscending" : "sortDescending", [=, this] { sortOrdering(isAscending); },
+            [this] { return hasDirection(); });
+        command.checked = [=, this] { return hasDirection() && this->isAscending() == isAscending; };
     }
 }
 
@@ -77,11 +85,11 @@ void ImageSorting::addCommands(CommandTarget &target)
 void ImageSorting::sortBy(SortKey key)
 {
     if (key != tickedOrder().key || key == SortKey::Shuffle)
-        setSortOrder({key, tickedOrder().ascending});
+        setSortOrder({key, isAscending()});
 }
 
 void ImageSorting::sortOrdering(bool isAscending)
 {
-    if (isAscending != tickedOrder().ascending)
+    if (isAscending != this->isAscending())
         setSortOrder({sortOrder().key, isAscending});
 }

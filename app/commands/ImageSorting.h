@@ -33,6 +33,8 @@ Q_SIGNALS:
 
 private:
     SortOrder tickedOrder() const { return m_orderOfList.value_or(sortOrder()); }
+    bool hasDirection() const { return tickedOrder().key != SortKey::Manual; }
+    bool isAscending() const; // or will be again, once there is a direction
     void sortBy(SortKey key);
     void sortOrdering(bool isAscending);
 

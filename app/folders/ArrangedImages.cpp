@@ -21,8 +21,7 @@ double numberOf(const IVImage &image, const Rules &rules)
 {
     if (rules.order.key == SortKey::Shuffle)
         return QRandomGenerator::global()->generateDouble();
-    const double last = rules.order.ascending ? rules.last : -rules.last;
-    return rules.places.isEmpty() ? last : rules.places.value(QByteArray::fromStdString(image.path()), last);
+    return rules.places.value(QByteArray::fromStdString(image.path()), rules.last);
 }
 
 // New images come anywhere in the random order, and last in the manual one.

@@ -227,6 +227,12 @@ void IVDirectoryRoot::setManualOrder(const ManualOrders::Paths &folders, const M
     Q_EMIT manualOrderChanged(folders);
 }
 
+void IVDirectoryRoot::restoreManualOrder(const ManualOrders::Paths &folders, const QByteArray &stored)
+{
+    m_manualOrders.restore(folders, stored);
+    Q_EMIT manualOrderChanged(folders);
+}
+
 void IVDirectoryRoot::registerFailedImages(const ImageList &images)
 {
     QSet<KXFSRef> failed;

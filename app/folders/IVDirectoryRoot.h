@@ -55,6 +55,7 @@ public:
     ManualOrders &manualOrders() { return m_manualOrders; }
     // For all lists of these folders.
     void setManualOrder(const ManualOrders::Paths &folders, const ManualOrders::Paths &images);
+    void restoreManualOrder(const ManualOrders::Paths &folders, const QByteArray &stored);
 
     // Files that can't be decoded, until they change.
     void registerFailedImages(const ImageList &images);
@@ -143,8 +144,8 @@ private:
     std::shared_ptr<IVFolderHeading> m_places;
     std::shared_ptr<IVFolderHeading> m_volumes;
     DirectoryList m_headings;
-    ManualOrders m_manualOrders;
     ImagesInUse m_imagesInUse;
+    ManualOrders m_manualOrders;
     QSet<KXFSRef> m_failed;
     FileCrew m_crew;
     DiskQueues m_readers; // last, since their work uses the watcher

@@ -131,9 +131,9 @@ std::shared_ptr<IVImage> IVObjectsController::imageAtIndex(int index) const
     return allImages().value(index);
 }
 
-void IVObjectsController::moveImages(const ImageList &images, int index)
+bool IVObjectsController::moveImages(const ImageList &images, int index)
 {
-    m_list->moveImages(listed(images), index);
+    return m_list->moveImages(listed(images), index);
 }
 
 void IVObjectsController::setSearchEngine(const SearchEngine &engine)

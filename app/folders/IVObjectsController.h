@@ -43,7 +43,8 @@ public:
     // Large folders, and orders and filters that read files, take a moment: orderChanged tells.
     void setSortOrder(const SortOrder &order) { m_list->setOrder(order); }
     const SortOrder &sortOrder() const { return m_list->order(); }
-    void moveImages(const ImageList &images, int index); // makes the order manual
+    // Makes the order manual. False when they stand there already.
+    bool moveImages(const ImageList &images, int index);
     void setSearchEngine(const SearchEngine &engine);
     const SearchEngine &searchEngine() const { return m_list->filter(); }
     // Sorts and filters again. By itself an edit never moves an image, and what it takes out of the filter
@@ -76,7 +77,6 @@ public:
     void setLoop(bool loop);
     bool isLoop() const { return m_isLoop; }
 
-Q_SIGNALS:
     // What the user sees or has selected here: for ImagesInUse.
     ImageList imagesInUse() const { return m_current ? ImageList{m_current} : m_selected; }
     bool isInUse(const KXFSRef &file) const
@@ -84,6 +84,7 @@ Q_SIGNALS:
         return m_current ? m_current->fsRef() == file : m_selectedFiles.contains(file);
     }
 
+Q_SIGNALS:
     // Comes before the next two, so that views have the new list when somebody selects or scrolls.
     void arrangementChanged();
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed);
@@ -91,8 +92,8 @@ Q_SIGNALS:
     void selectionDidChange();
     void neighboursChanged(); // the current image is another one, or has others beside it
     void scanStateChanged(); // of one of the folders, or isBusy
-
     void imagesInUseChanged();
+
 private:
     void follow(std::shared_ptr<ImageArrangement> list);
     void leaveSharedList();

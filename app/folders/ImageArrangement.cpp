@@ -140,8 +140,9 @@ void ImageArrangement::hideFailedImages()
         change({}, {}, {});
 }
 
-void ImageArrangement::setOrder(const SortOrder &order)
+void ImageArrangement::setOrder(SortOrder order)
 {
+    order.ascending |= order.key == SortKey::Manual; // which has no direction
     // Choosing the random order again shuffles again.
     if (order == m_rules.order && order.key != SortKey::Shuffle)
         return;
@@ -166,7 +167,7 @@ void ImageArrangement::setNumbers(const ImageList &images)
     m_rules.numbers.clear();
     for (const auto &image : images) {
         const auto number = double(m_rules.numbers.size());
-        m_rules.numbers.insert(image->fsRef(), m_rules.order.ascending ? number : -number);
+        m_rules.numbers.insert(image->fsRef(), number);
     }
 }
 
@@ -192,7 +193,7 @@ void ImageArrangement::rearrange()
     startOver();
 }
 
-void ImageArrangement::moveImages(const ImageList &images, int index)
+bool ImageArrangement::moveImages(const ImageList &images, int index)
 {
     ImageList list = m_arranged.visible();
     const QSet<std::shared_ptr<IVImage>> moved(images.begin(), images.end());
@@ -202,18 +203,20 @@ void ImageArrangement::moveImages(const ImageList &images, int index)
     list.removeIf(isMoved);
     list = list.first(index) + images + list.sliced(index);
     if (list == m_arranged.visible())
-        return;
+        return false;
 
     list = withHiddenImages(list, moved);
     m_rules.order = {SortKey::Manual};
     if (m_directories.isEmpty()) {
         setNumbers(list);
-        return startOver();
+        startOver();
+        return true;
     }
     std::vector<std::filesystem::path> paths;
     for (const auto &image : std::as_const(list))
         paths.push_back(image->path());
     IVDirectoryRoot::sharedRoot().setManualOrder(pathsOf(m_directories), paths);
+    return true;
 }
 
 // Those that are not shown stay behind the one that they stood behind: the user has put them there.

@@ -26,9 +26,9 @@ public:
     // Images of the same file answer for each other. -1 when it is not shown.
     int indexOf(const std::shared_ptr<IVImage> &image) const;
 
-    void setOrder(const SortOrder &order);
+    void setOrder(SortOrder order);
     const SortOrder &order() const { return m_rules.order; }
-    void moveImages(const ImageList &images, int index);
+    bool moveImages(const ImageList &images, int index); // false when they stand there already
     // The chosen ones are shown when the filter asks for the selected images.
     void setFilter(const SearchEngine &filter, const ImageList &chosen);
     const SearchEngine &filter() const { return m_rules.filter; }

@@ -27,15 +27,6 @@ QString identityOf(const fs::path &folder)
     return isLasting ? QString("%1 %2").arg(identity.inode).arg(identity.birthTime) : QString();
 }
 
-// Their bytes, whatever those are.
-QString keyOf(const ManualOrders::Paths &folders)
-{
-    QByteArrayList paths;
-    for (const fs::path &folder : folders)
-        paths.append(QByteArray::fromStdString(folder).toPercentEncoding("/"));
-    return paths.join(' ');
-}
-
 ManualOrders::Paths foldersOf(const QString &key)
 {
     ManualOrders::Paths folders;
@@ -53,6 +44,15 @@ QByteArray nameIn(const fs::path &folder, const fs::path &image)
 }
 
 } // namespace
+
+// Their bytes, whatever those are.
+QString ManualOrders::keyOf(const Paths &folders)
+{
+    QByteArrayList paths;
+    for (const fs::path &folder : folders)
+        paths.append(QByteArray::fromStdString(folder).toPercentEncoding("/"));
+    return paths.join(' ');
+}
 
 void ManualOrders::finish()
 {
@@ -94,7 +94,7 @@ void ManualOrders::remember(const Paths &folders)
 
 QByteArrayList ManualOrders::names(const Paths &folders)
 {
-    QByteArrayList names = file().value(keyOf(folders)).toByteArray().split(separator);
+    QByteArrayList names = stored(folders).split(separator);
     names.removeAll({});
     return names;
 }
@@ -134,6 +134,11 @@ void ManualOrders::set(const Paths &folders, const Paths &images)
     }
     file().set(keyOf(folders), separator + all.join(separator) + separator);
     remember(folders);
+}
+
+void ManualOrders::restore(const Paths &folders, const QByteArray &stored)
+{
+    file().set(keyOf(folders), stored.isEmpty() ? QVariant() : stored);
 }
 
 void ManualOrders::moved(const fs::path &from, const fs::path &to)

@@ -3,6 +3,7 @@
 #include "IconThumbnailView.h"
 
 #include "BrowserPrefs.h"
+#include "arrangeImages.h"
 
 #include <QApplication>
 #include <QHelpEvent>
@@ -213,7 +214,7 @@ void IconThumbnailView::dropEvent(QDropEvent *event)
     } else if (isReordering(*event) && insertion >= 0) {
         event->setDropAction(Qt::MoveAction);
         event->accept();
-        objectsController()->moveImages(selectedImages(), insertion);
+        arrangeImages(*objectsController(), selectedImages(), insertion);
     } else {
         event->ignore();
     }

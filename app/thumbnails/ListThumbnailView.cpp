@@ -10,6 +10,7 @@
 #include "ListColumns.h"
 #include "NameEditor.h"
 #include "RateDelegate.h"
+#include "arrangeImages.h"
 #include "fileCommands.h"
 #include "icon.h"
 #include "theme.h"
@@ -511,7 +512,7 @@ void ListThumbnailView::dropEvent(QDropEvent *event)
     } else if (insertion >= 0) {
         event->setDropAction(Qt::MoveAction);
         event->accept();
-        objectsController()->moveImages(selectedImages(), insertion);
+        arrangeImages(*objectsController(), selectedImages(), insertion);
     }
 }
 

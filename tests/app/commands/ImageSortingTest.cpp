@@ -2,6 +2,7 @@
 #include "CommandTarget.h"
 #include "IVObjectsController.h"
 #include "ProgramUpToCommands.h"
+#include "arrangeImages.h"
 #include "support.h"
 
 namespace {
@@ -59,6 +60,52 @@ TEST_F(ImageSortingTest, FollowsWhatTheUserDoesToAList)
     EXPECT_EQ(names(list), "c.jpg a.jpg bb.jpg ");
     EXPECT_EQ(sorting.sortOrder().key, SortKey::Manual);
     EXPECT_EQ(other.sortOrder().key, SortKey::Manual);
+}
+
+TEST_F(ImageSortingTest, TheManualOrderHasNoDirection)
+{
+    CommandTarget commands;
+    sorting.addCommands(commands);
+    const auto choose = [&](const char *command) { commands.command(command)->run(); };
+    choose("sortManually");
+    list.moveImages({list.imageAtIndex(2)}, 0);
+    choose("sortByName");
+    choose("sortDescending");
+    EXPECT_EQ(names(list), "c.jpg bb.jpg a.jpg ");
+    choose("sortManually");
+    EXPECT_FALSE(commands.command("sortAscending")->canRun());
+    list.moveImages({list.imageAtIndex(2)}, 0);
+    EXPECT_EQ(sorting.sortOrder(), SortOrder({SortKey::Manual, true}));
+    choose("sortByName");
+    EXPECT_EQ(names(list), "c.jpg bb.jpg a.jpg ");
+}
+
+TEST_F(ImageSortingTest, ArrangingIsAStepOfUndo)
+{
+    for (IVObjectsController *each : {&list, &other})
+        each->setDirectories({root.directoryAtPath(folder.path())});
+    const auto show = [&](const std::string &expected) {
+        return waitFor([&] { return !list.isBusy() && names(list) == expected && names(other) == expected; });
+    };
+    ASSERT_TRUE(show("a.jpg bb.jpg c.jpg "));
+    sorting.setSortOrder({SortKey::Manual});
+    arrangeImages(list, {list.imageAtIndex(2)}, 0);
+    ASSERT_TRUE(show("c.jpg a.jpg bb.jpg "));
+    undo.undoManager().undo();
+    EXPECT_TRUE(show("a.jpg bb.jpg c.jpg "));
+    undo.undoManager().redo();
+    EXPECT_TRUE(show("c.jpg a.jpg bb.jpg "));
+
+    // From another order, back to that, and to the manual one that there was.
+    sorting.setSortOrder({SortKey::Name, false});
+    ASSERT_TRUE(show("c.jpg bb.jpg a.jpg "));
+    arrangeImages(list, {list.imageAtIndex(1)}, 0);
+    ASSERT_TRUE(show("bb.jpg c.jpg a.jpg "));
+    EXPECT_EQ(undo.undoText(), "Arrange");
+    undo.undoManager().undo();
+    EXPECT_TRUE(show("c.jpg bb.jpg a.jpg "));
+    sorting.setSortOrder({SortKey::Manual});
+    EXPECT_TRUE(show("c.jpg a.jpg bb.jpg "));
 }
 
 TEST_F(ImageSortingTest, SortsByNameWhenASettingIsUnknown)

@@ -351,9 +351,8 @@ TEST_F(IVObjectsControllerTest, keepsTheManualOrderOfEachFolder)
     EXPECT_TRUE(shows({"d.jpg", "c.jpg", "b.jpg", "a.jpg"}));
     list.setSortOrder({SortKey::Manual});
     EXPECT_TRUE(shows({"d.jpg", "b.jpg", "c.jpg", "a.jpg"}));
-    list.setSortOrder({SortKey::Manual, false});
-    EXPECT_TRUE(shows({"a.jpg", "c.jpg", "b.jpg", "d.jpg"}));
-    list.setSortOrder({SortKey::Manual});
+    list.setSortOrder({SortKey::Manual, false}); // it has no direction
+    EXPECT_TRUE(shows({"d.jpg", "b.jpg", "c.jpg", "a.jpg"}));
     open("other");
     EXPECT_TRUE(shows({"a.jpg"}));
 
