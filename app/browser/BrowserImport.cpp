@@ -62,7 +62,7 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     report->addWidget(m_arrived, 1);
     m_show = addButton(report, text("Show"), [this] { Q_EMIT foldersWanted(std::set(m_newFolders)); });
     m_report->hide();
-    column->addWidget(m_report);
+    column->insertWidget(0, m_report); // where it moves no button from under the pointer
 
     const auto followSelection = [this, start] { start->setEnabled(!m_images.selectedImages().isEmpty()); };
     connect(&images, &IVObjectsController::selectionDidChange, this, followSelection);

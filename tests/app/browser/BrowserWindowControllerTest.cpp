@@ -741,11 +741,20 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
 
     for (auto *presets : inspector->findChildren<PresetPopUp *>())
         presets->customName().setText("Lisbon");
+    const auto placeOfImport = [&] {
+        const auto buttons = bar.findChildren<QPushButton *>();
+        const auto button = std::ranges::find(buttons, QString("Import"), &QPushButton::text);
+        return (*button)->geometry().translated(0, -bar.height());
+    };
+    bar.adjustSize();
+    const QRect place = placeOfImport();
     click("Import");
     ASSERT_TRUE(
         waitFor([&] { return fs::exists(photos / "Lisbon/shot.mov") && !fileTasks.numberOfTasks(); }));
     EXPECT_EQ(bar.findChildren<QLabel *>().last()->text().toStdString(),
         "1 picture arrived in " + (photos / "Lisbon").string() + '.');
+    bar.resize(bar.width(), bar.sizeHint().height());
+    EXPECT_EQ(placeOfImport(), place); // the next click means no other button
     std::set<fs::path> wanted;
     QObject::connect(&bar, &BrowserImport::foldersWanted, [&](const auto &folders) { wanted = folders; });
     click("Show");
