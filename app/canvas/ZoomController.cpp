@@ -85,8 +85,9 @@ void ZoomController::setImageView(const QWidget *canvas)
 ZoomController::Anchor ZoomController::pointerLocation() const
 {
     const auto pointed = std::ranges::find_if(m_canvases, &QWidget::underMouse);
-    const QWidget *canvas = pointed != m_canvases.end() ? *pointed : imageView();
-    return canvas ? Anchor(canvas->mapFromGlobal(QCursor::pos(canvas->screen()))) : std::nullopt;
+    if (pointed == m_canvases.end())
+        return std::nullopt;
+    return (*pointed)->mapFromGlobal(QCursor::pos((*pointed)->screen()));
 }
 
 void ZoomController::setCurrentScaleFactor(double scale)

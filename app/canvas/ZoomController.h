@@ -16,7 +16,7 @@ class ZoomController : public QObject {
 public:
     enum class Mode {
         Scale,
-        Fit, // never enlarged
+        Fit, // pictures are never enlarged
         FitScreen,
         FillScreen, // the shorter side fills the view, the longer one scrolls
     };
@@ -50,7 +50,7 @@ public:
     void addImageView(const QWidget *canvas);
     void setImageView(const QWidget *canvas);
     const QWidget *imageView() const { return m_canvases.value(0); }
-    // In the canvas that it is over; else as seen from the leading one.
+    // In the canvas that it is over. None when it is elsewhere.
     Anchor pointerLocation() const;
     // What the leading canvas shows, whatever the mode; it tells.
     void setCurrentScaleFactor(double scale);

@@ -113,6 +113,19 @@ TEST_F(ImagePaneTest, ZoomsAllFromTheScaleOfTheImageMeant)
     EXPECT_EQ(canvases()[1]->pixelAt({300, 300}), other);
 }
 
+TEST_F(ImagePaneTest, KeepsTheMiddleWhileThePointerIsElsewhere)
+{
+    const auto large = makeImage("large.png", picture({2000, 1000}));
+    pane.setImages({large});
+    ASSERT_TRUE(comesToShow({large}));
+    CommandTarget commands;
+    pane.zoomController().addCommands(commands);
+    QCursor::setPos(pane.mapToGlobal(QPoint(-50, -50)));
+    commands.command("actualSize")->run();
+    const QPoint middle = *canvases()[0]->pixelAt(canvases()[0]->rect().center());
+    EXPECT_LE((middle - QPoint(1000, 500)).manhattanLength(), 2);
+}
+
 TEST_F(ImagePaneTest, PicksOneColourInAnyCell)
 {
     QSignalSpy picked(&pane.tools(), &CanvasTools::selectedPixelColor);
