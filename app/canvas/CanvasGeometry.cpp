@@ -42,7 +42,7 @@ CanvasGeometry::CanvasGeometry(QSize picture, const View &view, Mode mode, doubl
         std::min(double(view.size.width()) / picture.width(), double(view.size.height()) / picture.height());
     switch (mode) {
     case Mode::Fit:
-        m_scale = view.isDocument ? fitting : std::min(fitting, view.actualSize);
+        m_scale = view.isDocument || view.fitsEnlarged ? fitting : std::min(fitting, view.actualSize);
         break;
     case Mode::FitScreen:
         m_scale = fitting;

@@ -13,6 +13,7 @@ public:
         int barWidth = 0; // 0 where there are none
         double actualSize = 1; // device pixels an image pixel at a zoom of 1
         bool isDocument = false; // pages have no size of their own, and are read from the top down
+        bool fitsEnlarged = false; // a movie in full screen
     };
 
     // A thin strip or a small selection is not enlarged beyond this to fill a view.

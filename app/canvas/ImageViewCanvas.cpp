@@ -209,11 +209,13 @@ void ImageViewCanvas::startStopAnimation()
 CanvasGeometry::View ImageViewCanvas::view(const IVImageDrawable *drawable) const
 {
     const double ratio = devicePixelRatioF();
+    const auto shows = [&](IVImage::Kind kind) { return drawable && drawable->image()->kind() == kind; };
     return {
         .size = (QSizeF(size()) * ratio).toSize(),
         .barWidth = hasScrollBars() ? int(std::round(verticalScrollBar()->sizeHint().width() * ratio)) : 0,
         .actualSize = DisplayPrefs::sharedPrefs().usingDisplayResolution() ? 1 : ratio,
-        .isDocument = drawable && drawable->image()->kind() == IVImage::Kind::PDF,
+        .isDocument = shows(IVImage::Kind::PDF),
+        .fitsEnlarged = m_isFullscreen && shows(IVImage::Kind::Movie),
     };
 }
 

@@ -29,6 +29,7 @@ TEST(CanvasGeometry, FitsPicturesIntoTheView)
         bool hasHorizontalBar;
         bool hasVerticalBar;
         bool isDocument = false;
+        bool fitsEnlarged = false;
     };
     // In a view of 1000 x 600 with scroll bars 10 wide.
     const std::array cases{
@@ -39,13 +40,14 @@ TEST(CanvasGeometry, FitsPicturesIntoTheView)
         Case{{1000, 1000}, Mode::FillScreen, {0, 0, 990, 990}, false, true},
         Case{{4000, 1}, Mode::FillScreen, {0, 279, 128000, 32}, true, false},
         Case{{400, 300}, Mode::Fit, {100, 0, 800, 600}, false, false, true},
+        Case{{400, 300}, Mode::Fit, {100, 0, 800, 600}, false, false, false, true},
         Case{{330, 300}, Mode::FillScreen, {0, 0, 990, 900}, false, true, true},
         Case{{1000, 600}, Mode::Scale, {0, 0, 1000, 600}, false, false},
         Case{{995, 700}, Mode::Scale, {-3, -55, 995, 700}, true, true},
         Case{{985, 700}, Mode::Scale, {2, -50, 985, 700}, false, true},
     };
     for (const Case &c : cases) {
-        const CanvasGeometry geometry(c.picture, {{1000, 600}, 10, 1, c.isDocument}, c.mode, 1);
+        const CanvasGeometry geometry(c.picture, {{1000, 600}, 10, 1, c.isDocument, c.fitsEnlarged}, c.mode, 1);
         EXPECT_EQ(geometry.placement(), c.placement)
             << c.picture.width() << " x " << c.picture.height() << ", mode " << int(c.mode) << ": "
             << geometry.placement().x() << " " << geometry.placement().y() << " "

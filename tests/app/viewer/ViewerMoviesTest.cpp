@@ -78,6 +78,16 @@ TEST_F(ViewerMoviesTest, SkipsWhilePausedAndReturnsToTheStartAtTheEnd)
     EXPECT_TRUE(showsColor(red) && says("00:00"));
 }
 
+TEST_F(ViewerMoviesTest, FillsTheScreenWithASmallMovie)
+{
+    makeMovie("a.mp4");
+    open("a.mp4");
+    actions.run("zoomToFit");
+    actions.run("toggleFullScreen");
+    ASSERT_TRUE(waitFor([&] { return viewer->size() == viewer->screen()->size(); }));
+    EXPECT_TRUE(showsColor(red, {0.02, 0.5}));
+}
+
 TEST_F(ViewerMoviesTest, HeedsMatrixRangeAndLayout)
 {
     displayPrefs.autoplayVideos.set(false);
