@@ -108,14 +108,19 @@ ImageList selectedImages()
     return activeWindow() ? activeWindow()->commandImages() : ImageList();
 }
 
+ImageList markedImages()
+{
+    return activeWindow() ? activeWindow()->markedImages() : ImageList();
+}
+
 void addLabels(QMenu &menu)
 {
-    addLabelMenu(menu, [] { return activeWindow() ? activeWindow()->markedImages() : ImageList(); });
+    addLabelMenu(menu, markedImages);
 }
 
 void addKeywords(QMenu &menu)
 {
-    addKeywordMenus(menu, selectedImages);
+    addKeywordMenus(menu, markedImages);
     addKeywordSetMenu(menu);
 }
 

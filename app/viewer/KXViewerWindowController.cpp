@@ -179,8 +179,9 @@ void KXViewerWindowController::fillImageMenu(CommandMenu &menu) const
     for (int rating = 5; rating >= 0; --rating)
         ratings->addCommand("setRating" + QString::number(rating));
     menu.addCommand("switchFlag");
-    addLabelMenu(menu, [marked = markedImages()] { return marked; });
-    addKeywordMenus(menu, chosen);
+    const auto marked = [images = markedImages()] { return images; };
+    addLabelMenu(menu, marked);
+    addKeywordMenus(menu, marked);
     menu.addSeparator();
     menu.addCommand("moveToTrash");
 }

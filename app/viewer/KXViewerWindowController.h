@@ -18,7 +18,8 @@ public:
     virtual IVObjectsController *imageController() const = 0;
     // What commands act on: the list's selection, unless a window knows better.
     virtual ImageList commandImages() const;
-    // What stars, flags and labels go to: all of these, or the leading one, as the user has it for metadata.
+    // What stars, flags, labels and keywords go to: all of these, or the leading one, as the user has it for
+    // metadata.
     ImageList markedImages() const;
 
     // What the toolbars of all such windows offer.
