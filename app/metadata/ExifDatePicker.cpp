@@ -89,6 +89,11 @@ bool ExifDatePicker::eventFilter(QObject *object, QEvent *event)
 
 void ExifDatePicker::keyPressEvent(QKeyEvent *event)
 {
+    const bool isAll = lineEdit()->selectedText() == lineEdit()->text();
+    if (isAll && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace))
+        return setDateTime(noDate);
+    if (!event->text().isEmpty() && event->text().front().isDigit())
+        proposeNow(); // or the number would go into the date that stands for none
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         m_proposal = {};
     QDateTimeEdit::keyPressEvent(event);

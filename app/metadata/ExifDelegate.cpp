@@ -276,7 +276,11 @@ void ExifDelegate::changeText(const TagItem &item, const QVariant &value)
     QVariantMap texts;
     if (value.typeId() != QMetaType::QDateTime) {
         texts[storedKey(key)] = value;
-    } else if (const QDateTime date = value.toDateTime(); key.startsWith("Exif.IPTC.")) {
+    } else if (const QDateTime date = value.toDateTime(); !date.isValid()) {
+        texts[key] = "";
+        if (key.startsWith("Exif.IPTC.") && item.kind == TagItem::DateAndTime)
+            texts[timeKeyOf(key)] = "";
+    } else if (key.startsWith("Exif.IPTC.")) {
         texts[key] = date.toString("yyyyMMdd");
         if (item.kind == TagItem::DateAndTime)
             texts[timeKeyOf(key)] =

@@ -343,6 +343,22 @@ TEST_F(MetadataPanelTest, ReplacesTheClickedPartOfADate)
         QDateTime(QDate(2012, 1, 10), QTime(21, 9)));
 }
 
+TEST_F(MetadataPanelTest, EmptiesADateLikeAText)
+{
+    const auto image = makeImage("a.jpg", "-ModifyDate='2011:01:10 21:09:00'");
+    select({image});
+    auto *date = field<QDateTimeEdit>(0);
+    date->setFocus();
+    date->findChild<QLineEdit *>()->selectAll();
+    QTest::keyClick(date, Qt::Key_Delete);
+    QTest::keyClick(date, Qt::Key_Return);
+    EXPECT_EQ(image->edits().iptc.value("Exif.Image.DateTime"), "");
+    EXPECT_FALSE(image->propertyForName("Exif.Image.DateTime").toDateTime().isValid());
+    QTest::keyClicks(date, "2012");
+    QTest::keyClick(date, Qt::Key_Return);
+    EXPECT_EQ(image->propertyForName("Exif.Image.DateTime").toDateTime().date().year(), 2012);
+}
+
 TEST_F(MetadataPanelTest, KeepsTheTimeZoneOfADate)
 {
     const auto image = makeImage("a.jpg", "-IPTC:DateCreated=2024:02:20 -IPTC:TimeCreated=23:30:00-08:00");
