@@ -162,9 +162,11 @@ bool KXFileOperation::canStopAllTasks(QWidget *window)
     if (lines.size() > mostLines)
         lines = lines.first(mostLines - 1) + QStringList("…");
     lines.append(text("If you go on, what isn't finished is left out."));
-    return alert(window, text("Vosk is still busy."), lines.join('\n'),
-               {text("Proceed Anyway"), text("Cancel")})
-        == 0;
+    const Alert question{.message = text("Vosk is still busy."),
+        .information = lines.join('\n'),
+        .buttons = {text("Cancel"), text("Proceed Anyway")},
+        .escapeButton = 0};
+    return runAlert(window, question).button == 1;
 }
 
 void KXFileOperation::showWindow()

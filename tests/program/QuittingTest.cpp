@@ -126,11 +126,11 @@ TEST_F(QuittingTest, AsksWhileFilesAreCopiedAndLeavesNoPartOfThem)
     auto film = beginCopy(uintmax_t(16) << 30);
     press("ctrl+q");
     expectWindow("");
-    press("Escape");
+    press("Return"); // nothing is lost by a key too many
     expectWindow("Pictures");
     press("ctrl+q");
     expectWindow("");
-    press("Return");
+    press("alt+p");
     expectNoWindow();
     film.reset();
     EXPECT_EQ(wait(), 0);
