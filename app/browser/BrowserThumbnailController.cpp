@@ -50,7 +50,9 @@ EmptyView::Notice noticeFor(const IVObjectsController &list)
     if (const auto &first = list.directories().first();
         first->hasDirectoryList() && !first->directories().isEmpty())
         return {"folder_pictures", text("No images in this folder"),
-            text("Choose one of its subfolders in the sidebar.")};
+            list.searchEngine().isFilterEnabled()
+                ? text("To search its subfolders as well, set “Subfolders” in the preferences.")
+                : text("Choose one of its subfolders in the sidebar.")};
     return {"folder_pictures", text("No images in this folder"),
         list.directories().first()->takesFiles() ? text("Choose another folder, or drop images here.")
                                                  : text("Choose another folder.")};

@@ -19,6 +19,7 @@
 #include "PreviewPanel.h"
 #include "SearchField.h"
 #include "ThumbnailManager.h"
+#include "Trash.h"
 #include "alert.h"
 #include "browserFileCommands.h"
 #include "browserSources.h"
@@ -29,6 +30,7 @@
 #include "text.h"
 #include "textCommands.h"
 
+#include <algorithm>
 #include <map>
 
 #include <QAbstractScrollArea>
@@ -133,6 +135,12 @@ void BrowserWindowController::followImages()
             selectImage(m_imageToSelect);
         ActionRouter::sharedRouter()->update(); // a search or a camera answers long after the click
     });
+    connect(m_images, &IVObjectsController::imagesChanged, this, &BrowserWindowController::showBroughtBack);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        [this](const std::filesystem::path &from, const std::filesystem::path &to) {
+            if (Trash::isInTrash(from))
+                m_broughtBack = KXFSRef::known(to);
+        });
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
 
@@ -170,6 +178,7 @@ void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
+    m_broughtBack = {};
     setImportViewHidden(!cameraOf(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
@@ -234,6 +243,16 @@ void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
         return;
     m_images->selectImages({std::exchange(m_imageToSelect, nullptr)});
     thumbnailView().scrollSelectedImagesToVisible();
+}
+
+// What comes back from the trash may lie out of sight. The selection stays: keys may follow that are meant for it.
+void BrowserWindowController::showBroughtBack(const ImageList &added)
+{
+    const auto image = std::ranges::find(added, m_broughtBack, [](const auto &image) { return image->fsRef(); });
+    if (image == added.end())
+        return;
+    m_broughtBack = {};
+    thumbnailView().scrollImageToVisible(*image);
 }
 
 // The selected image may lie in a folder below, or in another of several.

@@ -52,6 +52,7 @@ private:
     void followOpening();
     void setImportViewHidden(bool isHidden);
     void updateInitialPath() const;
+    void showBroughtBack(const ImageList &added);
     void updateWindowTitle();
     void showGoToFolderSheet();
     void refreshViews();
@@ -85,6 +86,7 @@ private:
     SearchField *m_searchField = nullptr;
     QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known
+    KXFSRef m_broughtBack; // the last file that came from the trash, until its image is listed
     FolderHistory m_history;
     std::optional<CrashReporter::Opening> m_opening;
     QTimer m_openingEnds;
