@@ -32,12 +32,15 @@ namespace {
 
 void refuseToSave(const IVImage &image, QWidget *window)
 {
-    if (image.kind() == IVImage::Kind::Picture)
-        alert(window, text("Problem saving image"),
-            text("Vosk is unable to save this image. Unsupported image type."));
-    else
+    if (image.kind() == IVImage::Kind::Movie)
         alert(window, text("Problem saving movie"),
             text("Vosk is unable to save this movie. Unsupported format."));
+    else if (image.kind() == IVImage::Kind::PDF)
+        alert(window, text("Problem saving document"),
+            text("Vosk is unable to save this document. Unsupported format."));
+    else
+        alert(window, text("Problem saving image"),
+            text("Vosk is unable to save this image. Unsupported image type."));
 }
 
 void openSavePanel(const std::shared_ptr<IVImage> &image, QWidget *window, int frame)

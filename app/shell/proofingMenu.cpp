@@ -13,13 +13,21 @@ namespace {
 
 using Profiles = std::vector<IVColorSpace::Pointer>;
 
+// Several may have one name; then their files tell them apart.
+QString titleOf(const IVColorSpace &profile, const Profiles &all)
+{
+    const QString &name = profile.description();
+    const bool isAlone = std::ranges::count(all, name, [](const auto &other) { return other->description(); }) == 1;
+    return isAlone ? name : text("%1 (%2)", {name, QString::fromStdString(profile.path().filename())});
+}
+
 void addProfiles(QMenu &menu, const QString &heading, const Profiles &profiles)
 {
     menu.addSeparator();
     menu.addAction(heading)->setEnabled(false);
     const IVColorSpace::Pointer &chosen = SoftProofing::shared().proofingProfile();
     for (const IVColorSpace::Pointer &profile : profiles) {
-        QAction *entry = menu.addAction("   " + QString(profile->description()).replace('&', "&&"), &menu,
+        QAction *entry = menu.addAction("   " + titleOf(*profile, profiles).replace('&', "&&"), &menu,
             [profile] { SoftProofing::shared().setProofingProfile(profile); });
         entry->setCheckable(true);
         entry->setChecked(chosen && chosen->profile() == profile->profile());
