@@ -15,8 +15,7 @@ protected:
     SharingTest()
     {
         fs::create_directory(home / "bin");
-        const std::string folders = (home / "bin").string() + ':' + (installation.prefix() / "bin").string();
-        setenv("PATH", (folders + ':' + getenv("PATH")).c_str(), 1);
+        setenv("PATH", ((home / "bin").string() + ':' + getenv("PATH")).c_str(), 1);
     }
 
     // A stand-in that notes its arguments, one a line.
@@ -86,9 +85,7 @@ TEST_F(SharingTest, SignsInThroughTheDesktopAndStaysSignedIn)
     const Keyring keyring;
     makePhoto("apple.jpg");
     installProgram("xdg-open");
-    const fs::path applications = home / ".XDG_DATA_HOME/applications";
-    fs::copy(installation.prefix() / "share/applications", applications);
-    output("update-desktop-database " + quoted(applications));
+    setenv("XDG_DATA_DIRS", ((installation.prefix() / "share").string() + ":/usr/share").c_str(), 1);
     setSettings(services.settings());
     const auto askForFlickr = [this] {
         start(QUrl::fromLocalFile((photos / "apple.jpg").c_str()).toEncoded().toStdString(), "apple.jpg");

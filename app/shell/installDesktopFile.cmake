@@ -1,0 +1,15 @@
+# A desktop finds programs by their name in few places, and only the installation knows the prefix.
+set(applications $ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/${applications})
+if(NOT CMAKE_INSTALL_PREFIX STREQUAL /usr)
+    set(file ${applications}/org.vosk.vosk.desktop)
+    file(READ ${file} entry)
+    string(REPLACE "Exec=Vosk" "Exec=\"${CMAKE_INSTALL_PREFIX}/${program}\"" entry "${entry}")
+    file(WRITE ${file} "${entry}")
+endif()
+
+# Desktops offer a program for its types once they stand in this index. A package leaves that to its own
+# installation.
+find_program(UPDATE_DESKTOP_DATABASE update-desktop-database)
+if(UPDATE_DESKTOP_DATABASE AND "$ENV{DESTDIR}" STREQUAL "")
+    execute_process(COMMAND ${UPDATE_DESKTOP_DATABASE} ${applications})
+endif()
