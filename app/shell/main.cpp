@@ -41,6 +41,21 @@ void openFirstWindow(
         opening::newEmptyBrowser();
 }
 
+// While the application begins. Qt would have a program crash that finds no screen, and advise to install it
+// again.
+void endWithoutDesktop(QtMsgType type, const QMessageLogContext &context, const QString &message)
+{
+    const bool isAboutScreens = QByteArray(context.category).startsWith("qt.qpa");
+    if (type != QtFatalMsg) {
+        if (!isAboutScreens)
+            std::cerr << message.toStdString() << '\n';
+        return;
+    }
+    std::cerr << text("Vosk needs a desktop, and neither DISPLAY nor WAYLAND_DISPLAY leads to one.").toStdString()
+              << '\n';
+    std::_Exit(EXIT_FAILURE);
+}
+
 void tellOfUnreadableSettings(const std::filesystem::path &file)
 {
     onMainThread([file = QString::fromStdString(file)] {
@@ -57,7 +72,9 @@ int main(int argc, char **argv)
         std::cout << answer.toStdString() << '\n';
         return EXIT_SUCCESS;
     }
+    const auto usualHandler = qInstallMessageHandler(endWithoutDesktop);
     VoskApplication application(argc, argv); // takes the toolkit's options out
+    qInstallMessageHandler(usualHandler);
     const auto message = messageOfCommandLine(std::span(argv, argc).subspan(1));
     if (!message)
         return EXIT_FAILURE;
