@@ -86,14 +86,22 @@ void ImageArrangement::setImages(const ImageList &images)
 void ImageArrangement::setPartOf(std::shared_ptr<ImageArrangement> whole, const ImageList &images)
 {
     m_whole = std::move(whole);
+    QHash<KXFSRef, std::shared_ptr<IVImage>> given;
+    for (const auto &image : images)
+        given.insert(image->fsRef(), image);
     connect(m_whole.get(), &ImageArrangement::imagesChanged, this,
-        [this](const ImageList &, ImageList updated, ImageList removed) {
+        [this, given](ImageList added, ImageList updated, ImageList removed) mutable {
             const auto isForeign = [this](const auto &image) {
                 return !m_rules.numbers.contains(image->fsRef());
             };
-            updated.removeIf(isForeign);
-            removed.removeIf(isForeign);
-            change({}, updated, removed);
+            for (ImageList *list : {&added, &updated, &removed})
+                list->removeIf(isForeign);
+            // The other one tells only of its own images. One that was there before them gives way.
+            for (const auto &image : std::as_const(added)) {
+                if (const auto before = given.take(image->fsRef()); before && before != image)
+                    removed.append(before);
+            }
+            change(added, updated, removed);
         });
     m_rules.order = {SortKey::Manual};
     setNumbers(images);

@@ -109,31 +109,64 @@ bool openInViewer(const fs::path &file)
     return ImageWindowController::viewerWithImage(image, *browser->imageController());
 }
 
-// All folders come into the browser together.
+// One viewer shows the first and steps through all, in their order, whatever folders they lie in.
+void openTogether(const Paths &files)
+{
+    ImageList images;
+    for (const fs::path &file : files) {
+        if (const auto image = IVImage::imageWithPath(file))
+            images.append(image);
+    }
+    const DirectoryList folders = existing(files);
+    if (images.isEmpty() || !opening::canOpen())
+        return;
+    BrowserWindowController *browser = nullptr;
+    if (DisplayPrefs::sharedPrefs().syncBrowserViewerWindows()) {
+        BrowserPrefs::sharedPrefs().lastFolders.set(pathsOf(folders));
+        browser = BrowserWindowController::currentBrowser();
+    }
+    if (browser) {
+        browser->selectDirectories(folders);
+        ImageWindowController::viewerWithImages(images, *browser->imageController());
+    } else {
+        IVObjectsController list;
+        list.setDirectories(folders);
+        ImageWindowController::viewerWithImages(images, list);
+    }
+}
+
+void openInViewers(const Paths &files)
+{
+    if (files.size() > 1 && DisplayPrefs::sharedPrefs().singleWindowPreview())
+        return openTogether(files);
+    for (const fs::path &file : files) {
+        if (!mayOpenViewer())
+            break;
+        opening::openFileOrDirectory(file);
+    }
+}
+
+// All folders come into the browser together, and so do those of files if the user wants that.
 void openFiles(const Paths &paths)
 {
-    const bool showsFolders = BrowserPrefs::sharedPrefs().startWithFolderOfDroppedImage();
     Paths folders;
-    fs::path file; // the first among them
+    Paths files;
     for (const fs::path &path : paths) {
         const fs::file_status status = statusOf(path);
-        if (!fs::exists(status))
-            continue;
-        if (!fs::is_directory(status) && showsFolders && file.empty())
-            file = path;
-        if (fs::is_directory(status) || showsFolders)
-            folders.push_back(path);
-        else if (mayOpenViewer())
-            opening::openFileOrDirectory(path);
-        else
-            break;
+        if (fs::exists(status))
+            (fs::is_directory(status) ? folders : files).push_back(path);
     }
+    const bool showsFolders = BrowserPrefs::sharedPrefs().startWithFolderOfDroppedImage();
+    if (showsFolders)
+        folders.insert(folders.end(), files.begin(), files.end());
+    else
+        openInViewers(files);
     const DirectoryList directories = existing(folders);
     if (directories.isEmpty() || (!showsFolders && !opening::canOpen()))
         return;
     BrowserWindowController &browser = browserWith(directories);
-    if (!file.empty())
-        browser.selectImage(IVImage::imageWithPath(file));
+    if (showsFolders && !files.empty())
+        browser.selectImage(IVImage::imageWithPath(files.front()));
 }
 
 // None when no browser or viewer is open.

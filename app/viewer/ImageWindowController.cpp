@@ -43,23 +43,33 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
     const auto directory = image ? IVDirectoryRoot::sharedRoot().directoryAtPath(path) : nullptr;
     if (!directory)
         return nullptr;
-    const auto request = ImageManager::shared().loadImage(image); // while its window is made
-    ImageWindowController &viewer = viewerToUse();
-    auto *list = new IVObjectsController(&viewer);
-    ImageSorting::sharedPrefs().follow(*list);
-    list->setDirectories({directory});
-    viewer.m_slideshow->stop(false);
-    viewer.viewImage(image, list);
-    return &viewer;
+    return viewerWith(image, [&](QObject &viewer) {
+        auto *list = new IVObjectsController(&viewer);
+        ImageSorting::sharedPrefs().follow(*list);
+        list->setDirectories({directory});
+        return list;
+    });
 }
 
 ImageWindowController *ImageWindowController::viewerWithImage(
     const std::shared_ptr<IVImage> &image, IVObjectsController &list)
 {
+    return viewerWith(image, [&](QObject &viewer) { return list.createChild(&viewer); });
+}
+
+ImageWindowController *ImageWindowController::viewerWithImages(
+    const ImageList &images, IVObjectsController &list)
+{
+    return viewerWith(images.first(), [&](QObject &viewer) { return list.createCopy(images, &viewer); });
+}
+
+ImageWindowController *ImageWindowController::viewerWith(const std::shared_ptr<IVImage> &image,
+    const std::function<IVObjectsController *(QObject &viewer)> &makeList)
+{
     const auto request = ImageManager::shared().loadImage(image); // while its window is made
     ImageWindowController &viewer = viewerToUse();
     viewer.m_slideshow->stop(false);
-    viewer.viewImage(image, list.createChild(&viewer));
+    viewer.viewImage(image, makeList(viewer));
     return &viewer;
 }
 

@@ -30,6 +30,8 @@ public:
     // The viewer's list goes along with the one that the image was chosen from.
     static ImageWindowController *viewerWithImage(
         const std::shared_ptr<IVImage> &image, IVObjectsController &list);
+    // Shows the first of some images of the list, and steps through them in the order given.
+    static ImageWindowController *viewerWithImages(const ImageList &images, IVObjectsController &list);
     // The same for a slideshow of the list, which has images. Of its selected ones only, if they are several.
     static ImageWindowController *viewerWithSlideshow(IVObjectsController &list, bool isOfSelection);
     static const QList<ImageWindowController *> &viewers() { return s_viewers; } // the newest last
@@ -48,6 +50,8 @@ public:
 
 private:
     ImageWindowController();
+    static ImageWindowController *viewerWith(const std::shared_ptr<IVImage> &image,
+        const std::function<IVObjectsController *(QObject &viewer)> &makeList);
     static ImageWindowController &viewerToUse();
     void viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list);
     void connectCanvas();

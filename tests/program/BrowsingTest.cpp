@@ -29,6 +29,26 @@ TEST_F(BrowsingTest, OpensPicturesAndHandsLaterStartsToTheFirst)
     EXPECT_EQ(quit(), 0);
 }
 
+TEST_F(BrowsingTest, StepsThroughTheFilesThatWereOpenedTogether)
+{
+    makePhoto("Trip/beach.jpg");
+    const std::string files =
+        quoted(photos / "pear.jpg") + ' ' + quoted(photos / "Trip/beach.jpg") + ' ' + quoted(photos / "apple.jpg");
+    start(files, "pear.jpg");
+    const auto expectOrder = [this] {
+        press("Right");
+        expectWindow("beach.jpg");
+        press("Right");
+        expectWindow("apple.jpg");
+    };
+    expectOrder();
+    press("Return"); // to the browser, which goes along from now on
+    expectWindow("Pictures - (apple.jpg)");
+    startAgain(files);
+    expectWindow("pear.jpg");
+    expectOrder();
+}
+
 // As a file manager does for several files. All but one hand theirs over and end.
 TEST_F(BrowsingTest, RunsOnceWhenItIsStartedSeveralTimesAtOnce)
 {
@@ -72,6 +92,8 @@ TEST_F(BrowsingTest, AnswersItsCommandLine)
     };
     EXPECT_THAT(
         output("env -u DISPLAY QT_QPA_PLATFORM=xcb " + program + " --help"), testing::StartsWith("Usage"));
+    EXPECT_THAT(output("(env -u DISPLAY QT_QPA_PLATFORM=xcb " + program + " 2>&1; echo $?)"),
+        testing::MatchesRegex("[^\n]*DISPLAY[^\n]*\n1\n"));
     EXPECT_THAT(answer("--version"), testing::MatchesRegex("Vosk [0-9.]+\n0\n"));
     EXPECT_THAT(answer("--wrong"), testing::ContainsRegex("unknown option.*--wrong.*\n1\n"));
     start("file://" + (photos / "%70ear.jpg").string(), "pear.jpg");
