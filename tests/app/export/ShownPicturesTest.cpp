@@ -503,6 +503,7 @@ TEST_F(ShownPicturesTest, AreNewAfterEachOfManySaves)
 {
     for (int saves = 0; saves < steps(24) && !HasFailure();) {
         turn(imageEdits::rotateRight, 6);
+        ASSERT_TRUE(waitFor([&] { return areNamesEqual(); })) << difference(false); // else it asks to save again
         for (size_t file = 0; file < count && !HasFailure(); ++file, ++saves) {
             if (below(3) && model.files[file].canBeReplaced)
                 saveOverItself(file);
