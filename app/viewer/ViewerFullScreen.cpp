@@ -9,6 +9,7 @@
 #include "fullscreenMonitors.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include <QApplication>
@@ -23,6 +24,7 @@ namespace {
 // Points from an edge, where the pointer calls a panel. At the top, that covers more of the picture.
 constexpr int topEdge = 2;
 constexpr int otherEdges = 20;
+constexpr std::chrono::milliseconds longestGrant{500};
 
 } // namespace
 
@@ -36,6 +38,8 @@ ViewerFullScreen::ViewerFullScreen(KXViewerWindowController &window, ImageViewCa
     , m_makeToolbar(std::move(makeToolbar))
 {
     window.installEventFilter(this);
+    m_patience.setSingleShot(true);
+    connect(&m_patience, &QTimer::timeout, this, &ViewerFullScreen::followWindowState);
 }
 
 void ViewerFullScreen::toggle()
@@ -52,11 +56,16 @@ void ViewerFullScreen::setInsistsOnPicture(bool insists)
 bool ViewerFullScreen::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == &m_window) {
-        if (event->type() == QEvent::WindowStateChange)
+        // Some desktops first say how a new window was made, and then grant it full screen.
+        if (event->type() == QEvent::WindowStateChange && event->spontaneous() && !m_isGranted)
+            m_patience.start(longestGrant);
+        else if (event->type() == QEvent::WindowStateChange)
             followWindowState();
         // The desktop's window sees every move of the pointer, whichever widget is under it.
         else if (event->type() == QEvent::Show)
             m_window.windowHandle()->installEventFilter(this);
+    } else if (event->type() == QEvent::WindowStateChange) {
+        m_isGranted |= event->spontaneous() && m_window.windowHandle()->windowStates() & Qt::WindowFullScreen;
     } else if (event->type() == QEvent::Expose) {
         chooseMonitors();
     } else if (event->type() == QEvent::MouseMove && m_kind != Kind::None) {
@@ -72,6 +81,7 @@ bool ViewerFullScreen::eventFilter(QObject *watched, QEvent *event)
 void ViewerFullScreen::followWindowState()
 {
     const bool isOn = m_window.isFullScreen();
+    m_isGranted &= isOn;
     const bool isOwn = m_insistsOnPicture || !DisplayPrefs::sharedPrefs().lionFullscreen();
     const Kind kind = !isOn ? Kind::None : isOwn ? Kind::Own : Kind::Desktop;
     if (std::exchange(m_kind, kind) == kind)

@@ -4,6 +4,7 @@
 #include <map>
 
 #include <QObject>
+#include <QTimer>
 
 class CanvasLoader;
 class FullscreenAccessoryController;
@@ -48,6 +49,8 @@ private:
     QToolBar &m_toolbar;
     const ToolbarMaker m_makeToolbar;
     Kind m_kind = Kind::None;
+    bool m_isGranted = false; // the desktop has said that the window is in full screen
+    QTimer m_patience; // until then
     bool m_insistsOnPicture = false;
     bool m_spansMonitors = false; // what the window manager was told last
     std::map<Qt::Edge, FullscreenAccessoryController *> m_panels; // those that were called

@@ -33,6 +33,16 @@ protected:
         EXPECT_TRUE(waitFor([&] { return viewer->image() == viewer->imageController()->currentImage(); }));
         return viewer->image()->name();
     }
+    // As the desktop tells it.
+    void setFullScreenByDesktop(bool isOn) const
+    {
+        QWindow &window = *viewer->windowHandle();
+        QWindowStateChangeEvent event(window.windowStates());
+        window.setWindowStates(isOn ? Qt::WindowFullScreen : Qt::WindowNoState);
+        QSpontaneKeyEvent::setSpontaneous(&event);
+        qApp->notify(&window, &event);
+        EXPECT_EQ(viewer->isFullScreen(), isOn);
+    }
     Slideshow *slideshow() const { return viewer->findChild<Slideshow *>(); }
 
     IVObjectsController browser;
@@ -91,6 +101,16 @@ TEST_F(ViewerSlideshowTest, ReturnsToWhereItBegan)
     startFromBrowser();
     ImageWindowController::viewerWithPath(folder / "b.png");
     EXPECT_TRUE(shows("b.png") && !showsA<SlideshowView>());
+}
+
+TEST_F(ViewerSlideshowTest, GoesOnWhileTheDesktopIsStillToGrantFullScreen)
+{
+    viewer = ImageWindowController::viewerWithSlideshow(browser, false);
+    setFullScreenByDesktop(false);
+    setFullScreenByDesktop(true);
+    EXPECT_EQ(slideshow()->state(), Slideshow::State::Playing);
+    setFullScreenByDesktop(false);
+    EXPECT_EQ(slideshow()->state(), Slideshow::State::Stopped);
 }
 
 TEST_F(ViewerSlideshowTest, ShufflesACopyRoundByRound)
