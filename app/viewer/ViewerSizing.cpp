@@ -100,6 +100,7 @@ void ViewerSizing::place(const QWidget *previous)
     m_isFitted = !m_keepsFrame && !display.maximizeImageWindow();
     if (display.maximizeImageWindow())
         m_window.setWindowState(Qt::WindowMaximized);
+    m_size = m_window.size();
 }
 
 void ViewerSizing::pictureResized()
@@ -159,9 +160,12 @@ bool ViewerSizing::eventFilter(QObject *watched, QEvent *event)
         m_window.windowHandle()->installEventFilter(this);
     if (event->type() == QEvent::WindowStateChange)
         followWindowState();
-    // The desktop's answer. More of it may be on its way.
-    if (event->type() == QEvent::Resize && m_return.isActive())
-        m_return.start(0);
+    if (event->type() == QEvent::Resize) {
+        followSize();
+        // The desktop's answer. More of it may be on its way.
+        if (m_return.isActive())
+            m_return.start(0);
+    }
     // The guess at the desktop's frame may have been wrong.
     const bool isPlaced = event->type() == QEvent::WindowActivate || event->type() == QEvent::Move;
     if (isPlaced && m_window.isVisible() && !m_windowedFrame) {
@@ -185,6 +189,26 @@ void ViewerSizing::followWindowState()
     m_windowedFrame = m_window.normalGeometry();
     m_windowedZoom = m_zoom.choice();
     m_animation.stop();
+}
+
+// Qt doesn't pass on which windows are in a tile. But a tile gives the window its size at once and lets it go at
+// once, and an edge that the user drags begins with little. What comes soon after another size is a part of the
+// same drag, or X11's answer to the window's own wish.
+void ViewerSizing::followSize()
+{
+    constexpr int rest = 300; // milliseconds
+    constexpr int longestFirstStep = 32;
+    if (m_windowedFrame || m_window.isMaximized() || !m_window.isVisible())
+        return;
+    const QSize before = std::exchange(m_size, m_window.size());
+    const QSize step = m_size - before;
+    const bool isFirstStep = !m_sinceResized.isValid() || m_sinceResized.elapsed() > rest;
+    m_sinceResized.start();
+    if (m_size == m_untiledSize)
+        m_untiledSize.reset();
+    else if (!m_untiledSize && isFirstStep
+        && std::max(std::abs(step.width()), std::abs(step.height())) > longestFirstStep)
+        m_untiledSize = before;
 }
 
 // A size that the window takes before the desktop has given it back its own would be lost, or painted in
@@ -317,8 +341,11 @@ void ViewerSizing::moveTo(QRect frame)
     const auto &display = DisplayPrefs::sharedPrefs();
     frame = inside(frame, availableScreenSpace());
     m_animation.stop();
-    if (m_window.isMaximized())
+    if (m_window.isMaximized() || m_untiledSize)
         return;
+    m_size = frame.size();
+    if (QGuiApplication::platformName() == "xcb")
+        m_sinceResized.start();
     if (m_window.isVisible() && display.maximizeImageWindow()) {
         m_window.showMaximized();
     } else if (m_window.isVisible() && display.animateWindowFrame() && !m_windowedFrame) {

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include <QElapsedTimer>
 #include <QMargins>
 #include <QPropertyAnimation>
 #include <QRect>
@@ -17,7 +18,7 @@ class QScreen;
 class QWidget;
 
 // Gives a viewer's window its size and place: by the picture, the zoom and the user's settings. A window in
-// full screen catches up when the desktop has brought it back; one that is maximized stays so.
+// full screen catches up when the desktop has brought it back; one that is maximized or in a tile stays so.
 class ViewerSizing : public QObject {
     Q_OBJECT
 public:
@@ -45,6 +46,7 @@ private:
 
     bool eventFilter(QObject *watched, QEvent *event) override;
     void followWindowState();
+    void followSize();
     void catchUp();
     void followZoom();
     void fitToZoom();
@@ -73,6 +75,9 @@ private:
     bool m_isPointing = false; // the user, who types at other times
     std::pair<int, int> m_raised; // the height before and since the inspector needed more
     QSize m_picture; // the size that was last adjusted to
+    QSize m_size; // the last one known, outside full screen
+    QElapsedTimer m_sinceResized;
+    std::optional<QSize> m_untiledSize; // while the desktop has the window in a tile
     std::optional<QRect> m_windowedFrame; // while in full screen or on the way back
     ZoomController::Choice m_windowedZoom{};
     Due m_due = Due::Nothing; // after that

@@ -9,6 +9,17 @@
 
 namespace fs = std::filesystem;
 
+namespace {
+
+// At first it moves little.
+void dragEdge(QWidget &window, QSize size)
+{
+    window.resize(window.size() + QSize(4, 2));
+    window.resize(size);
+}
+
+} // namespace
+
 TEST_F(ImageWindowControllerTest, StepsThroughTheFolder)
 {
     for (char letter = 'e'; letter <= 'm'; ++letter)
@@ -385,7 +396,7 @@ TEST_F(ImageWindowControllerTest, ComesBackFromFullScreenAsItWasUnlessTheUserZoo
 {
     makePicture("a.png", {400, 350});
     open("a.png");
-    viewer->resize(700, 500);
+    dragEdge(*viewer, {700, 500});
     const auto toggle = [&](const char *command, bool isFull, const QString &zoom) {
         actions.run(command);
         return waitFor([&] {
@@ -471,6 +482,58 @@ TEST_F(ImageWindowControllerTest, FitsTheWindowOnlyWhenAsked)
     closeViewer();
     open("b.png");
     EXPECT_EQ(viewer->size(), QSize(650, 600));
+}
+
+TEST_F(ImageWindowControllerTest, KeepsTheSizeOfATileButNotThatOfADraggedEdge)
+{
+    makePicture("a.png", {480, 350});
+    makePicture("b.png", {500, 310});
+    open("a.png");
+    const QSize own = viewer->size();
+    const auto resizeByDesktop = [this](QSize size) {
+        QTest::qWait(400); // nothing has changed it for a while
+        viewer->resize(size);
+    };
+    resizeByDesktop({640, 760});
+    press(Qt::Key_Right);
+    ASSERT_TRUE(shows("b.png"));
+    EXPECT_EQ(viewer->size(), QSize(640, 760));
+
+    resizeByDesktop(own);
+    press(Qt::Key_Left);
+    ASSERT_TRUE(shows("a.png"));
+    EXPECT_EQ(canvas().height(), 350);
+
+    QTest::qWait(400);
+    dragEdge(*viewer, {640, 760});
+    press(Qt::Key_Right);
+    ASSERT_TRUE(shows("b.png"));
+    EXPECT_EQ(canvas().height(), 310);
+}
+
+TEST_F(ImageWindowControllerTest, StepsThroughImagesOfSeveralFoldersAsTheyWereGiven)
+{
+    fs::create_directory(folder / "more");
+    makePicture("more/a.png", {20, 20});
+    ImageList images;
+    for (const char *name : {"d.png", "more/a.png", "a.png", "c.png"})
+        images.append(IVImage::imageWithPath(folder / name));
+    {
+        IVObjectsController folders;
+        folders.setDirectories({root.directoryAtPath(folder.path()), root.directoryAtPath(folder / "more")});
+        viewer = ImageWindowController::viewerWithImages(images, folders);
+    }
+    ASSERT_TRUE(shows("d.png") && waitFor([&] { return viewer->isActiveWindow(); }));
+    press(Qt::Key_Right);
+    ASSERT_TRUE(shows("a.png"));
+    EXPECT_EQ(viewer->image()->path(), folder / "more/a.png");
+    const auto hasImages = [&](int count) {
+        return waitFor([&] { return viewer->imageController()->numberOfVisibleImages() == count; });
+    };
+    fs::remove(folder / "a.png");
+    EXPECT_TRUE(hasImages(3));
+    press(Qt::Key_Right);
+    EXPECT_TRUE(shows("c.png"));
 }
 
 // The next one is on its way, but the user sees the last one.
