@@ -47,6 +47,12 @@ MoviePlayback::MoviePlayback(KXFSRef file, std::shared_ptr<const CameraItem> cam
 {
     m_seeking.setSingleShot(true);
     connect(&m_seeking, &QTimer::timeout, this, &MoviePlayback::sendSeek);
+    connect(this, &MoviePlayback::changed, this, [this] {
+        if (!m_isPlaying)
+            m_inhibitor.reset();
+        else if (!m_inhibitor)
+            m_inhibitor.emplace(text("Movie"));
+    });
 }
 
 MoviePlayback::~MoviePlayback()

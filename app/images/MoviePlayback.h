@@ -3,9 +3,11 @@
 #include "DiskQueues.h"
 #include "KXFSRef.h"
 #include "PictureGeometry.h"
+#include "SleepInhibitor.h"
 
 #include <chrono>
 #include <memory>
+#include <optional>
 
 #include <QImage>
 #include <QObject>
@@ -92,6 +94,7 @@ private:
     State m_state = State::Closed;
     std::unique_ptr<QObject> m_session; // what listens to the player and waits for the worker ends with it
     bool m_isPlaying = false;
+    std::optional<SleepInhibitor> m_inhibitor; // meanwhile
     Time m_position{};
     Time m_duration{};
     double m_rate = 1;
