@@ -18,6 +18,7 @@
 #include "ImageSorting.h"
 #include "KXFileOperation.h"
 #include "MapsPrefs.h"
+#include "PointerShape.h"
 #include "PreferredTheme.h"
 #include "Printing.h"
 #include "ScratchFolder.h"
@@ -56,6 +57,7 @@ struct Program {
     FontsAndColorsPrefs fontsAndColorsPrefs;
     ImageSorting sorting;
     WindowsOnScreen windowsOnScreen;
+    PointerShape pointerShape;
     ActionRouter actions;
     StrayTyping strayTyping;
     VolumeTable volumes;
