@@ -22,7 +22,7 @@
 
 namespace {
 
-// As large as its page, unless the screen is too small for that.
+// As large as its page and no narrower than the toolbar, unless the screen is too small for that.
 class PageScroller : public QScrollArea {
 public:
     PageScroller(QWidget *page, const QWidget &toolbar)
@@ -36,8 +36,9 @@ public:
 
     QSize sizeHint() const override
     {
-        const QSize room = roomForWindow(*screen()).size() - QSize(0, m_toolbar.sizeHint().height());
-        const QSize page = widget()->sizeHint();
+        const QSize toolbar = m_toolbar.isHidden() ? QSize(0, 0) : m_toolbar.sizeHint();
+        const QSize room = roomForWindow(*screen()).size() - QSize(0, toolbar.height());
+        const QSize page = widget()->sizeHint().expandedTo({toolbar.width(), 0});
         const int bar = verticalScrollBar()->sizeHint().width();
         const QSize bars(page.height() > room.height() ? bar : 0, page.width() > room.width() ? bar : 0);
         return (page + bars).boundedTo(room);

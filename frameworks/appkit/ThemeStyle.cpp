@@ -236,7 +236,7 @@ int ThemeStyle::styleHint(
     return QProxyStyle::styleHint(hint, option, widget, details);
 }
 
-// What Qt's file panels show.
+// What Qt's file panels and narrow toolbars show.
 QIcon ThemeStyle::standardIcon(
     StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const
 {
@@ -254,6 +254,7 @@ QIcon ThemeStyle::standardIcon(
         {SP_DirLinkIcon, "folder"},
         {SP_FileIcon, "file"},
         {SP_FileLinkIcon, "file"},
+        {SP_ToolBarHorizontalExtensionButton, "down"},
     };
     const auto found = names.find(picture);
     return found == names.end() ? QProxyStyle::standardIcon(picture, option, widget) : icon(*found);
