@@ -3,8 +3,18 @@
 #include "IconThumbnailView.h"
 #include "text.h"
 
+#include <algorithm>
+#include <utility>
+
 #include <QScrollBar>
 #include <QWindow>
+
+namespace {
+
+// Of pictures that are selected together, the last ones. Nobody listens to more names.
+constexpr qsizetype mostTold = 20;
+
+} // namespace
 
 class AccessibleThumbnails::Thumbnail : public QAccessibleInterface {
 public:
@@ -90,14 +100,28 @@ void AccessibleThumbnails::selectionChanged(IconThumbnailView &view)
 {
     if (!QAccessible::isActive())
         return;
-    QAccessibleEvent selection(&view, QAccessible::SelectionWithin);
-    QAccessible::updateAccessibility(&selection);
+    auto *thumbnails = dynamic_cast<AccessibleThumbnails *>(QAccessible::queryAccessibleInterface(&view));
     const IVObjectsController *list = view.objectsController();
-    if (!view.hasFocus() || !list || !list->selectedImage())
+    if (!thumbnails || !list)
         return;
-    QAccessibleEvent focus(&view, QAccessible::Focus);
-    focus.setChild(list->indexOfImage(list->selectedImage()));
-    QAccessible::updateAccessibility(&focus);
+    const ImageList before = std::exchange(thumbnails->m_selected, list->selectedImages());
+    const ImageList &now = thumbnails->m_selected;
+    const auto tell = [&](QAccessible::Event what, const std::shared_ptr<IVImage> &image) {
+        QAccessibleEvent event(&view, what);
+        event.setChild(list->indexOfImage(image));
+        if (event.child() >= 0)
+            QAccessible::updateAccessibility(&event);
+    };
+    for (const auto &image : before.last(std::min(before.size(), mostTold))) {
+        if (!list->isImageSelected(image))
+            tell(QAccessible::SelectionRemove, image);
+    }
+    for (const auto &image : now.last(std::min(now.size(), mostTold))) {
+        if (!before.contains(image))
+            tell(QAccessible::SelectionAdd, image);
+    }
+    if (view.hasFocus() && list->selectedImage())
+        tell(QAccessible::Focus, list->selectedImage());
 }
 
 // Of the picture that the user is at: all others are read when the user comes to them.

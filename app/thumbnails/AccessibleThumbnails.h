@@ -1,11 +1,12 @@
 #pragma once
 
+#include "IVImage.h"
+
 #include <map>
 #include <memory>
 
 #include <QAccessibleWidget>
 
-class IVImage;
 class IconThumbnailView;
 
 // What a screen reader finds in a view of thumbnails: a list with a child for each picture, which has the
@@ -30,5 +31,6 @@ private:
     class Thumbnail;
 
     IconThumbnailView &m_view;
+    ImageList m_selected; // when it was told last
     mutable std::map<std::shared_ptr<IVImage>, QAccessible::Id> m_children;
 };
