@@ -1,5 +1,7 @@
 #include "FontSetting.h"
 
+#include "TextScale.h"
+
 #include <QGuiApplication>
 
 namespace {
@@ -14,6 +16,7 @@ FontSetting::FontSetting(const QString &key, double size, Settings &settings)
 {
     connect(&m_family, &SettingBase::changed, this, &FontSetting::changed);
     connect(&m_size, &SettingBase::changed, this, &FontSetting::changed);
+    connect(&TextScale::shared(), &TextScale::changed, this, &FontSetting::changed);
 }
 
 QFont FontSetting::operator()() const
@@ -21,12 +24,12 @@ QFont FontSetting::operator()() const
     QFont font = QGuiApplication::font();
     if (const QString family = m_family(); !family.isEmpty())
         font.setFamily(family);
-    font.setPointSizeF(std::clamp(m_size(), 4.0, 400.0) / screenPoints);
+    font.setPointSizeF(std::clamp(m_size(), 4.0, 400.0) / screenPoints * TextScale::shared()());
     return font;
 }
 
 void FontSetting::set(const QFont &font)
 {
     m_family.set(font.family());
-    m_size.set(font.pointSizeF() * screenPoints);
+    m_size.set(font.pointSizeF() * screenPoints / TextScale::shared()());
 }

@@ -1,23 +1,19 @@
 #include "theme.h"
 
 #include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
-#include <QDBusPendingReply>
 #include <QDBusVariant>
-#include <QEventLoop>
-#include <QTimer>
 #include <QWindow>
 
+#include "DesktopSettings.h"
+#include "TextScale.h"
 #include "ThemeStyle.h"
 
 namespace {
 
-const QString portal = QStringLiteral("org.freedesktop.portal.Desktop");
-const QString portalPath = QStringLiteral("/org/freedesktop/portal/desktop");
-const QString portalSettings = QStringLiteral("org.freedesktop.portal.Settings");
 const QString appearance = QStringLiteral("org.freedesktop.appearance");
 const QString colorScheme = QStringLiteral("color-scheme");
+const QString desktopInterface = QStringLiteral("org.gnome.desktop.interface");
+const QString textScalingFactor = QStringLiteral("text-scaling-factor");
 
 struct Colors {
     QRgb window, text, base, alternateBase, button, highlight, disabled, placeholder, link;
@@ -120,45 +116,31 @@ Theme::Theme()
     askDesktop();
 }
 
-// Waits a moment for the answer, so that no window shows up in the wrong colours first. A slow desktop may
-// answer later.
 void Theme::askDesktop()
 {
-    QDBusConnection bus = QDBusConnection::sessionBus();
-    if (!bus.isConnected())
-        return;
-    bus.connect(portal, portalPath, portalSettings, QStringLiteral("SettingChanged"), this,
+    auto *settings = new DesktopSettings({appearance, desktopInterface}, this);
+    connect(settings, &DesktopSettings::told, this,
+        [this](const QString &group, const QString &key, const QVariant &value) {
+            desktopSettingChanged(group, key, QDBusVariant(value));
+        });
+    QDBusConnection::sessionBus().connect(DesktopSettings::service, DesktopSettings::path,
+        DesktopSettings::interface, "SettingChanged", this,
         SLOT(desktopSettingChanged(QString, QString, QDBusVariant)));
-
-    auto question =
-        QDBusMessage::createMethodCall(portal, portalPath, portalSettings, QStringLiteral("Read"));
-    question << appearance << colorScheme;
-    auto *answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
-    QEventLoop moment;
-    connect(answer, &QDBusPendingCallWatcher::finished, &moment, &QEventLoop::quit);
-    connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
-        const QDBusPendingReply<QDBusVariant> reply = *answer;
-        if (reply.isValid())
-            setColorScheme(reply.value().variant());
-        answer->deleteLater();
-    });
-    QTimer::singleShot(100, &moment, &QEventLoop::quit);
-    moment.exec(QEventLoop::ExcludeUserInputEvents);
 }
 
 void Theme::desktopSettingChanged(const QString &group, const QString &key, const QDBusVariant &value)
 {
     if (group == appearance && key == colorScheme)
         setColorScheme(value.variant());
+    // Under X11 it is a part of the screen's resolution.
+    if (group == desktopInterface && key == textScalingFactor && QGuiApplication::platformName() != "xcb")
+        TextScale::shared().set(value.variant().toDouble());
 }
 
-// 1 asks for dark and 2 for light; with anything else the desktop has no wish. Some desktops wrap the number
-// twice.
+// 1 asks for dark and 2 for light; with anything else the desktop has no wish.
 void Theme::setColorScheme(const QVariant &scheme)
 {
-    const QVariant inner =
-        scheme.canConvert<QDBusVariant>() ? scheme.value<QDBusVariant>().variant() : scheme;
-    const uint wish = inner.toUInt();
+    const uint wish = scheme.toUInt();
     m_isDesktopDark = wish == 1 || (wish != 2 && m_isDarkByDefault);
     apply();
 }

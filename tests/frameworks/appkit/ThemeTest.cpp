@@ -1,9 +1,12 @@
 #include "theme.h"
+#include "TextScale.h"
 #include "ThemeStyle.h"
 #include "icon.h"
 #include "support.h"
 
 #include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusMetaType>
 #include <QDBusVariant>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -20,10 +23,13 @@ class Portal : public QObject {
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Settings")
 
 public Q_SLOTS:
-    // Wrapped twice, as the real one does.
-    QDBusVariant Read(const QString &, const QString &)
+    void ReadAll(const QStringList &, const QDBusMessage &question)
     {
-        return QDBusVariant(QVariant::fromValue(QDBusVariant(1U)));
+        using Groups = QMap<QString, QVariantMap>;
+        qDBusRegisterMetaType<Groups>();
+        const Groups settings{{"org.freedesktop.appearance", {{"color-scheme", 1U}}},
+            {"org.gnome.desktop.interface", {{"text-scaling-factor", 1.5}}}};
+        QDBusConnection("desktop").send(question.createReply(QVariant::fromValue(settings)));
     }
 
 Q_SIGNALS:
@@ -41,10 +47,20 @@ TEST(Theme, FollowsTheDesktop)
         QDBusConnection::ExportAllSlots | QDBusConnection::ExportAllSignals);
     ASSERT_TRUE(desktop.registerService("org.freedesktop.portal.Desktop"));
 
+    QWidget inherits;
+    QWidget has;
+    has.setFont(smallFont());
+    const double size = inherits.font().pointSizeF();
+    const double small = has.font().pointSizeF();
     const Theme theme;
-    EXPECT_TRUE(waitFor([] { return appearanceIsDark(); }));
+    EXPECT_TRUE(waitFor([] { return appearanceIsDark() && TextScale::shared()() == 1.5; }));
+    EXPECT_DOUBLE_EQ(inherits.font().pointSizeF(), 1.5 * size);
+    EXPECT_DOUBLE_EQ(has.font().pointSizeF(), 1.5 * small);
     Q_EMIT portal.SettingChanged("org.freedesktop.appearance", "color-scheme", QDBusVariant(2U));
-    EXPECT_TRUE(waitFor([] { return !appearanceIsDark(); }));
+    Q_EMIT portal.SettingChanged(
+        "org.gnome.desktop.interface", "text-scaling-factor", QDBusVariant(1.0));
+    EXPECT_TRUE(waitFor([] { return !appearanceIsDark() && TextScale::shared()() == 1; }));
+    EXPECT_DOUBLE_EQ(has.font().pointSizeF(), small);
 }
 
 TEST(Theme, DrawsIconsInTheTextColourOfThePaletteAround)
