@@ -1,6 +1,6 @@
 #include "HistogramEditor.h"
 
-#include <QPainter>
+#include "focusRing.h"
 
 HistogramEditor::HistogramEditor(int areaHeight, int margin)
     : m_margin(margin)
@@ -44,10 +44,8 @@ void HistogramEditor::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setOpacity(isEnabled() ? 1 : 0.4);
     m_histogram.paint(painter, areaRect(), 0.6);
-    if (hasFocus()) {
-        painter.setPen(palette().highlight().color());
-        painter.drawRect(areaRect().adjusted(-1, -1, 0, 0));
-    }
+    if (hasFocus())
+        drawFocusRing(painter, areaRect().adjusted(-2, -2, 2, 2), palette(), 0);
     painter.setRenderHint(QPainter::Antialiasing);
     paintHandles(painter);
 }

@@ -2,6 +2,7 @@
 
 #include "GeneralPrefs.h"
 #include "IVHistogramLayer.h"
+#include "focusRing.h"
 #include "text.h"
 #include "theme.h"
 
@@ -48,10 +49,8 @@ private:
         write(Qt::AlignLeft, "%1 s", exposureTime);
         write(Qt::AlignHCenter, "f/%1", aperture);
         write(Qt::AlignRight, "ISO %1", iso);
-        if (hasFocus()) {
-            painter.setPen(palette().highlight().color());
-            painter.drawRect(area().adjusted(-1, -1, 0, 0));
-        }
+        if (hasFocus())
+            drawFocusRing(painter, area().adjusted(-2, -2, 2, 2), palette(), 0);
     }
 
     void contextMenuEvent(QContextMenuEvent *event) override

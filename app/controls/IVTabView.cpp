@@ -7,6 +7,7 @@
 #include <QStackedWidget>
 
 #include "KXViewController.h"
+#include "focusRing.h"
 #include "icon.h"
 #include "theme.h"
 
@@ -42,6 +43,9 @@ private:
         const IconPalette colors(palette());
         painter.setOpacity(isChecked() || isDown() || underMouse() || hasFocus() ? 1 : 0.55);
         icon().paint(&painter, place);
+        painter.setOpacity(1);
+        if (hasFocus())
+            drawFocusRing(painter, rect().adjusted(2, 1, -2, -2), palette());
     }
 };
 

@@ -1,5 +1,6 @@
 #include "KXViewContainer.h"
 
+#include <QApplication>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QVBoxLayout>
@@ -33,6 +34,12 @@ KXViewContainer::KXViewContainer(QWidget *parent)
     column->setSpacing(0);
     column->addWidget(m_scrollView);
     column->addWidget(m_buttonBar);
+
+    // The view itself follows only steps that begin in it. A click meets what is in sight.
+    connect(qApp, &QApplication::focusChanged, m_scrollView, [this](const QWidget *, QWidget *now) {
+        if (now && m_scrollView->isAncestorOf(now) && window()->testAttribute(Qt::WA_KeyboardFocusChange))
+            m_scrollView->ensureWidgetVisible(now);
+    });
 }
 
 void KXViewContainer::setDocumentView(QWidget *view)

@@ -13,6 +13,7 @@
 #include <QStyleOption>
 
 #include "AccessibleButton.h"
+#include "focusRing.h"
 #include "icon.h"
 #include "mnemonics.h"
 #include "theme.h"
@@ -290,8 +291,12 @@ void ThemeStyle::drawPrimitive(
         area && element == PE_PanelScrollAreaCorner)
         return painter->fillRect(option->rect, option->palette.brush(area->viewport()->backgroundRole()));
     // A selected row shows well enough that it is the current one.
-    if (element == PE_FrameFocusRect && option->state.testFlags(State_Item | State_Selected))
+    if (element == PE_FrameFocusRect) {
+        if (option->state.testFlag(State_KeyboardFocusChange)
+            && !option->state.testFlags(State_Item | State_Selected))
+            drawFocusRing(*painter, option->rect, option->palette);
         return;
+    }
     if (element == PE_IndicatorCheckBox && qobject_cast<const QMenu *>(widget))
         return drawMenuTick(*option, *painter);
     const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
@@ -306,6 +311,8 @@ void ThemeStyle::drawPrimitive(
         return drawPrimitive(PE_IndicatorCheckBox, &box, painter, widget);
     }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
+    if (element == PE_FrameLineEdit && option->state.testFlag(State_HasFocus))
+        drawFocusRing(*painter, option->rect, option->palette);
 }
 
 void ThemeStyle::drawControl(
@@ -337,4 +344,6 @@ void ThemeStyle::drawComplexControl(
         return drawScrollBar(*bar, *painter, widget);
     const IconPalette icons(option->palette);
     QProxyStyle::drawComplexControl(control, option, painter, widget);
+    if (control == CC_SpinBox && option->state.testFlag(State_HasFocus))
+        drawFocusRing(*painter, option->rect, option->palette);
 }
