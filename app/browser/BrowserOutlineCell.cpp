@@ -3,6 +3,7 @@
 #include "FileNameValidator.h"
 #include "FontsAndColorsPrefs.h"
 #include "SidebarModel.h"
+#include "text.h"
 #include "theme.h"
 
 #include <QAbstractItemView>
@@ -94,6 +95,7 @@ QWidget *BrowserOutlineCell::createEditor(
     QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
     auto *field = new QLineEdit(parent);
+    field->setAccessibleName(text("Name"));
     new FileNameValidator(*field);
     QPalette colors;
     colors.setBrush(QPalette::Base, QApplication::palette().base());

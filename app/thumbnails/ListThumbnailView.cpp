@@ -13,6 +13,7 @@
 #include "arrangeImages.h"
 #include "fileCommands.h"
 #include "icon.h"
+#include "text.h"
 #include "theme.h"
 #include "transparencyBackdrop.h"
 
@@ -43,6 +44,7 @@ private:
         QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
         auto *field = new QLineEdit(index.data(Qt::EditRole).toString(), parent);
+        field->setAccessibleName(text("Name"));
         new FileNameValidator(*field);
         return field;
     }

@@ -123,6 +123,7 @@ void Theme::askDesktop()
         [this](const QString &group, const QString &key, const QVariant &value) {
             desktopSettingChanged(group, key, QDBusVariant(value));
         });
+    qRegisterMetaType<QDBusVariant>(); // else the connection fails
     QDBusConnection::sessionBus().connect(DesktopSettings::service, DesktopSettings::path,
         DesktopSettings::interface, "SettingChanged", this,
         SLOT(desktopSettingChanged(QString, QString, QDBusVariant)));
