@@ -40,6 +40,8 @@ constexpr uint16_t lastCopiedGPSTag = 30; // all from the first one behind the v
 // Where other programs keep the same once more. It would contradict what has changed.
 constexpr std::pair<std::string_view, const char *> exifTwins[] = {{"ObjectName", "Exif.Image.XPTitle"},
     {"By-line", "Exif.Image.XPAuthor"}, {"UserComment", "Exif.Image.XPComment"},
+    {"UserComment", "Exif.Photo.UserComment"}, {"Caption-Abstract", "Exif.Image.ImageDescription"},
+    {"By-line", "Exif.Image.Artist"}, {"CopyrightNotice", "Exif.Image.Copyright"},
     {"Keywords", "Exif.Image.XPKeywords"}, {"StarRating", "Exif.Image.Rating"},
     {"StarRating", "Exif.Image.RatingPercent"}};
 constexpr std::pair<std::string_view, const char *> xmpTwins[] = {
@@ -247,12 +249,12 @@ QByteArray SavedMetadata::revisedExif() const
         if (!block.has(Exiv2::ExifKey("Exif.GPSInfo.GPSVersionID")))
             exif["Exif.GPSInfo.GPSVersionID"] = "2 3 0 0";
     }
-    if (changes("UserComment"))
-        exif["Exif.Photo.UserComment"] = commentValue(comment());
     for (const auto &[name, field] : describingTags) {
-        if (changes(field))
-            retell(std::string("Exif.Image.") + name, textsOf(field).join("; ").toStdString());
+        if (const QStringList texts = textsOf(field); changes(field) && !texts.isEmpty())
+            retell(std::string("Exif.Image.") + name, texts.join("; ").toStdString());
     }
+    if (changes("UserComment") && !comment().isEmpty())
+        exif["Exif.Photo.UserComment"] = commentValue(comment());
     for (const auto &[field, twin] : exifTwins) {
         if (changes(field))
             block.remove(Exiv2::ExifKey(twin));

@@ -101,7 +101,8 @@ std::shared_ptr<const KXImageIO::MetadataBlocks> ownMetadata(
     if (!picture.kxImage() || !settings.includeMetadata)
         return {};
     const KXImageIO::BlockRecorder recorder;
-    std::make_shared<KXImageIO::Image>(picture.kxImage()->path())->loadHeader();
+    if (!std::make_shared<KXImageIO::Image>(picture.kxImage()->path())->loadHeader())
+        throw std::runtime_error(text("The picture can't be read").toStdString());
     return std::make_shared<KXImageIO::MetadataBlocks>(recorder.blocks());
 }
 

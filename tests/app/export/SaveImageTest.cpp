@@ -318,7 +318,7 @@ TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
 {
     run("convert -size 120x80 gradient:red-blue a.jpg && convert a.jpg a.tif && convert a.jpg a.png"
         " && exiftool -q -overwrite_original -codedcharacterset=utf8 -Orientation#=6 -SerialNumber=77 "
-        "-Artist=Ann"
+        "-Artist=Ann -ImageDescription=Bricks -Caption-Abstract=Bricks"
         " -SubjectArea='30 20 10 4' -XMP:Title=House -XMP-dc:Title-de=Haus -IPTC:ObjectName=House "
         "-XPTitle=House"
         " -XMP:Label=Red -XMP-xmpRights:Marked=True -XMP-iptcCore:AltTextAccessibility=Bricks"
@@ -352,12 +352,13 @@ TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
         image->editingObject().change([](Edits &edits) {
             edits.keywords.removeAll("Rome");
             edits.iptc["Exif.IPTC.ObjectName"] = "Ruin";
+            edits.iptc["Exif.IPTC.Caption-Abstract"] = "";
             edits.frames[Edits::AllFrames].crop = QRect(10, 10, 40, 50);
         });
         edits.saveChanges();
         saveImage(*image, file, {.type = type}, {.replaces = true});
         EXPECT_EQ(list("-Title* -ObjectName -XP* -Subject -Keywords -HierarchicalSubject -Region* "
-                       "-SubjectArea -Label"),
+                       "-SubjectArea -ImageDescription -Caption-Abstract -Label"),
             "[IPTC] Keywords : sea\n[IPTC] ObjectName : Ruin\n[XMP-dc] Subject : sea\n[XMP-dc] Title : Ruin\n"
             "[XMP-lr] HierarchicalSubject : Places|sea\n[XMP-xmp] Label : Red\n")
             << name;
