@@ -14,7 +14,7 @@ constexpr size_t headerSize = 8;
 constexpr size_t placeOfFirstDirectory = 4;
 constexpr size_t entrySize = 12;
 
-enum Tag : uint16_t {
+enum ExifBlockTag : uint16_t {
     StripOffsets = 273,
     StripByteCounts = 279,
     JPEGOffset = 513,
