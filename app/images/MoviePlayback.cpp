@@ -165,7 +165,8 @@ void MoviePlayback::loaded()
     if (!player().hasVideo())
         return fail(text("GStreamer has no plug-in for this kind of movie."));
     m_state = State::Open;
-    m_lacksSoundOutput = player().hasAudio() && player().audioOutput()->device().isNull();
+    m_hasSound = player().hasAudio();
+    m_lacksSoundOutput = *m_hasSound && player().audioOutput()->device().isNull();
     m_duration = Time(player().duration());
     player().setPlaybackRate(m_rate);
     m_isPlaying ? player().play() : player().pause();
@@ -194,6 +195,7 @@ void MoviePlayback::fail(const QString &reason)
 {
     m_position = {};
     close();
+    m_hasSound = false;
     m_obstacle = reason;
     Q_EMIT changed();
 }

@@ -62,6 +62,7 @@ public:
     Time duration() const { return m_duration; } // 0 while unknown
     double rate() const { return m_rate; }
     const QString &obstacle() const { return m_obstacle; } // why it can't play, or not yet, for the user
+    std::optional<bool> hasSound() const { return m_hasSound; } // none before it has opened or failed
     bool lacksSoundOutput() const { return m_lacksSoundOutput; }
 
     // Paints the present frame as the geometry says, from a corner in device pixels. False while there is
@@ -99,6 +100,7 @@ private:
     Time m_duration{};
     double m_rate = 1;
     QString m_obstacle;
+    std::optional<bool> m_hasSound;
     bool m_lacksSoundOutput = false;
 
     bool m_isSeekDue = false;

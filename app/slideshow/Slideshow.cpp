@@ -129,10 +129,8 @@ void Slideshow::setState(State state)
         m_inhibitor.reset();
     else if (!m_inhibitor)
         m_inhibitor.emplace(text("Slideshow"));
-    if (isPlaying && prefs.playMusic())
-        m_music.play(musicFolder());
-    else
-        m_music.pause();
+    if (!isPlaying)
+        setMusicPlaying(false);
     m_clock.stop();
     const auto position = m_movie && m_image && !m_isNewSlide ? m_movie->position() : MoviePlayback::Time();
     dropMovie();
@@ -264,8 +262,10 @@ void Slideshow::slideDrawn(Slide slide)
     m_view->showSlide(std::move(slide),
         m_view->isHidden() ? SlideshowView::Transition::None : chosenTransition(), transitionDuration());
     m_view->show();
-    if (!m_movie)
+    if (!m_movie) {
+        setMusicPlaying(true);
         stay();
+    }
 }
 
 // A movie stays until its end. One that doesn't play, for whatever reason, has the time of a picture.
@@ -275,6 +275,8 @@ void Slideshow::playMovie()
     m_initialDelay = {};
     connect(m_movie.get(), &MoviePlayback::frameChanged, this, [this] { m_view->viewport()->update(); });
     connect(m_movie.get(), &MoviePlayback::changed, this, [this] {
+        if (const auto hasSound = m_movie->hasSound())
+            setMusicPlaying(!*hasSound);
         if (m_movie->isPlaying())
             m_clock.stop();
         else if (!m_clock.isActive())
@@ -285,6 +287,9 @@ void Slideshow::playMovie()
             return m_movie->play();
         dropMovie();
         advance();
+        const bool isLast = !m_loader.isBehind() && !m_isNewSlide;
+        if (isLast)
+            setMusicPlaying(true);
     });
     m_movie->play();
 }
@@ -296,6 +301,15 @@ void Slideshow::dropMovie()
         movie->disconnect(this);
         movie->close();
     }
+}
+
+// The music waits while a movie is heard. From one movie to the next it stays as it is until that has opened.
+void Slideshow::setMusicPlaying(bool isPlaying)
+{
+    isPlaying = isPlaying && SlideshowPrefs::sharedPrefs().playMusic();
+    if (std::exchange(m_isMusicPlaying, isPlaying) == isPlaying)
+        return;
+    isPlaying ? m_music.play(musicFolder()) : m_music.pause();
 }
 
 // Decides when the slide that has just begun gives way, which "advance" does.

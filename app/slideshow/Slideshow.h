@@ -43,6 +43,7 @@ private:
     void slideDrawn(Slide slide);
     void playMovie();
     void dropMovie();
+    void setMusicPlaying(bool isPlaying);
     void stay();
 
     ImageViewCanvas &m_canvas;
@@ -50,7 +51,8 @@ private:
     State m_state = State::Stopped;
     IVObjectsController *m_unshuffled = nullptr; // the loader's own list, while it has a shuffled copy
     std::optional<SleepInhibitor> m_inhibitor;
-    SlideshowMusic m_music;
+    SlideshowMusic m_music{this};
+    bool m_isMusicPlaying = false;
 
     SlideshowView *m_view = nullptr; // from the first show on
     std::shared_ptr<IVImage> m_image; // of the slide on screen, or in work

@@ -17,6 +17,7 @@ public:
     // The files of sound in and below a folder, by their paths. Waits for the disk.
     static Tracks tracksIn(const std::filesystem::path &folder, const std::stop_token &stop = {});
 
+    using QObject::QObject;
     ~SlideshowMusic() override;
 
     // Goes on where it paused, unless the folder is another.

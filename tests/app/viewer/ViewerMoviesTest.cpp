@@ -210,6 +210,28 @@ TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
     EXPECT_TRUE(shows("c.png"));
 }
 
+TEST_F(ViewerMoviesTest, MusicOfAShowWaitsWhileAMovieIsHeard)
+{
+    const TempFolder music;
+    output("ffmpeg -v error -f lavfi -i sine=d=600 " + quoted(music / "1.wav"));
+    slideshowPrefs.delay.set(3600);
+    slideshowPrefs.playMusic.set(true);
+    slideshowPrefs.playlist.set(music.path());
+    makeMovie("b2.mp4", "-f lavfi -i sine -pix_fmt yuv420p -t 2");
+    open("b.png");
+    press(Qt::Key_Space);
+    auto *show = viewer->findChild<Slideshow *>();
+    const auto isHeard = [show] {
+        const auto *player = show->findChild<MediaPlayer *>();
+        return player && player->playbackState() == MediaPlayer::PlayingState;
+    };
+    EXPECT_TRUE(waitFor(isHeard));
+    show->advance();
+    EXPECT_TRUE(waitFor([&] { return !isHeard(); }));
+    EXPECT_TRUE(shows("b2.mp4"));
+    EXPECT_TRUE(waitFor(isHeard) && shows("c.png"));
+}
+
 // Lost once, when the player starts: a table of GLib, and Qt's way to a sound server that isn't there. The
 // camera library loses a list of USB devices, and its drivers have to stay loaded to be known by name.
 extern "C" const char *__lsan_default_suppressions()
