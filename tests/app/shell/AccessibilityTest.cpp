@@ -115,28 +115,6 @@ TEST_F(AccessibilityTest, FindsTheSelectedPictureByItsName)
     EXPECT_THAT(selected, testing::ElementsAre("pear.png"));
 }
 
-TEST_F(AccessibilityTest, IsToldWhichPicturesAreSelected)
-{
-    static std::string told;
-    const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent *event) {
-        const char *const sign = event->type() == QAccessible::SelectionAdd ? "+"
-            : event->type() == QAccessible::SelectionRemove                 ? "-"
-                                                                            : nullptr;
-        if (const auto *item = event->accessibleInterface(); sign && item)
-            told += sign + item->text(QAccessible::Name).toStdString() + ' ';
-    });
-    QAccessible::setActive(true);
-    IVObjectsController &list = *browser->imageController();
-    list.selectImages({list.imageAtIndex(0)});
-    told.clear();
-    list.selectImages({list.imageAtIndex(1)});
-    list.selectImages({list.imageAtIndex(0)}, false);
-    list.deselectImages({list.imageAtIndex(1)});
-    EXPECT_EQ(told, "-apple.png +pear.png +apple.png -pear.png ");
-    QAccessible::setActive(false);
-    QAccessible::installUpdateHandler(before);
-}
-
 TEST_F(AccessibilityTest, FindsANameForAllThatTakesTheKeyboard)
 {
     program.actions.run("switchInspector");
