@@ -16,6 +16,7 @@
 #include <string>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 using namespace KXImageIO;
 
@@ -146,12 +147,26 @@ private:
     const double m_scale;
 };
 
+void drawNothing()
+{
+    constexpr std::string_view text = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'>"
+                                      "<path fill='#abc' d='M0 0L9 9L0 9Z' opacity='.5'/></svg>";
+    const int file = memfd_create("nothing", MFD_CLOEXEC);
+    if (write(file, text.data(), text.size()) != ssize_t(text.size()))
+        return;
+    uint32_t pixels[9 * 9] = {};
+    SVG(file).draw(0, {9, 9}, reinterpret_cast<uint8_t *>(pixels));
+    close(file);
+}
+
 } // namespace
 
 int main()
 {
     // As many threads on any machine, since they share the memory.
     setenv("RAYON_NUM_THREADS", "4", true);
-    FcInit(); // takes longer than most drawings
+    // What the libraries do but once takes longer than most drawings. A text would start a thread.
+    FcInit();
+    drawNothing();
     serveDocuments([](int file) -> std::unique_ptr<Document> { return std::make_unique<SVG>(file); });
 }
