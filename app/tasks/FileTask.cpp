@@ -7,6 +7,7 @@
 #include <system_error>
 #include <utility>
 
+#include "KXFileOperation.h"
 #include "Notifier.h"
 #include "RAOperationQueue.h"
 #include "failureReason.h"
@@ -284,21 +285,27 @@ void FileTask::report() const
             names.append(nameOf(item));
     }
     const QString done = summary(names);
-    if (const QStringList failed = failures(); !failed.isEmpty()) {
-        const QString all = (failed.join('\n') + '\n' + done).trimmed();
-        onMainThread([title = text(m_texts.failed), all] { Notifier::warn(title, all); });
-    } else if (!done.isEmpty() && !m_texts.completed.isEmpty()) {
+    if (!m_failed.empty() || !m_failedHooks.isEmpty())
+        reportFailures(done);
+    else if (!done.isEmpty() && !m_texts.completed.isEmpty())
         onMainThread([title = text(m_texts.completed), done] { Notifier::notify(title, done); });
-    }
 }
 
-QStringList FileTask::failures() const
+void FileTask::reportFailures(const QString &done) const
 {
     std::map<QString, QStringList> namesByReason;
     for (const auto &[item, reason] : m_failed)
         namesByReason[reason].append(nameOf(item));
     QStringList lines = m_failedHooks;
-    for (const auto &[reason, names] : namesByReason)
+    QStringList list;
+    for (const auto &[reason, names] : namesByReason) {
         lines.append(text("%1: %2", {listed(names), reason}));
-    return lines;
+        if (names.size() > namesShown)
+            list += QStringList(reason + ':') + names;
+    }
+    if (!done.isEmpty())
+        lines.append(done);
+    onMainThread([report = FailureReport{text(m_texts.failed), lines.join('\n'), list.join('\n')}] {
+        KXFileOperation::sharedFileOperation().addReport(report);
+    });
 }

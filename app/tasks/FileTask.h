@@ -104,7 +104,7 @@ private:
     void checkRemovable(size_t item) const;
     void checkPlaced();
     void report() const;
-    QStringList failures() const;
+    void reportFailures(const QString &done) const;
 
     const Texts m_texts;
     const size_t m_numberOfItems;

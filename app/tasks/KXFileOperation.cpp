@@ -6,6 +6,7 @@
 #include <QApplication>
 
 #include "FileActivityWindow.h"
+#include "Notifier.h"
 #include "alert.h"
 #include "lookAtFiles.h"
 #include "onMainThread.h"
@@ -149,6 +150,20 @@ void KXFileOperation::stopTask(const TaskPtr &task)
         if (entry.task == task && (!entry.stop || entry.lane->queue.cancelOperation(*entry.stop)))
             end(task);
     }
+}
+
+void KXFileOperation::addReport(const FailureReport &report)
+{
+    m_reports.prepend(std::make_shared<FailureReport>(report));
+    Q_EMIT reportsChanged();
+    Notifier::warn(
+        report.title, report.summary, {report.list, text("File Activity names all of them.")});
+}
+
+void KXFileOperation::removeReport(const ReportPtr &report)
+{
+    m_reports.removeAll(report);
+    Q_EMIT reportsChanged();
 }
 
 bool KXFileOperation::canStopAllTasks(QWidget *window)

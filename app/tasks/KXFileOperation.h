@@ -15,9 +15,16 @@
 #include <QPointer>
 #include <QTimer>
 
-// Runs tasks with files in the background, the newest first: one at a time that works on disks, and beside it
-// one that waits for a server. When one stands still, since its disk or server doesn't answer, the next of its
-// kind begins beside it. Made after IVEditingManager, used and destroyed on the main thread.
+// What a task couldn't do.
+struct FailureReport {
+    QString title;
+    QString summary; // to be read at a glance
+    QString list; // of all those that the summary only counts
+};
+
+// Runs tasks with files in the background, the newest first: one at a time that works on disks, and beside
+// it one that waits for a server. When one stands still, since its disk or server doesn't answer, the next of
+// its kind begins beside it. Made after IVEditingManager, used and destroyed on the main thread.
 //
 // It is also the register of the files that unfinished tasks need. A task that takes away, renames or may
 // replace such files begins only when those have ended; commands that act at once ask whyNeeded().
@@ -44,14 +51,21 @@ public:
     int numberOfTasks() const { return int(m_tasks.size()); }
     void stopTask(const TaskPtr &task);
 
+    // Tells the user, and keeps it for the window until the user removes it there.
+    void addReport(const FailureReport &report);
+    using ReportPtr = std::shared_ptr<const FailureReport>;
+    const QList<ReportPtr> &reports() const { return m_reports; } // the newest first
+    void removeReport(const ReportPtr &report);
+
     // Asks the user when there are any.
     bool canStopAllTasks(QWidget *window);
 
-    // The window with the progress of all tasks.
+    // The window with the progress of all tasks, and what failed.
     void showWindow();
 
 Q_SIGNALS:
     void tasksChanged();
+    void reportsChanged();
 
 private:
     // For tasks that would hold each other up.
@@ -74,6 +88,7 @@ private:
     bool hasRoom(const Lane &lane) const;
 
     QList<Entry> m_tasks;
+    QList<ReportPtr> m_reports;
     QPointer<QWidget> m_window;
     std::array<Lane, 2> m_lanes; // for disks and for servers
     QTimer m_patience; // runs while there are tasks

@@ -87,6 +87,10 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         if (message->fontMetrics().horizontalAdvance(alert.message) < narrowestText)
             message->setMinimumWidth(narrowestText);
     }
+    if (!alert.list.isEmpty()) {
+        box->setDetailedText(alert.list);
+        box->buttons().constFirst()->click(); // unfolds it
+    }
     if (!alert.checkBox.isEmpty())
         box->setCheckBox(new QCheckBox(alert.checkBox));
 

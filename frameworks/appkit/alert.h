@@ -12,6 +12,7 @@ int alert(QWidget *parent, const QString &message, const QString &information = 
 struct Alert {
     QString message;
     QString information = {};
+    QString list = {}; // of any length: it scrolls, and can be copied
     QStringList buttons = {};
     int escapeButton = -1; // the last one
     QString checkBox = {}; // none without a title
