@@ -6,6 +6,7 @@
 #include <string>
 
 #include <QColor>
+#include <QDateTime>
 
 // How pictures are to be saved. A value, so workers never ask a window.
 struct SaveSettings {
@@ -23,6 +24,7 @@ struct SaveSettings {
 
     bool includeMetadata = true;
     IPTCPreset preset = {};
+    QDateTime date = {}; // that the file bears; without one that of the moment
 
     // For an upright picture of this size; never above 1.
     double scaleFor(QSize size) const;

@@ -13,7 +13,6 @@
 #include <stdexcept>
 #include <string_view>
 
-#include <QDateTime>
 #include <QSet>
 #include <QStringEncoder>
 
@@ -138,10 +137,10 @@ void writeGPSTags(Exiv2::ExifData &exif, const SavedMetadata &saved)
         exif["Exif.GPSInfo.GPSVersionID"] = "2 3 0 0";
 }
 
-void writeProgramAndDate(Exiv2::ExifData &exif)
+void writeProgramAndDate(Exiv2::ExifData &exif, const QDateTime &date)
 {
     exif["Exif.Image.Software"] = "Vosk v" VOSK_VERSION;
-    exif["Exif.Image.DateTime"] = QDateTime::currentDateTime().toString("yyyy:MM:dd HH:mm:ss").toStdString();
+    exif["Exif.Image.DateTime"] = date.toString("yyyy:MM:dd HH:mm:ss").toStdString();
 }
 
 QStringList itemsIn(const Metadata &source, const QString &key)
@@ -185,7 +184,7 @@ QByteArray SavedMetadata::newExif() const
     exif["Exif.Image.ResolutionUnit"] = uint16_t(2); // inches
     if (isJPEG)
         exif["Exif.Image.YCbCrPositioning"] = uint16_t(1); // centred
-    writeProgramAndDate(exif);
+    writeProgramAndDate(exif, date);
     if (isIncluded) {
         for (const auto &[name, field] : describingTags) {
             const std::string key = std::string("Exif.Image.") + name;
@@ -210,7 +209,7 @@ QByteArray SavedMetadata::revisedExif() const
     KXImageIO::ExifBlock block(own->exif);
     block.removePreviews();
     Exiv2::ExifData exif;
-    writeProgramAndDate(exif);
+    writeProgramAndDate(exif, date);
     constexpr uint16_t zoneAndFractionOfOldDate[] = {36880, 37520};
     for (const uint16_t tag : zoneAndFractionOfOldDate)
         block.remove(Exiv2::ExifKey(tag, "Photo"));

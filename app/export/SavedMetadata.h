@@ -12,6 +12,7 @@
 #include <exiv2/xmp_exiv2.hpp>
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QSize>
 #include <QStringList>
 
@@ -32,6 +33,7 @@ struct SavedMetadata {
     ColorSpace colorSpace = ColorSpace::Other;
     QSize resolution = {}; // dots an inch
     bool isJPEG = false; // for which Exif demands a few tags more
+    QDateTime date = QDateTime::currentDateTime();
 
     QByteArray exif() const;
     QByteArray iptc() const;

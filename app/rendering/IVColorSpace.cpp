@@ -1,5 +1,6 @@
 #include "IVColorSpace.h"
 
+#include "CodedColors.h"
 #include "ColorTransform.h"
 #include "LayerFormat.h"
 #include "PixelSpan.h"
@@ -40,6 +41,7 @@ QByteArray bytesOf(const Profile &profile)
     cmsSaveProfileToMem(profile.get(), nullptr, &size);
     QByteArray bytes(size, Qt::Uninitialized);
     cmsSaveProfileToMem(profile.get(), bytes.data(), &size);
+    KXImageIO::fixDate({reinterpret_cast<uint8_t *>(bytes.data()), size});
     return bytes;
 }
 

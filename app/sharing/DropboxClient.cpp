@@ -2,9 +2,9 @@
 
 #include "text.h"
 
+#include <algorithm>
 #include <array>
 
-#include <QBuffer>
 #include <QCryptographicHash>
 #include <QFileInfo>
 #include <QJsonArray>
@@ -34,6 +34,16 @@ QString asciiJson(const QJsonObject &object)
     for (const QChar c : QString::fromUtf8(QJsonDocument(object).toJson(QJsonDocument::Compact)))
         ascii += c.unicode() < 0x7F ? QString(c) : QString::asprintf("\\u%04x", c.unicode());
     return ascii;
+}
+
+// By which the service knows a content: the hash of the hashes of its blocks.
+QString contentHash(QIODevice &file)
+{
+    constexpr qint64 blockSize = 4 << 20;
+    QCryptographicHash blocks(QCryptographicHash::Sha256);
+    for (file.reset(); !file.atEnd();)
+        blocks.addData(QCryptographicHash::hash(file.read(blockSize), QCryptographicHash::Sha256));
+    return blocks.result().toHex();
 }
 
 } // namespace
@@ -84,8 +94,7 @@ HttpClient::Answer DropboxClient::send(const HttpClient::Request &request)
 {
     const auto attempt = [&] {
         HttpClient::Request authorized = request;
-        authorized.headers.append({"Authorization", "Bearer " + m_accessToken});
-        request.body->reset();
+        authorized.authorization = [this] { return "Bearer " + m_accessToken; };
         return m_http.send(authorized);
     };
     if (!m_accessToken.isEmpty()) {
@@ -98,10 +107,11 @@ HttpClient::Answer DropboxClient::send(const HttpClient::Request &request)
 
 HttpClient::Answer DropboxClient::call(const QString &function, const QJsonObject &arguments)
 {
-    QBuffer body;
-    body.setData(arguments.isEmpty() ? "null" : QJsonDocument(arguments).toJson(QJsonDocument::Compact));
-    body.open(QIODevice::ReadOnly);
-    return send({m_access.api + "/2/" + function, {}, {{"Content-Type", "application/json"}}, &body});
+    const QByteArray json =
+        arguments.isEmpty() ? "null" : QJsonDocument(arguments).toJson(QJsonDocument::Compact);
+    return send({.address = m_access.api + "/2/" + function,
+        .headers = {{"Content-Type", "application/json"}},
+        .body = HttpBody{json}});
 }
 
 QJsonObject DropboxClient::resultOf(const HttpClient::Answer &answer)
@@ -119,59 +129,65 @@ QString DropboxClient::albumsFolder() const
     return parts.isEmpty() ? QString("") : '/' + parts.join('/');
 }
 
-QVariantMap DropboxClient::fetchAlbums()
+void DropboxClient::readFolder(
+    const QString &path, const std::function<void(const QJsonValue &entry)> &read)
 {
-    HttpClient::Answer answer = call("files/list_folder", {{"path", albumsFolder()}});
-    // The albums folder comes into being with its first album.
+    HttpClient::Answer answer = call("files/list_folder", {{"path", path}});
     if (answer.json().value("error_summary").toString().startsWith("path/not_found"))
-        return {{"albums", QVariantList()}};
-    const auto addPage = [&](QList<Album> &albums) {
+        return;
+    readPages([&] {
         const QJsonObject page = resultOf(answer);
-        for (const QJsonValue entry : page["entries"].toArray()) {
-            if (entry[".tag"] == "folder")
-                albums.append({entry["path_lower"].toString(), entry["name"].toString()});
-        }
+        for (const QJsonValue entry : page["entries"].toArray())
+            read(entry);
         const bool hasMore = page["has_more"].toBool();
         if (hasMore)
             answer = call("files/list_folder/continue", {{"cursor", page["cursor"]}});
         return hasMore;
-    };
-    return {{"albums", collectAlbums(addPage)}};
+    });
+}
+
+// The albums folder comes into being with its first album.
+QVariantMap DropboxClient::fetchAlbums()
+{
+    return {{"albums", collectAlbums([this](QList<Album> &albums) {
+                 readFolder(albumsFolder(), [&](const QJsonValue &entry) {
+                     if (entry[".tag"] == "folder")
+                         albums.append({entry["path_lower"].toString(), entry["name"].toString()});
+                 });
+                 return false;
+             })}};
 }
 
 void DropboxClient::openAlbum(const AlbumChoice &album)
 {
     m_album = album.id;
-    if (!album.isNew())
+    if (album.isNew()) {
+        const QJsonObject made =
+            resultOf(call("files/create_folder_v2", {{"path", albumsFolder() + '/' + album.title}}));
+        m_album = required(made["metadata"]["path_lower"].toString());
         return;
-    const QJsonObject made =
-        resultOf(call("files/create_folder_v2", {{"path", albumsFolder() + '/' + album.title}}));
-    m_album = required(made["metadata"]["path_lower"].toString());
+    }
+    readFolder(m_album, [this](const QJsonValue &entry) {
+        m_stored[entry["content_hash"].toString()].append(entry["name"].toString());
+    });
 }
 
-// A file replaces the one of its name, which must not be another of the same upload.
-QString DropboxClient::freeName(const QString &name)
-{
-    const auto key = [](const QString &text) {
-        return text.normalized(QString::NormalizationForm_C).toCaseFolded();
-    };
-    const QString base = QFileInfo(name).completeBaseName();
-    QString free = base;
-    for (int number = 1; m_names.contains(key(free)); ++number)
-        free = base + ' ' + QString::number(number);
-    m_names.insert(key(free));
-    return free + ".JPG";
-}
-
+// Another picture of the same name makes the service add a number. The same picture stays as it is, also
+// under the number that it was given before.
 void DropboxClient::upload(const UploadedFile &file)
 {
     if (file.content->size() > largestRequest)
         throw std::runtime_error(text("Dropbox takes no more than 150 MB at once").toStdString());
-    const QJsonObject where{
-        {"path", m_album + '/' + freeName(file.name)}, {"mode", "overwrite"}, {"autorename", true}};
+    const QString name = QFileInfo(file.name).completeBaseName().normalized(QString::NormalizationForm_C);
+    QStringList &same = m_stored[contentHash(*file.content)];
+    if (std::ranges::any_of(
+            same, [&](const QString &stored) { return stored.startsWith(name, Qt::CaseInsensitive); }))
+        return;
+    const QJsonObject where{{"path", m_album + '/' + name + ".JPG"}, {"mode", "add"}, {"autorename", true}};
     const QJsonObject stored = resultOf(send({.address = m_access.upload + "/2/files/upload",
         .headers = {{"Content-Type", "application/octet-stream"}, {"Dropbox-API-Arg", asciiJson(where)}},
-        .body = file.content,
+        .body = HttpBody{.file = file.content},
         .progress = file.progress}));
     required(stored["id"].toString());
+    same.append(name);
 }

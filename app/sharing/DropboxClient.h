@@ -2,7 +2,7 @@
 
 #include "ServiceClient.h"
 
-#include <QSet>
+#include <QHash>
 
 // Albums are the folders in the account's albums folder, and their ids are their paths. The credentials are
 // a refresh token; the short-lived tokens that it buys are never stored.
@@ -23,9 +23,10 @@ private:
     HttpClient::Answer call(const QString &function, const QJsonObject &arguments);
     static QJsonObject resultOf(const HttpClient::Answer &answer);
     QString albumsFolder() const; // empty for the root
-    QString freeName(const QString &name);
+    // One that isn't there has no entries.
+    void readFolder(const QString &path, const std::function<void(const QJsonValue &entry)> &read);
 
     QString m_accessToken;
     QString m_album;
-    QSet<QString> m_names; // given in this upload, without case
+    QHash<QString, QStringList> m_stored; // names in the album, by the hash of their content
 };

@@ -3,12 +3,14 @@
 #include "failureReason.h"
 #include "text.h"
 
-#include <QHttpMultiPart>
 #include <QJsonArray>
 #include <QRegularExpression>
+#include <QUuid>
 #include <QXmlStreamReader>
 
 namespace {
+
+constexpr int invalidToken = 98;
 
 // Spaces part the tags, and nothing lets a quotation mark be part of one.
 QString flickrTags(const QStringList &tags)
@@ -31,11 +33,19 @@ HttpFields flickrFields(const PictureDescription &picture)
     return fields;
 }
 
-QHttpPart formPart(const QString &name, const QString &more = {})
+// A form with a file at its end.
+HttpBody formWithFile(const QByteArray &boundary, const HttpFields &fields, const UploadedFile &file)
 {
-    QHttpPart part;
-    part.setRawHeader("Content-Disposition", ("form-data; name=\"" + name + '"' + more).toUtf8());
-    return part;
+    const auto beginPart = [&](const QString &name) {
+        return "--" + boundary + "\r\nContent-Disposition: form-data; name=\"" + name.toUtf8() + '"';
+    };
+    QByteArray before;
+    for (const auto &[name, value] : fields)
+        before += beginPart(name) + "\r\n\r\n" + value.toUtf8() + "\r\n";
+    const QString name = QString(file.name).replace(QRegularExpression(R"(["\\\p{Cc}])"), "_");
+    before += beginPart("photo") + "; filename=\"" + name.toUtf8() + "\"\r\nContent-Type: "
+        + file.type.toLatin1() + "\r\n\r\n";
+    return {before, file.content, "\r\n--" + boundary + "--\r\n"};
 }
 
 } // namespace
@@ -54,13 +64,12 @@ QVariantMap FlickrClient::redeem(const PendingSignIn &pending, const QString &co
 
 QJsonObject FlickrClient::call(const QString &method, HttpFields arguments, bool outlastsStop)
 {
-    constexpr int invalidToken = 98;
     arguments += HttpFields{{"method", method}, {"format", "json"}, {"nojsoncallback", "1"}};
     const HttpClient::Answer answer = m_http.postForm(
         sign({.address = m_access.api + "/services/rest", .outlastsStop = outlastsStop}, arguments),
         arguments);
     const QJsonObject result = answer.json();
-    if (answer.status == 401 || result["code"] == invalidToken)
+    if (result["code"] == invalidToken)
         throw NotSignedIn();
     if (result["stat"] != "ok")
         refused(answer, result["message"].toString());
@@ -97,24 +106,11 @@ void FlickrClient::upload(const UploadedFile &file)
 QString FlickrClient::sendPhoto(const UploadedFile &file)
 {
     const HttpFields fields = flickrFields(file.description);
-    QHttpMultiPart parts(QHttpMultiPart::FormDataType);
-    for (const auto &[name, value] : fields) {
-        QHttpPart part = formPart(name);
-        part.setBody(value.toUtf8());
-        parts.append(part);
-    }
-    const QString name = QString(file.name).replace(QRegularExpression(R"(["\\\p{Cc}])"), "_");
-    QHttpPart photo = formPart("photo", "; filename=\"" + name + '"');
-    photo.setHeader(QNetworkRequest::ContentTypeHeader, file.type);
-    photo.setBodyDevice(file.content);
-    parts.append(photo);
-
-    // Qt's own boundary needs quotation marks, which not every server takes.
-    parts.setBoundary(parts.boundary().toHex().right(64));
+    const QByteArray boundary = QUuid::createUuid().toByteArray(QUuid::Id128);
     const HttpClient::Answer answer = m_http.send(
         sign({.address = m_access.upload + "/services/upload/",
-                 .headers = {{"Content-Type", "multipart/form-data; boundary=" + parts.boundary()}},
-                 .parts = &parts,
+                 .headers = {{"Content-Type", "multipart/form-data; boundary=" + boundary}},
+                 .body = formWithFile(boundary, fields, file),
                  .progress = file.progress},
             fields));
     for (QXmlStreamReader xml(answer.body); !xml.atEnd();) {
@@ -122,8 +118,11 @@ QString FlickrClient::sendPhoto(const UploadedFile &file)
             continue;
         if (xml.name() == u"photoid")
             return required(xml.readElementText());
-        if (xml.name() == u"err")
-            refused(answer, xml.attributes().value("msg").toString());
+        if (xml.name() != u"err")
+            continue;
+        if (xml.attributes().value("code").toInt() == invalidToken)
+            throw NotSignedIn();
+        refused(answer, xml.attributes().value("msg").toString());
     }
     refused(answer);
 }

@@ -1,6 +1,11 @@
 #pragma once
 
+#include "OutgoingBody.h"
+
+#include <chrono>
 #include <functional>
+#include <optional>
+#include <stdexcept>
 #include <stop_token>
 #include <utility>
 
@@ -8,12 +13,15 @@
 #include <QNetworkAccessManager>
 #include <QNetworkRequest>
 
-class QHttpMultiPart;
-
 // Names and values, as in a query or a form.
 using HttpFields = QList<std::pair<QString, QString>>;
 QByteArray formEncoded(const HttpFields &fields);
 QString formValue(const QByteArray &form, const QString &name);
+
+// No further request has a chance: the service is silent, takes no more, or doesn't know the user any longer.
+struct ServiceLost : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 // Makes one request after the other and waits for each. It lives and ends on one worker. Redirects are not
 // followed: they would take the user's credentials along.
@@ -23,8 +31,8 @@ public:
         QString address; // without a query
         HttpFields query = {};
         HttpFields headers = {};
-        QIODevice *body = nullptr; // with either of these it is a POST
-        QHttpMultiPart *parts = nullptr;
+        std::function<QString()> authorization = {}; // each attempt needs one of its own
+        std::optional<HttpBody> body = {}; // with one it is a POST
         std::function<void(double)> progress = {}; // of what is sent, from 0 to 1
         bool outlastsStop = false; // by a few seconds: it completes what was begun
 
@@ -33,6 +41,7 @@ public:
     struct Answer {
         int status;
         QByteArray body;
+        std::chrono::seconds wait{}; // that the service asks for before the request comes again
 
         bool isSuccess() const { return status / 100 == 2; }
         QJsonObject json() const; // empty when it is none
@@ -40,17 +49,22 @@ public:
 
     explicit HttpClient(std::stop_token stop);
 
+    // Whoever sets this lets the service decide when a request is answered, for an hour, and is told of it.
+    std::function<void(std::chrono::seconds)> waits;
+
     // Throws std::runtime_error when no answer comes, and after a stop.
     Answer send(const Request &request);
-    // Also throws that when the server has left too much unanswered to be asked again.
+    // Throws ServiceLost when the server has left too much unanswered to be asked again.
     void checkPatience() const;
-    Answer post(Request request, const QByteArray &type, QByteArray body);
+    Answer post(Request request, const QByteArray &type, const QByteArray &body);
     Answer postForm(const Request &request, const HttpFields &form);
 
 private:
-    QNetworkReply *start(const Request &request);
+    Answer attempt(const Request &request, OutgoingBody &body);
+    QNetworkReply *start(const Request &request, OutgoingBody &body);
 
     const std::stop_token m_stop;
     QNetworkAccessManager m_network;
     int m_unanswered = 0; // requests in a row
+    std::chrono::steady_clock::time_point m_lastAnswer;
 };

@@ -28,7 +28,17 @@ QByteArray signatureBase(const QByteArray &method, QUrl url, const HttpFields &f
 } // namespace
 
 HttpClient::Request OAuth1Client::sign(
-    HttpClient::Request request, const HttpFields &fields, HttpFields oauth) const
+    HttpClient::Request request, const HttpFields &fields, const HttpFields &oauth) const
+{
+    const QByteArray method = request.body || !fields.isEmpty() ? "POST" : "GET";
+    request.authorization = [=, this, url = request.url(), signedFields = request.query + fields] {
+        return authorization(method, url, signedFields, oauth);
+    };
+    return request;
+}
+
+QString OAuth1Client::authorization(
+    const QByteArray &method, const QUrl &url, const HttpFields &fields, HttpFields oauth) const
 {
     oauth += HttpFields{{"oauth_consumer_key", m_access.key},
         {"oauth_nonce", QUuid::createUuid().toString(QUuid::Id128)}, {"oauth_signature_method", "HMAC-SHA1"},
@@ -36,9 +46,7 @@ HttpClient::Request OAuth1Client::sign(
     if (!m_credentials.token.isEmpty())
         oauth.append({"oauth_token", m_credentials.token});
 
-    const bool isPost = request.body || request.parts || !fields.isEmpty();
-    const QByteArray base =
-        signatureBase(isPost ? "POST" : "GET", request.url(), request.query + fields + oauth);
+    const QByteArray base = signatureBase(method, url, fields + oauth);
     const QByteArray key =
         QUrl::toPercentEncoding(m_access.secret) + '&' + QUrl::toPercentEncoding(m_credentials.secret);
     oauth.append({"oauth_signature",
@@ -47,8 +55,7 @@ HttpClient::Request OAuth1Client::sign(
     QStringList entries;
     for (const auto &[name, value] : oauth)
         entries.append(name + "=\"" + QUrl::toPercentEncoding(value) + '"');
-    request.headers.append({"Authorization", "OAuth " + entries.join(", ")});
-    return request;
+    return "OAuth " + entries.join(", ");
 }
 
 QByteArray OAuth1Client::exchangeTokens(const QString &address, const HttpFields &oauth)

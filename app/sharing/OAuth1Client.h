@@ -10,11 +10,13 @@ public:
 protected:
     // The fields are those of the body that count for the signature.
     HttpClient::Request sign(
-        HttpClient::Request request, const HttpFields &fields = {}, HttpFields oauth = {}) const;
+        HttpClient::Request request, const HttpFields &fields = {}, const HttpFields &oauth = {}) const;
 
     PendingSignIn requestToken(const QString &address, const QString &page, const HttpFields &rights);
     QByteArray accessToken(const QString &address, const PendingSignIn &pending, const QString &code);
 
 private:
+    QString authorization(
+        const QByteArray &method, const QUrl &url, const HttpFields &fields, HttpFields oauth) const;
     QByteArray exchangeTokens(const QString &address, const HttpFields &oauth);
 };

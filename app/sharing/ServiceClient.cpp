@@ -15,8 +15,10 @@ QString PendingSignIn::codeIn(const QUrl &address) const
     return formValue(address.query(QUrl::FullyEncoded).toLatin1(), codeName);
 }
 
-NotSignedIn::NotSignedIn()
-    : std::runtime_error(text("The account isn't signed in").toStdString())
+NotSignedIn::NotSignedIn(const QString &words)
+    : ServiceLost((words.isEmpty() ? text("The account isn't signed in")
+                                   : text("The account isn't signed in (%1)", {words}))
+                      .toStdString())
 {
 }
 
@@ -48,9 +50,14 @@ void ServiceClient::loadCredentials()
 void ServiceClient::refused(const HttpClient::Answer &answer, const QString &words)
 {
     constexpr int longest = 300;
-    const QString reason = words.isEmpty()
-        ? text("The service has refused (status %1)", {QString::number(answer.status)})
-        : words.simplified().left(longest);
+    const QString reason = words.simplified().left(longest);
+    if (answer.status == 401)
+        throw NotSignedIn(reason);
+    if (answer.status == 429)
+        throw ServiceLost(text("The service takes no more for now").toStdString());
+    if (reason.isEmpty())
+        throw std::runtime_error(
+            text("The service has refused (status %1)", {QString::number(answer.status)}).toStdString());
     throw std::runtime_error(reason.toStdString());
 }
 
@@ -61,14 +68,19 @@ QString ServiceClient::required(const QString &value)
     return value;
 }
 
+void ServiceClient::readPages(const std::function<bool()> &readPage)
+{
+    constexpr int mostPages = 100; // of a hundred entries or more
+    for (int page = 1; readPage(); ++page) {
+        if (page == mostPages)
+            throw std::runtime_error(text("The service's list has no end").toStdString());
+    }
+}
+
 QVariant ServiceClient::collectAlbums(const std::function<bool(QList<Album> &albums)> &addPage)
 {
-    constexpr int mostPages = 100; // of a hundred albums or more
     QList<Album> albums;
-    for (int page = 1; addPage(albums); ++page) {
-        if (page == mostPages)
-            throw std::runtime_error(text("The service's list of albums has no end").toStdString());
-    }
+    readPages([&] { return addPage(albums); });
     std::ranges::stable_sort(albums,
         [](const Album &a, const Album &b) { return a.title.compare(b.title, Qt::CaseInsensitive) < 0; });
     return WebAccountObject::stored(albums);

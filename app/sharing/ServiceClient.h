@@ -49,8 +49,8 @@ struct UploadedFile {
 };
 
 // The service doesn't know the user, or no longer.
-struct NotSignedIn : std::runtime_error {
-    NotSignedIn();
+struct NotSignedIn : ServiceLost {
+    explicit NotSignedIn(const QString &words = {}); // the service's own
 };
 
 // A picture has arrived, but isn't in its album.
@@ -78,6 +78,8 @@ public:
     virtual void upload(const UploadedFile &file) = 0;
     virtual void completeAlbum() { }
     void checkPatience() const { m_http.checkPatience(); } // before a file is made that can't be sent
+    // To wait as long as the service says where it would refuse otherwise.
+    void setPatient(std::function<void(std::chrono::seconds)> waits) { m_http.waits = std::move(waits); }
 
 protected:
     virtual QVariantMap redeem(const PendingSignIn &pending, const QString &code) = 0; // sets the credentials
@@ -86,6 +88,8 @@ protected:
     [[noreturn]] static void refused(const HttpClient::Answer &answer, const QString &words = {});
     // What an answer is of no use without.
     static QString required(const QString &value);
+    // The function reads a page, and answers whether there are more.
+    static void readPages(const std::function<bool()> &readPage);
     // By title. The function adds a page to the albums, and answers whether there are more.
     static QVariant collectAlbums(const std::function<bool(QList<Album> &albums)> &addPage);
 

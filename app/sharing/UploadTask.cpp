@@ -76,11 +76,12 @@ void UploadTask::begin(const std::stop_token &stop)
         setStatus(text("Creating album..."));
     try {
         m_client = m_service.signedInClient(m_account, stop);
+        m_client->setPatient([this](std::chrono::seconds time) { showPause(time); });
         m_client->openAlbum(m_album);
     } catch (const std::runtime_error &error) {
         if (!stop.stop_requested())
             m_numberStopped = 0;
-        if (!m_client)
+        if (!m_client || !m_album.isNew())
             throw;
         throw std::runtime_error(
             text("Failed to create album named “%1”: %2", {m_album.title, failureReason(error)})
@@ -96,6 +97,11 @@ FileTask::Outcome UploadTask::process(size_t item, const std::stop_token &stop)
     } catch (const NotFiled &error) {
         ++m_numberNotFiled;
         setFailed(item, error);
+    } catch (const ServiceLost &error) {
+        for (; item < numberOfItems(); ++item)
+            setFailed(item, error);
+        m_numberStopped = 0;
+        return Outcome::Stopped;
     } catch (const std::exception &) {
         m_numberStopped += stop.stop_requested();
         throw;
@@ -104,9 +110,17 @@ FileTask::Outcome UploadTask::process(size_t item, const std::stop_token &stop)
     return Outcome::Done;
 }
 
-SaveSettings UploadTask::saveSettings(const PictureDescription &description) const
+void UploadTask::showPause(std::chrono::seconds time)
+{
+    const QTime end = QTime::currentTime().addSecs(int(time.count()));
+    setStatus(text("%1 takes no more until %2...",
+        {m_service.name, QLocale().toString(end, QLocale::ShortFormat)}));
+}
+
+SaveSettings UploadTask::saveSettings(const IVImage &image, const PictureDescription &description) const
 {
     SaveSettings settings = m_settings.toSave();
+    settings.date = image.exifOrFileDate(); // so that the same picture makes the same file again
     if (m_service.has(WebService::TakesTIFF) && m_settings.quality >= 1)
         settings.type = "public.tiff";
     if (m_service.has(WebService::KeepsPlainFiles)) {
@@ -142,7 +156,7 @@ void UploadTask::send(size_t item, const std::stop_token &stop)
         return m_client->upload(
             {image.name(), "application/octet-stream", &movie, description, entry.isCover, progress});
     }
-    const SaveSettings settings = saveSettings(description);
+    const SaveSettings settings = saveSettings(image, description);
     const bool isTIFF = settings.type == "public.tiff";
     QBuffer copy;
     copy.setData(SavedPicture(image, settings, stop).data());

@@ -31,7 +31,8 @@ private:
 
     bool isComplete() const { return m_numberArrived - m_numberNotFiled == numberOfItems(); }
     void send(size_t item, const std::stop_token &stop);
-    SaveSettings saveSettings(const PictureDescription &description) const;
+    SaveSettings saveSettings(const IVImage &image, const PictureDescription &description) const;
+    void showPause(std::chrono::seconds time);
 
     const WebService &m_service;
     const WebAccountObject m_account;

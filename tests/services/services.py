@@ -2,8 +2,9 @@
 
 Prints its port. What arrives is kept in the working folder: the files, and state.json. The authorize pages
 answer at once with the callback's address, or with the code. A file's name tells its fate: "refuse" is
-refused, "hang" gets no answer, "away" is redirected, and at "expire" Dropbox's tokens run out. While there
-is a file "endless", Dropbox's list of albums has no end.
+refused, "hang" gets no answer, "vanish" is kept before the connection breaks, "away" is redirected, "busy" has to
+come again a second later, at "limit" there were too many requests, at "forget" the user is unknown, and at "expire"
+Dropbox's tokens run out. While there is a file "endless", Dropbox's list of albums has no end.
 """
 import base64, email.parser, email.policy, hashlib, json, os, secrets, threading, time
 from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
@@ -14,7 +15,7 @@ from oauthlib.oauth1.rfc5849 import signature
 KEY, SECRET, PAGE = "key", "s~cret&", 2
 tokens, nonces, codes, bearers = {}, set(), {}, set()
 state = {"albums": {name: {"photos": ["old"], "cover": "old"} for name in ["b", "Ä", "C", "a", "D"]},
-         "photos": {}, "lists": 0, "hanging": 0, "redirected": 0, "renewals": 0}
+         "photos": {}, "arrivals": [], "lists": 0, "hanging": 0, "redirected": 0, "renewals": 0}
 albums = state["albums"]
 saving = threading.Lock()
 
@@ -23,9 +24,13 @@ class Answer(Exception):
     pass
 
 
-def need(condition, status=400, body=""):
+class BrokenConnection(Exception):
+    pass
+
+
+def need(condition, status=400, body="", headers={}):
     if not condition:
-        raise Answer(status, body)
+        raise Answer(status, body, headers)
 
 
 def save():
@@ -41,16 +46,30 @@ def new_token(**facts):
     return token
 
 
-def keep(name, data, fields, refusal):
+def keep(name, data, fields, refusal, album=None):
+    state["arrivals"].append(name)
     if "hang" in name:
         state["hanging"] += 1
         save()
         time.sleep(3600)
     need("away" not in name, 307)
     need("refuse" not in name, *refusal)
+    need("forget" not in name, 401)
+    need("limit" not in name, 429)
+    need("busy" not in name or state["arrivals"].count(name) > 1, 429, "", {"Retry-After": "1"})
     state["photos"][name] = fields
     with open(name, "wb") as file:
         file.write(data)
+    if album:
+        album["photos"].append(name)
+        album.setdefault("hashes", {})[name] = content_hash(data)
+    if "vanish" in name:
+        raise BrokenConnection
+
+
+def content_hash(data):
+    return hashlib.sha256(b"".join(hashlib.sha256(data[i:i + (4 << 20)]).digest()
+                                   for i in range(0, len(data), 4 << 20))).hexdigest()
 
 
 def page_of(first):
@@ -71,11 +90,16 @@ class Services(BaseHTTPRequestHandler):
         is_form = self.headers.get_content_type() == "application/x-www-form-urlencoded"
         self.form = dict(parse_qsl(self.body.decode(), True)) if is_form else {}
         _, service, path = address.path.split("/", 2)
+        headers = {}
         try:
             status, body = 200, getattr(self, service)("/" + path)
         except Answer as answer:
-            status, body = answer.args
-        save()
+            status, body, headers = answer.args
+        except BrokenConnection:
+            self.close_connection = True
+            return
+        finally:
+            save()
         body = (body if isinstance(body, str) else json.dumps(body)).encode()
         self.send_response(status)
         self.send_header("Content-Length", len(body))
@@ -83,6 +107,8 @@ class Services(BaseHTTPRequestHandler):
             self.send_header("WWW-Authenticate", 'Bearer realm="services"')
         if status == 307:
             self.send_header("Location", f"http://localhost:{self.server.server_port}/elsewhere/")
+        for header in headers.items():
+            self.send_header(*header)
         self.end_headers()
         self.wfile.write(body)
 
@@ -135,6 +161,8 @@ class Services(BaseHTTPRequestHandler):
             photo = parts.pop("photo")
             fields = {name: part.get_payload(decode=True).decode() for name, part in parts.items()}
             self.may("write", fields)
+            need("forget" not in photo.get_filename(), 200,
+                 '<rsp stat="fail"><err code="98" msg="Invalid auth token"/></rsp>')
             keep(photo.get_filename(), photo.get_payload(decode=True), fields,
                  (200, '<rsp stat="fail"><err code="5" msg="Not wanted"/></rsp>'))
             return f'<rsp stat="ok"><photoid>{photo.get_filename()}</photoid></rsp>'
@@ -168,8 +196,8 @@ class Services(BaseHTTPRequestHandler):
         if path == "/":
             fields = {name[7:].lower(): value.encode("latin-1").decode() for name, value in self.headers.items()
                       if name.lower().startswith("x-smug-")}
-            keep(fields["filename"], self.body, fields, (200, {"stat": "fail", "message": "Not wanted"}))
-            albums[fields["albumuri"].removeprefix("/api/v2/album/")]["photos"].append(fields["filename"])
+            keep(fields["filename"], self.body, fields, (200, {"stat": "fail", "message": "Not wanted"}),
+                 albums[fields["albumuri"].removeprefix("/api/v2/album/")])
             return {"stat": "ok", "Image": {"ImageUri": "/api/v2/image/1"}}
         need(self.headers["Accept"] == "application/json")
         if path == "/api/v2/!authuser":
@@ -219,8 +247,11 @@ class Services(BaseHTTPRequestHandler):
         arguments = json.loads(argument or self.body)
         if path == "/2/users/get_current_account":
             return {"account_id": "dbid:1", "name": {"display_name": "Jo Doe"}}
+        if path.startswith("/2/files/list_folder") and arguments.get("path", "/Vosk") != "/Vosk":
+            return {"has_more": False, "entries": [
+                {".tag": "file", "name": name, "content_hash": hash}
+                for name, hash in self.album(arguments["path"]).get("hashes", {}).items()]}
         if path.startswith("/2/files/list_folder"):
-            need(arguments.get("path", "/Vosk") == "/Vosk", 409, {"error_summary": "path/not_found/"})
             first = int(arguments.get("cursor", 0))
             names, has_more = page_of(first)
             return {"has_more": has_more, "cursor": str(first + PAGE), "entries": [{".tag": "file", "name": "x"}] + [
@@ -231,10 +262,20 @@ class Services(BaseHTTPRequestHandler):
             need("refuse" not in album, 409, {"error_summary": "No more albums"})
             albums[album] = {"photos": []}
             return {"metadata": {"path_lower": arguments["path"].lower()}}
-        need(path == "/2/files/upload", 404)
-        keep(name[0], self.body, {}, (409, {"error_summary": "Not wanted"}))
-        next(albums[title] for title in albums if title.lower() == album)["photos"].append(name[0])
+        need(path == "/2/files/upload" and arguments["mode"] == "add" and arguments["autorename"], 404)
+        album = self.album("/vosk/" + album)
+        hashes = {other.lower(): hash for other, hash in album.get("hashes", {}).items()}
+        if hashes.get(name[0].lower()) == content_hash(self.body):
+            return {"id": "id:1"}
+        (stem, ending), free, number = os.path.splitext(name[0]), name[0], 0
+        while free.lower() in hashes:
+            number += 1
+            free = f"{stem} ({number}){ending}"
+        keep(free, self.body, {}, (409, {"error_summary": "Not wanted"}), album)
         return {"id": "id:1"}
+
+    def album(self, path):
+        return next(albums[title] for title in albums if "/vosk/" + title.lower() == path.lower())
 
 
 server = ThreadingHTTPServer(("127.0.0.1", 0), Services)

@@ -7,6 +7,9 @@
 
 #include <cmath>
 
+#include <QDate>
+#include <QtEndian>
+
 #include <lcms2.h>
 
 namespace {
@@ -61,6 +64,14 @@ TEST(IVColorSpace, CodesSRGBAsItsStandardSays)
         EXPECT_NEAR(span.red[0], value, 3e-6);
     }
     EXPECT_NEAR(encodedSRGB(0.5), 0.735357, 1e-6);
+}
+
+// Files with one in them would differ otherwise.
+TEST(IVColorSpace, MakesTheSameProfileOnAnyDay)
+{
+    constexpr int yearOffset = 24;
+    const QByteArray &profile = IVColorSpace::sRGB()->profile();
+    EXPECT_NE(qFromBigEndian<quint16>(profile.constData() + yearOffset), QDate::currentDate().year());
 }
 
 TEST(IVColorSpace, KeepsColorsThatSRGBCannotHold)

@@ -29,3 +29,40 @@ TEST(HttpClient, GivesUpAnAnswerThatGrowsWithoutEnd)
     EXPECT_ANY_THROW(HttpClient({}).send({.address = address}));
     EXPECT_LT(sent, enough);
 }
+
+// A connection that breaks in the middle is another matter: what was sent then can't have arrived.
+TEST(HttpClient, SendsAgainOnlyWhatCannotHaveArrived)
+{
+    const Settings settings{{}};
+    const QByteArray photo(8 << 20, 'x');
+    struct Case {
+        qint64 readBeforeBreak;
+        int connections;
+        bool isAnswered;
+    };
+    for (const auto &[readBeforeBreak, connections, isAnswered] :
+        {Case{photo.size() / 2, 2, true}, Case{photo.size(), 1, false}}) {
+        int count = 0;
+        QTcpServer server;
+        ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+        QObject::connect(&server, &QTcpServer::newConnection, &server, [&] {
+            QTcpSocket *socket = server.nextPendingConnection();
+            const bool breaks = count++ == 0;
+            const auto read = [&, breaks, socket, size = qint64(0)]() mutable {
+                size += socket->readAll().size();
+                if (breaks && size >= readBeforeBreak)
+                    socket->abort();
+                else if (size >= photo.size())
+                    socket->write("HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
+            };
+            QObject::connect(socket, &QTcpSocket::readyRead, socket, read);
+        });
+        const QString address = "http://localhost:" + QString::number(server.serverPort());
+        const auto send = [&] { return HttpClient({}).post({.address = address}, "image/jpeg", photo); };
+        if (isAnswered)
+            EXPECT_TRUE(send().isSuccess());
+        else
+            EXPECT_THROW(send(), std::runtime_error);
+        EXPECT_EQ(count, connections);
+    }
+}

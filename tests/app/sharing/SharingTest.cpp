@@ -26,6 +26,7 @@
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
 #include <QDesktopServices>
+#include <QJsonArray>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -294,7 +295,33 @@ TEST_P(EachServiceTest, GoesOnAfterSilenceUnlessItLastsAndEndsAtAStop)
     UploadWindow &again = openWindow(service);
     program.settings.set("WebTimeout", 3);
     EXPECT_THAT(publish(again, "b"),
-        HasSubstr("5 hang.jpg and 1 more: Request timeout\nUploaded 2 images, failed 4 images."));
+        AllOf(HasSubstr("4 hang.jpg, 5 hang.jpg: Request timeout. What was sent may have arrived."),
+            HasSubstr("\n6.jpg: Request timeout\n"), HasSubstr("Uploaded 2 images, failed 4 images.")));
+}
+
+TEST_P(EachServiceTest, SendsEachPhotoOnceAndNoneInVain)
+{
+    for (const char *name :
+        {"1 busy.jpg", "2 vanish.jpg", "3.jpg", "4 forget.jpg", "5.jpg", "6.jpg", "7.jpg", "8.jpg"})
+        addPhoto(name);
+    EXPECT_THAT(publish(openWindow(service), "C"),
+        AllOf(HasSubstr("2 vanish.jpg: The connection broke. What was sent may have arrived."),
+            HasSubstr("4 forget.jpg, 5.jpg, 6.jpg and 2 more: The account isn't signed in"),
+            HasSubstr("Uploaded 2 images, failed 6 images.\nFile Activity names all of them.")));
+    EXPECT_EQ(program.fileTasks.reports().first()->list,
+        "The account isn't signed in:\n4 forget.jpg\n5.jpg\n6.jpg\n7.jpg\n8.jpg");
+    QStringList photos{"old", "1 busy" + jpg, "2 vanish" + jpg, "3" + jpg};
+    if (service == "Flickr") // which puts them into albums afterwards
+        photos.removeAt(2);
+    EXPECT_EQ(services.album("C"), photos);
+    EXPECT_EQ(services.state().value("arrivals").toVariant().toStringList().count("2 vanish" + jpg), 1);
+
+    images.clear();
+    addPhoto("a limit.jpg");
+    addPhoto("b.jpg");
+    EXPECT_THAT(publish(openWindow(service), "C"),
+        HasSubstr("a limit.jpg, b.jpg: The service takes no more for now\n"));
+    EXPECT_EQ(services.state().value("arrivals").toArray().last(), "a limit" + jpg);
 }
 
 TEST_P(EachServiceTest, TellsWhenTheAlbumCannotBeMade)
@@ -471,19 +498,25 @@ TEST_F(SharingTest, SmugMugTakesATypedCodeAndNoHeadersFromACaption)
     EXPECT_TRUE(sent["hidden"].isUndefined());
 }
 
-TEST_F(SharingTest, DropboxKeepsPhotosOfOneNameApart)
+TEST_F(SharingTest, DropboxKeepsPhotosOfOneNameApartAndNoneTwice)
 {
-    for (const char *name : {"a/IMG.jpg", "b/img.jpeg", "c/IMG.jpg"})
-        addPhoto(name);
+    addPhoto("a/IMG.jpg", {}, "16x8");
+    addPhoto("b/img.jpeg", {}, "16x9");
     UploadWindow &window = openWindow("Dropbox");
     {
         const NextAlert alert("Ok");
         click(window, "Publish");
         EXPECT_EQ(alert.text(), "Empty field\nPlease compile the album name");
     }
+    const auto names = [this] { return services.album("New").join('/').toLower().split('/'); };
     publish(window, "New");
-    EXPECT_THAT(services.album("New").join('/').toLower().split('/'),
-        ElementsAre("img.jpg", "img 1.jpg", "img 2.jpg"));
+    EXPECT_THAT(names(), ElementsAre("img.jpg", "img (1).jpg"));
+
+    const time_t before = time(nullptr);
+    EXPECT_TRUE(waitFor([&] { return time(nullptr) > before; }));
+    addPhoto("c/IMG.jpg", {}, "16x10");
+    EXPECT_THAT(publish(openWindow("Dropbox"), "New"), HasSubstr("Uploaded 3 images."));
+    EXPECT_THAT(names(), ElementsAre("img.jpg", "img (1).jpg", "img (2).jpg"));
 }
 
 TEST_F(SharingTest, GivesUpOnAListOfAlbumsWithoutEnd)

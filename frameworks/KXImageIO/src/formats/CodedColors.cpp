@@ -99,14 +99,6 @@ Handle<cmsToneCurve, cmsFreeToneCurve> tabulated(const TransferCurve &curve)
         cmsBuildTabulatedToneCurve16(nullptr, cmsUInt32Number(table.size()), table.data()));
 }
 
-// The same colours give the same bytes, whenever they are made.
-void fixDate(ICCProfile &profile)
-{
-    constexpr int dateOffset = 24;
-    constexpr uint8_t date[] = {2020 >> 8, 2020 & 255, 0, 1, 0, 1, 0, 0, 0, 0, 0, 0};
-    std::ranges::copy(date, profile.begin() + dateOffset);
-}
-
 // None when no light could be so.
 std::shared_ptr<const ICCProfile> makeProfile(
     const cmsCIExyY &white, const cmsCIExyYTRIPLE &primaries, cmsToneCurve *curve, const std::string &name)
@@ -127,6 +119,13 @@ std::shared_ptr<const ICCProfile> makeProfile(
 }
 
 } // namespace
+
+void fixDate(std::span<uint8_t> profile)
+{
+    constexpr int dateOffset = 24;
+    constexpr uint8_t date[] = {2020 >> 8, 2020 & 255, 0, 1, 0, 1, 0, 0, 0, 0, 0, 0};
+    std::ranges::copy(date, profile.begin() + dateOffset);
+}
 
 std::shared_ptr<const ICCProfile> CodedColors::profile() const
 {

@@ -2,7 +2,9 @@
 
 #include "LayerFormat.h"
 
+#include <cstdint>
 #include <memory>
+#include <span>
 
 namespace KXImageIO {
 
@@ -34,5 +36,8 @@ struct MeasuredColors {
     // None for sRGB's primaries, and for what no colours could have.
     std::shared_ptr<const ICCProfile> profileUnlessSRGB() const;
 };
+
+// A profile that was just made tells when. With this, the same colours give the same bytes on any day.
+void fixDate(std::span<uint8_t> profile);
 
 } // namespace KXImageIO
