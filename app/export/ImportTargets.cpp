@@ -2,7 +2,12 @@
 
 #include "fileContents.h"
 
+#include <string_view>
+
 #include <QScopeGuard>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -50,14 +55,32 @@ void ImportTargets::finish()
 std::optional<fs::path> ImportTargets::twinOf(
     const Path &copy, const Path &file, const QDateTime &date, const std::stop_token &stop)
 {
+    std::optional<Sample> sample;
     for (const Path &folder : foldersFor(file, date)) {
         const auto [first, last] = contentsOf(folder).equal_range(fs::file_size(copy));
         for (auto there = first; there != last; ++there) {
-            if (isCopy(there->second, copy, stop))
+            if (!sample)
+                sample = sampleOf(copy);
+            const auto [known, isNew] = m_samples.try_emplace(there->second);
+            if (isNew)
+                known->second = sampleOf(there->second);
+            if (known->second == *sample && isCopy(there->second, copy, stop))
                 return there->second;
         }
     }
     return {};
+}
+
+// The raw files of a burst have one size and begin alike. To read all of them for each would take hours.
+ImportTargets::Sample ImportTargets::sampleOf(const Path &file)
+{
+    const FileDescriptor opened = openRegularFile(file, O_NOFOLLOW);
+    std::error_code gone;
+    const uintmax_t size = fs::file_size(file, gone);
+    char middle[4096];
+    const ssize_t count =
+        opened.isOpen() && !gone ? pread(opened, middle, sizeof middle, off_t(size / 2)) : 0;
+    return std::hash<std::string_view>()({middle, size_t(std::max<ssize_t>(count, 0))});
 }
 
 // Where earlier imports may have put it: with its shot, and where the pattern leads. That may number folders.

@@ -26,9 +26,11 @@ public:
 
 private:
     using Contents = std::multimap<uintmax_t, Path>; // by size
+    using Sample = size_t; // files with different ones differ
 
     std::optional<Path> twinOf(
         const Path &copy, const Path &file, const QDateTime &date, const std::stop_token &stop);
+    static Sample sampleOf(const Path &file);
     std::vector<Path> foldersFor(const Path &file, const QDateTime &date) const;
     Contents &contentsOf(const Path &folder);
     Path freePath(const Path &file, const QDateTime &date);
@@ -38,5 +40,6 @@ private:
     qint64 m_nextNumber = 0;
     std::map<std::string, Path> m_shots; // one file of each, where it is now
     std::map<Path, Contents> m_folders;
+    std::map<Path, Sample> m_samples; // of those files there that had the size of a new one
     std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
 };

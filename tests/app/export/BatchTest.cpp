@@ -369,6 +369,22 @@ TEST_F(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
     EXPECT_EQ(after.size(), 11u);
 }
 
+// The raw files of a burst have one size and begin alike.
+TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
+{
+    const auto megabytesRead = [] {
+        const std::string counts = readFile("/proc/self/io"); // "rchar: " comes first
+        return std::stoull(counts.substr(counts.find(' '))) >> 20;
+    };
+    for (int shot = 0; shot < 30; ++shot)
+        card[std::to_string(shot) + ".nef"] =
+            std::string(200'000, 'x') + std::string(200'000, char(' ' + shot));
+    const auto before = megabytesRead();
+    EXPECT_EQ(import({}).arrived.size(), 30u);
+    EXPECT_EQ(import({}).numberKnown, 30u);
+    EXPECT_LT(megabytesRead() - before, 30 * 0.4 * 6);
+}
+
 // Import, delete some in the camera, take more, import again, empty the card; three times over.
 TEST_F(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
 {
