@@ -92,8 +92,10 @@ void ExifDatePicker::keyPressEvent(QKeyEvent *event)
     const bool isAll = lineEdit()->selectedText() == lineEdit()->text();
     if (isAll && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace))
         return setDateTime(noDate);
-    if (!event->text().isEmpty() && event->text().front().isDigit())
+    if (dateTime() == noDate && !event->text().isEmpty() && event->text().front().isDigit()) {
         proposeNow(); // or the number would go into the date that stands for none
+        setSelectedSection(sectionAt(0));
+    }
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         m_proposal = {};
     QDateTimeEdit::keyPressEvent(event);

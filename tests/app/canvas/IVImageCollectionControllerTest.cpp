@@ -120,7 +120,8 @@ TEST_F(ImagePaneTest, KeepsTheMiddleWhileThePointerIsElsewhere)
     ASSERT_TRUE(comesToShow({large}));
     CommandTarget commands;
     pane.zoomController().addCommands(commands);
-    QCursor::setPos(pane.mapToGlobal(QPoint(-50, -50)));
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(canvases()[0], &leave);
     commands.command("actualSize")->run();
     const QPoint middle = *canvases()[0]->pixelAt(canvases()[0]->rect().center());
     EXPECT_LE((middle - QPoint(1000, 500)).manhattanLength(), 2);

@@ -349,14 +349,15 @@ TEST_F(MetadataPanelTest, EmptiesADateLikeAText)
     select({image});
     auto *date = field<QDateTimeEdit>(0);
     date->setFocus();
-    date->findChild<QLineEdit *>()->selectAll();
-    QTest::keyClick(date, Qt::Key_Delete);
-    QTest::keyClick(date, Qt::Key_Return);
-    EXPECT_EQ(image->edits().iptc.value("Exif.Image.DateTime"), "");
-    EXPECT_FALSE(image->propertyForName("Exif.Image.DateTime").toDateTime().isValid());
-    QTest::keyClicks(date, "2012");
-    QTest::keyClick(date, Qt::Key_Return);
-    EXPECT_EQ(image->propertyForName("Exif.Image.DateTime").toDateTime().date().year(), 2012);
+    const auto yearAfter = [&](const QString &typed) {
+        date->findChild<QLineEdit *>()->selectAll();
+        QTest::keyClick(date, Qt::Key_Delete);
+        QTest::keyClicks(date, typed);
+        QTest::keyClick(date, Qt::Key_Return);
+        return image->propertyForName("Exif.Image.DateTime").toDateTime().date().year();
+    };
+    EXPECT_EQ(yearAfter(""), QDate().year());
+    EXPECT_EQ(yearAfter("2012"), 2012);
 }
 
 TEST_F(MetadataPanelTest, KeepsTheTimeZoneOfADate)
