@@ -1,5 +1,7 @@
 #include "support.h"
 
+#include "diskCalls.h"
+
 #include <atomic>
 #include <clocale>
 #include <csignal>
@@ -7,12 +9,12 @@
 #include <cstdlib>
 #include <fstream>
 #include <sstream>
+#include <string_view>
 
 #include <grp.h>
 #include <sched.h>
 #include <sys/mount.h>
 #include <sys/prctl.h>
-#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -36,20 +38,15 @@ void become(uid_t user)
     prctl(PR_SET_DUMPABLE, 1); // or the process's own files in procfs stay root's
 }
 
-std::atomic<int> renamesUntilDeath = -1; // or for ever
+std::atomic<int> renamesUntilDeath;
+
+void dieAtRename(const char *call, const char *)
+{
+    if (std::string_view(call) == "renameat2" && renamesUntilDeath-- == 0)
+        raise(SIGKILL);
+}
 
 } // namespace
-
-// In place of the system library's.
-extern "C" int renameat2(
-    int oldFolder, const char *oldName, int newFolder, const char *newName, unsigned flags) noexcept
-{
-    if (renamesUntilDeath == 0)
-        raise(SIGKILL);
-    if (renamesUntilDeath > 0)
-        --renamesUntilDeath;
-    return int(syscall(SYS_renameat2, oldFolder, oldName, newFolder, newName, flags));
-}
 
 // A lock that another thread holds when the process is copied stays locked in the copy, which then stands
 // still before it has begun. Another one is made.
@@ -60,6 +57,7 @@ bool isKilledAtRename(int number, const std::function<void()> &work)
         const pid_t child = fork();
         if (child == 0) {
             renamesUntilDeath = number;
+            diskCallObserver = dieAtRename;
             alarm(30);
             work();
             _exit(0);
