@@ -93,11 +93,11 @@ void IVEditingManager::discardAttributesForPath(const fs::path &path)
         refreshSoon(name);
 }
 
-void IVEditingManager::discardEdits(const KXFSRef &ref)
+void IVEditingManager::pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left)
 {
     for (const KXFSRef &name : allNames(ref)) {
         if (const ObjectPtr object = find(name))
-            object->readAnew();
+            object->pixelsReplaced(before, left);
     }
 }
 

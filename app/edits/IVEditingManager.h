@@ -27,9 +27,8 @@ public:
     std::shared_ptr<IVEditingObject> editingObjectForFSRef(const KXFSRef &ref);
     // To be told by whoever learns that a file's attributes changed. Reads them again in the background.
     void discardAttributesForPath(const std::filesystem::path &path);
-    // To be told at once by whoever puts another picture, no new version, in the place of a file. Only the
-    // edits that came with it count.
-    void discardEdits(const KXFSRef &ref);
+    // Under all of the file's names; see IVEditingObject.
+    void pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left);
 
     bool hasChanges() const { return numberOfChanges() > 0; }
     size_t numberOfChanges() const; // files whose edits are yet to be written

@@ -232,32 +232,41 @@ QStringList IVEditingObject::keywordsElsewhere(const Edits &edits) const
 
 void IVEditingObject::refresh()
 {
-    readAgain(false);
-}
-
-void IVEditingObject::readAnew()
-{
-    readAgain(true);
-}
-
-void IVEditingObject::readAgain(bool isStranger)
-{
     Snapshot before;
     {
         std::lock_guard fileLock(m_fileMutex);
         before = present();
-        if (!before) {
-            std::lock_guard lock(m_mutex);
-            if (isStranger)
-                m_own = {};
-            return;
-        }
         // On its way, a file may be found half gone, and would count as a stranger when it arrives.
-        if (!isStranger && SaveHold::holds(m_ref.path()))
+        if (!before || SaveHold::holds(m_ref.path()))
             return;
-        read(isStranger);
+        read();
     }
     tellChange(*before, *present());
+}
+
+void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left)
+{
+    Snapshot known;
+    {
+        std::lock_guard fileLock(m_fileMutex);
+        m_version = versionOnDisk(m_ref.path()).value_or(m_version);
+        std::lock_guard lock(m_mutex);
+        ++m_generation;
+        m_own = {};
+        m_oldAttributes.clear();
+        known = m_edits;
+        if (!known)
+            return;
+        Edits edits = left.withChange(before, *known);
+        edits.frames = left.frames;
+        edits.filters = left.filters;
+        m_edits = shared(std::move(edits));
+        Edits drawn; // may still stand beside the file, and has to go from there
+        drawn.frames = before.frames;
+        drawn.filters = before.filters;
+        m_stored = shared(std::move(drawn));
+    }
+    tellChange(*known, *present());
 }
 
 std::optional<IVEditingObject::Version> IVEditingObject::versionOnDisk(const fs::path &path) const
@@ -298,24 +307,22 @@ IVEditingObject::Kinship IVEditingObject::kinshipOf(const Version &version) cons
 }
 
 // The caller holds the file's mutex.
-void IVEditingObject::read(bool isStranger) const
+void IVEditingObject::read() const
 {
     const fs::path path = m_ref.path();
     const auto found = versionOnDisk(path);
-    if (!found && m_stored && !isStranger)
+    if (!found && m_stored)
         return; // it has gone, perhaps to another place, which says nothing of its edits
     const Version version = found.value_or(m_version);
-    const Kinship kinship = isStranger ? Kinship::Stranger
-        : m_stored                     ? kinshipOf(version)
-                                       : Kinship::SameFile;
-    isStranger = kinship == Kinship::Stranger;
+    const Kinship kinship = m_stored ? kinshipOf(version) : Kinship::SameFile;
+    const bool isStranger = kinship == Kinship::Stranger;
     const Snapshot known = m_stored && !isStranger ? m_stored : shared({});
     StoredEdits stored = StoredEdits::read(path, *known);
     const bool isNewFile = kinship != Kinship::SameFile;
     const OwnValues own = isNewFile ? ownValuesIn(path) : OwnValues();
     // Replaced or moved just now: what was found may be of either file, or of none.
     if (m_stored && found && FileIdentity::ofTarget(path) != version.identity)
-        return read(isStranger);
+        return read();
     m_version = version;
     m_disk = version.identity.device;
     m_isUnread = stored.isUnread;

@@ -35,11 +35,18 @@ public:
     // For undo and redo: changes only what differs between the two. What the picture said of itself before a
     // change counts again after it.
     void replay(const Edits &from, const Edits &to);
+    // To be told at once by whoever saves the picture over itself: new pixels, same picture. Of its edits
+    // those are left that the new file was given, and what was said meanwhile. They count as unsaved until
+    // they are found in the file, since another program may have replaced it by then.
+    void pixelsReplaced(const Edits &before, const Edits &left);
+    // Takes in what the file holds now. Edits that are not saved yet stay.
+    void refresh();
 
     bool hasChanges() const; // not all is saved yet
     bool isModified() const { return snapshot()->isModified(); }
     const KXFSRef &fsRef() const { return m_ref; }
-    // Counts the pictures that have stood in the file's place. What was meant for one is not for the next.
+    // Counts the pictures and their pixels that have stood in the file's place. What was meant for one is not
+    // for the next.
     int generation() const { return m_generation; }
 
     static QString reasonOfSilence(); // for the user
@@ -83,10 +90,6 @@ private:
     Edits storedEdits() const;
     Edits change(const std::function<void(Edits &)> &change, bool isDecision);
 
-    // Takes in what the file holds now. Edits that are not saved yet stay.
-    void refresh();
-    // The same for another picture: nothing of the old one stays.
-    void readAnew();
     // Throws std::filesystem::filesystem_error; what was not written counts as unsaved then.
     void save();
     // Writes what is unsaved to a copy of the file. Throws the same.
@@ -97,8 +100,7 @@ private:
 
     std::optional<Version> versionOnDisk(const std::filesystem::path &path) const;
     Kinship kinshipOf(const Version &version) const;
-    void readAgain(bool isStranger);
-    void read(bool isStranger = false) const;
+    void read() const;
     void complete(Edits &edits, bool hasRating) const;
     QStringList keywordsElsewhere(const Edits &edits) const; // in texts and in the picture
     void tellChange(const Edits &before, const Edits &after);

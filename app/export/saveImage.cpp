@@ -93,43 +93,38 @@ void checkReplaceable(
         keepOriginal("The original would lose all frames but its first.");
 }
 
-void checkLooksAsSaved(IVImage &image, const SavedPicture &picture)
+void checkLooksAsSaved(const Edits &edits, const SavedPicture &picture)
 {
-    // A link hears a moment later of the edits that were made under the file's own name.
-    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
-    if (fs::is_symlink(image.path()) && manager.saveChanges()) {
-        if (const Edits known = image.edits(); !StoredEdits::read(image.path(), known).edits.looksLike(known))
-            manager.discardEdits(image.fsRef());
-    }
-    if (!image.edits().looksLike(picture.edits()))
+    if (!edits.looksLike(picture.edits()))
         throw std::runtime_error(
             text("The picture was edited meanwhile. Please save it again.").toStdString());
 }
 
-// The new version is to have the right edits from its first moment, also when the program is killed then.
-// False when the file isn't the old version any more.
-bool takePlace(FileReplacement &replacement, const fs::path &file, const FileVersion &old, const Edits &kept,
-    const Edits &sidecar)
+// The new version has the right edits from its first moment, also when the program is killed then. False when
+// the file isn't the old version any more.
+bool takePlace(FileReplacement &replacement, const fs::path &file, const FileVersion &old,
+    const Edits &before, const Edits &left)
 {
     const fs::path version = pathOfOpenFile(replacement.file());
     const QByteArrayList drawn{
         AttributeNames::orientation, AttributeNames::crop, AttributeNames::adjustments};
+    // All of them, since some may have been told by the old one's content alone.
     std::map<QByteArray, QByteArray> values;
-    for (const auto &[name, value] : StoredEdits::changes({}, sidecar))
+    for (const auto &[name, value] : StoredEdits::changes({}, left))
         values[name] = PropertyList::toBinary(value);
     // A new version without any attribute gets the old one's edits back, from whoever knows the file by
     // another name, such as a link. So it has at least one, which says what is so anyway.
-    if (!kept.looksLike({}))
-        values[AttributeNames::flag] = PropertyList::toBinary(kept.flagged ? "YES" : "NO");
+    if (values.empty() && !before.looksLike({}))
+        values[AttributeNames::flag] = PropertyList::toBinary("NO");
 
     AppleDouble beside(file);
-    bool isBeside =
-        std::ranges::any_of(drawn, [&](const QByteArray &name) { return beside.attributes.contains(name); });
+    bool isBeside = std::ranges::any_of(
+        AttributeNames::all, [&](const char *name) { return beside.attributes.contains(name); });
     try {
         for (const auto &[name, value] : values)
             SystemAttributes::write(version, name, value);
     } catch (const fs::filesystem_error &) {
-        isBeside = isBeside || !sidecar.looksLike({});
+        isBeside = true;
     }
     if (isBeside) {
         for (const QByteArray &name : drawn)
@@ -150,39 +145,33 @@ bool takePlace(FileReplacement &replacement, const fs::path &file, const FileVer
 void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &version,
     const IPTCPreset &preset, const Edits &sidecar, const SaveOptions &options)
 {
-    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
-    IVEditingObject &object = image.editingObject();
     const fs::path file = fs::canonical(image.path());
+    const std::set names{file, image.path()}; // that may lead there by a link
     FileReplacement replacement(file);
     picture.writeInto(replacement.file(), options.progress);
-    SaveHold::saveWhatWaits(image.path());
+    for (const fs::path &name : names)
+        SaveHold::saveWhatWaits(name);
     TrashedVersion old(file, options.stop);
-    checkLooksAsSaved(image, picture);
-
-    std::optional<SaveHold> hold(image.path());
-    Edits kept = object.edits();
-    const FileMark before = FileMark::of(file);
-    if (!takePlace(replacement, file, version, kept, sidecar))
-        keepNewer(image);
-    old.keep();
-    for (const fs::path &name : std::set{file, image.path()}) // that may lead there by a link
-        KXFSRef::replaced(name);
-    KnownFile::succeeded(before, file);
-    image.contentChanged(); // first, or the old pixels would be drawn with the new edits
-    const auto settle = [&](Edits &edits) {
-        edits.discardEditingChanges();
-        edits.frames = sidecar.frames;
-        takePreset(edits, preset);
-    };
-    settle(kept);
-    object.change([&](Edits &edits) { edits = kept; });
-    hold.reset();
-    manager.saveChanges();
-    if (!object.hasChanges()) { // else the manager has told why, and tries again
-        // The stars and keywords that only the old content had are among them.
-        store(kept, image.path());
-        manager.discardEdits(image.fsRef()); // so that no undo brings back a turn of the old pixels
+    image.editingObject().refresh(); // a link hears late of edits that were made under the file's own name
+    {
+        const SaveHold hold(image.path());
+        const Edits before = image.edits();
+        checkLooksAsSaved(before, picture);
+        Edits left = before;
+        left.discardEditingChanges();
+        left.frames = sidecar.frames;
+        takePreset(left, preset);
+        const FileMark mark = FileMark::of(file);
+        if (!takePlace(replacement, file, version, before, left))
+            keepNewer(image);
+        old.keep();
+        for (const fs::path &name : names)
+            KXFSRef::replaced(name);
+        KnownFile::succeeded(mark, file);
+        image.contentChanged(); // first, or the old pixels would be drawn with the new edits
+        IVEditingManager::defaultEditingManager().pixelsReplaced(image.fsRef(), before, left);
     }
+    SaveHold::saveWhatWaits(image.path()); // into another program's version, if that has come already
     if (!replacement.hasAllRights())
         throw SavedForFewer(text("The picture has another owner or group now, and its disk keeps no access "
                                  "lists. Others who could open it may not be able to any more.")
