@@ -107,12 +107,30 @@ void IVEditingManager::refreshSoon(const KXFSRef &ref)
     if (!object)
         return;
     m_writers.addOperation(object->disk(), [this, object](const std::stop_token &stop) {
+        if (waitsForHold(object))
+            return;
         const Edits before = object->storedEdits();
         object->refresh();
         // A new version may lack them all.
         if (!stop.stop_requested() && object->hasChanges() && object->storedEdits() != before)
             saveSoon(object);
     });
+}
+
+// The caller holds the mutex.
+bool IVEditingManager::isHeld(const fs::path &file) const
+{
+    return std::ranges::any_of(m_held, [&](const fs::path &item) { return isInside(file, item); });
+}
+
+// What others change while a file is on its way is read when it has arrived.
+bool IVEditingManager::waitsForHold(const ObjectPtr &object)
+{
+    std::lock_guard lock(m_mutex);
+    const bool isHeld = this->isHeld(object->fsRef().path());
+    if (isHeld)
+        m_changedWhileHeld.insert(object);
+    return isHeld;
 }
 
 // False when the disk doesn't answer. The edits are told when it does.

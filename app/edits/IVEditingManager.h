@@ -56,6 +56,8 @@ private:
     void registerModifiedEditingObject(const ObjectPtr &object);
     bool readInTime(const ObjectPtr &object);
     void refreshSoon(const KXFSRef &ref);
+    bool isHeld(const std::filesystem::path &file) const;
+    bool waitsForHold(const ObjectPtr &object);
 
     void saveSoon(const ObjectPtr &object);
     void save(const ObjectPtr &object, uint64_t disk, const std::stop_token &stop);
@@ -65,6 +67,7 @@ private:
     mutable std::mutex m_mutex; // taken after an object's m_fileMutex, and before its m_mutex
     WeakMap<KXFSRef, IVEditingObject> m_objects;
     std::multiset<std::filesystem::path> m_held; // by a SaveHold
+    std::set<ObjectPtr> m_changedWhileHeld; // by others
     std::set<ObjectPtr> m_modified; // until all is written
     std::set<ObjectPtr> m_due; // those that nobody has queued since
     std::map<uint64_t, std::set<ObjectPtr>> m_queued; // by disk, until their save begins

@@ -1,6 +1,7 @@
 #include "SaveHold.h"
 
-#include <algorithm>
+#include <memory>
+#include <set>
 
 #include "IVEditingManager.h"
 #include "fileContents.h"
@@ -24,10 +25,14 @@ SaveHold::SaveHold(const fs::path &item)
 SaveHold::~SaveHold()
 {
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    std::set<std::shared_ptr<IVEditingObject>> changed;
     {
         std::lock_guard lock(manager.m_mutex);
         manager.m_held.erase(manager.m_held.find(m_item));
+        changed.swap(manager.m_changedWhileHeld);
     }
+    for (const auto &object : changed)
+        manager.refreshSoon(object->fsRef());
     if (manager.hasChanges())
         manager.saveSoon();
 }
@@ -57,5 +62,5 @@ bool SaveHold::holds(const fs::path &file)
 {
     const IVEditingManager &manager = IVEditingManager::defaultEditingManager();
     std::lock_guard lock(manager.m_mutex);
-    return std::ranges::any_of(manager.m_held, [&](const fs::path &item) { return isInside(file, item); });
+    return manager.isHeld(file);
 }
