@@ -96,12 +96,12 @@ bool takesAllFrames(const Picture &picture, const Destination &destination)
 }
 
 std::shared_ptr<const KXImageIO::MetadataBlocks> ownMetadata(
-    const Picture &picture, const SaveSettings &settings)
+    const IVImage &image, const Picture &picture, const SaveSettings &settings)
 {
     if (!picture.kxImage() || !settings.includeMetadata)
         return {};
     const KXImageIO::BlockRecorder recorder;
-    if (!std::make_shared<KXImageIO::Image>(picture.kxImage()->path())->loadHeader())
+    if (!std::make_shared<KXImageIO::Image>(image.path())->loadHeader())
         throw std::runtime_error(text("The picture can't be read").toStdString());
     return std::make_shared<KXImageIO::MetadataBlocks>(recorder.blocks());
 }
@@ -125,7 +125,7 @@ SavedPicture::SavedPicture(
     , m_stop(std::move(stop))
     , m_picture(loadToSave(image, settings, m_stop))
     , m_edits(image.edits())
-    , m_ownMetadata(isOverItself ? ownMetadata(*m_picture, settings) : nullptr)
+    , m_ownMetadata(isOverItself ? ownMetadata(image, *m_picture, settings) : nullptr)
     , m_takesAll(takesAllFrames(*m_picture, m_destination))
     , m_frames(recipes())
 {
