@@ -1,0 +1,345 @@
+#include "PictureMark.h"
+
+#include "ExifKey.h"
+#include "MappedFile.h"
+#include "Metadata.h"
+
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <map>
+#include <set>
+#include <string_view>
+
+namespace KXImageIO {
+
+using Bytes = Metadata::Bytes;
+
+namespace {
+
+// Of the picture's data. Fewer are the same in pictures that begin with the same sky.
+constexpr size_t markedBytes = 64 << 10;
+
+class Hash {
+public:
+    Hash &add(uint64_t number)
+    {
+        m_value = (m_value ^ number) * 0x9e3779b97f4a7c15;
+        m_value ^= m_value >> 32;
+        return *this;
+    }
+    Hash &add(Bytes bytes)
+    {
+        add(bytes.size());
+        for (; !bytes.empty(); bytes = bytes.subspan(std::min<size_t>(bytes.size(), 8))) {
+            uint64_t word = 0;
+            for (size_t i = 0; i < std::min<size_t>(bytes.size(), 8); ++i)
+                word |= uint64_t(bytes[i]) << (8 * i);
+            add(word);
+        }
+        return *this;
+    }
+    uint64_t value() const { return m_value; }
+
+private:
+    uint64_t m_value = 1;
+};
+
+// Numbers at places that a file names. Beyond its end they are 0.
+class Numbers {
+public:
+    explicit Numbers(Bytes bytes, bool isBigEndian = true)
+        : m_bytes(bytes)
+        , m_isBigEndian(isBigEndian)
+    {
+    }
+
+    uint64_t at(uint64_t position, unsigned count) const
+    {
+        uint64_t value = 0;
+        for (unsigned i = 0; i < count && position <= m_bytes.size() && count <= m_bytes.size() - position;
+             ++i)
+            value = value << 8 | m_bytes[position + (m_isBigEndian ? i : count - 1 - i)];
+        return value;
+    }
+    bool hasName(uint64_t position, std::string_view name) const
+    {
+        return position <= m_bytes.size() && name.size() <= m_bytes.size() - position
+            && std::equal(name.begin(), name.end(), m_bytes.begin() + ptrdiff_t(position));
+    }
+    size_t size() const { return m_bytes.size(); }
+    // As much of it as there is.
+    Bytes part(uint64_t position, uint64_t size) const
+    {
+        const Bytes rest = m_bytes.subspan(std::min<uint64_t>(position, m_bytes.size()));
+        return rest.first(std::min<uint64_t>(size, rest.size()));
+    }
+
+private:
+    const Bytes m_bytes;
+    const bool m_isBigEndian;
+};
+
+// Large data that a file holds as one piece: its length, and what stands in its middle.
+uint64_t markOfPiece(const Numbers &file, uint64_t position, uint64_t size)
+{
+    constexpr uint64_t middle = 4096;
+    return Hash()
+        .add(size)
+        .add(file.part(position + (size > middle ? (size - middle) / 2 : 0), std::min(size, middle)))
+        .value();
+}
+
+// What follows the first start of a scan, up to the next marker that isn't part of it.
+uint64_t markOfJPEG(const Numbers &file)
+{
+    constexpr uint64_t startOfScan = 0xffda;
+    uint64_t at = 2;
+    for (uint64_t marker = 0; marker != startOfScan; at += 2 + file.at(at + 2, 2)) {
+        while (file.at(at, 2) == 0xffff)
+            ++at;
+        marker = file.at(at, 2);
+        if (marker < 0xff00)
+            return 0;
+    }
+    const Bytes scan = file.part(at, markedBytes);
+    size_t size = 0;
+    const auto isData = [&](uint8_t next) { return next == 0 || (next >= 0xd0 && next <= 0xd7); };
+    while (size + 1 < scan.size() && (scan[size] != 0xff || isData(scan[size + 1])))
+        ++size;
+    return Hash().add(scan.first(size)).value();
+}
+
+// The data end with a checksum of all pixels.
+uint64_t markOfPNG(const Numbers &file)
+{
+    constexpr uint64_t overhead = 12; // length, name and checksum of each chunk
+    uint64_t checksum = 0;
+    for (uint64_t at = 8; at + overhead <= file.size(); at += overhead + file.at(at, 4)) {
+        if (const uint64_t size = file.at(at, 4); file.hasName(at + 4, "IDAT") && size >= 4)
+            checksum = file.at(at + 4 + size, 4);
+    }
+    return checksum ? Hash().add(file.at(16, 8)).add(checksum).value() : 0;
+}
+
+// ---- Boxes, as HEIF, AVIF, some camera raw and movies have them
+
+struct Box {
+    uint64_t at = 0; // its contents
+    uint64_t size = 0;
+};
+
+Box findBox(const Numbers &file, const Box &outer, std::string_view name)
+{
+    Box largest;
+    for (uint64_t at = outer.at; at + 8 <= outer.at + outer.size;) {
+        uint64_t size = file.at(at, 4);
+        const uint64_t header = size == 1 ? 16 : 8;
+        if (size == 1)
+            size = file.at(at + 8, 8);
+        if (size == 0) // up to the end
+            size = outer.at + outer.size - at;
+        if (size < header || size > outer.at + outer.size - at)
+            break;
+        if (file.hasName(at + 4, name) && size - header > largest.size)
+            largest = {at + header, size - header};
+        at += size;
+    }
+    return largest;
+}
+
+// The items that hold metadata, and may grow.
+std::set<uint64_t> describingItems(const Numbers &file, const Box &info)
+{
+    std::set<uint64_t> items;
+    const bool isLong = file.at(info.at, 1) > 0;
+    uint64_t at = info.at + (isLong ? 8 : 6);
+    while (at + 8 <= info.at + info.size) {
+        const uint64_t size = file.at(at, 4);
+        const uint64_t version = file.at(at + 8, 1);
+        const unsigned numberSize = version == 2 ? 2 : 4;
+        const uint64_t type = at + 12 + numberSize + 2;
+        if (file.hasName(type, "Exif") || file.hasName(type, "mime"))
+            items.insert(file.at(at + 12, numberSize));
+        if (size < 8)
+            break;
+        at += size;
+    }
+    return items;
+}
+
+// The lengths of all other items.
+uint64_t markOfItems(const Numbers &file, const Box &meta)
+{
+    const Box inner{meta.at + 4, meta.size - std::min<uint64_t>(meta.size, 4)};
+    const Box places = findBox(file, inner, "iloc");
+    const std::set<uint64_t> describing = describingItems(file, findBox(file, inner, "iinf"));
+    const uint64_t version = file.at(places.at, 1);
+    const uint64_t sizes = file.at(places.at + 4, 2); // of the fields, four bits each
+    const unsigned offsetSize = sizes >> 12, lengthSize = sizes >> 8 & 15, baseSize = sizes >> 4 & 15;
+    const unsigned indexSize = version ? sizes & 15 : 0;
+    const unsigned numberSize = version < 2 ? 2 : 4;
+    if (lengthSize == 0)
+        return 0;
+    uint64_t at = places.at + 6;
+    uint64_t count = file.at(at, numberSize);
+    at += numberSize;
+    Hash hash;
+    bool hasAny = false;
+    for (; count > 0 && at < places.at + places.size; --count) {
+        const bool counts = !describing.contains(file.at(at, numberSize));
+        at += numberSize + (version ? 2 : 0) + 2 + baseSize;
+        uint64_t extents = file.at(at, 2);
+        at += 2;
+        for (; extents > 0 && at < places.at + places.size; --extents) {
+            at += indexSize + offsetSize;
+            if (counts)
+                hash.add(file.at(at, lengthSize));
+            hasAny |= counts;
+            at += lengthSize;
+        }
+    }
+    return hasAny ? hash.value() : 0;
+}
+
+uint64_t markOfBoxes(const Numbers &file)
+{
+    const Box whole{0, file.size()};
+    if (const Box meta = findBox(file, whole, "meta"); meta.size)
+        return markOfItems(file, meta);
+    const Box data = findBox(file, whole, "mdat");
+    return data.size ? markOfPiece(file, data.at, data.size) : 0;
+}
+
+// ---- TIFF, and most camera raw
+
+// The largest strip, tile or preview that a directory or one inside it tells of.
+class TIFFData {
+public:
+    explicit TIFFData(Bytes bytes)
+        : m_file(bytes, bytes[0] == 'M')
+    {
+    }
+
+    uint64_t mark()
+    {
+        for (uint64_t directory = m_file.at(4, 4); isNew(directory);) {
+            add(directory);
+            directory = m_file.at(directory + 2 + 12 * m_file.at(directory, 2), 4);
+        }
+        return m_size ? markOfPiece(m_file, m_position, m_size) : 0;
+    }
+
+private:
+    struct Values {
+        uint64_t at = 0;
+        uint64_t count = 0;
+        unsigned size = 4;
+    };
+
+    bool isNew(uint64_t directory)
+    {
+        constexpr size_t most = 64;
+        return directory > 0 && m_seen.size() < most && m_seen.insert(directory).second;
+    }
+
+    void add(uint64_t directory)
+    {
+        std::map<uint64_t, Values> entries;
+        for (uint64_t i = 0; i < m_file.at(directory, 2); ++i) {
+            const uint64_t entry = directory + 2 + 12 * i;
+            const unsigned size = m_file.at(entry + 2, 2) == 3 ? 2 : 4;
+            const uint64_t count = m_file.at(entry + 4, 4);
+            entries[m_file.at(entry, 2)] = {
+                count * size > 4 ? m_file.at(entry + 8, 4) : entry + 8, count, size};
+        }
+        constexpr std::pair<uint64_t, uint64_t> pieces[] = {{273, 279}, {324, 325}, {513, 514}};
+        for (const auto &[positions, sizes] : pieces)
+            addLargest(entries[positions], entries[sizes]);
+        constexpr uint64_t insideDirectories = 330, mostInside = 16;
+        const Values inside = entries[insideDirectories];
+        for (uint64_t i = 0; i < std::min(inside.count, mostInside); ++i) {
+            if (const uint64_t next = m_file.at(inside.at + i * inside.size, inside.size); isNew(next))
+                add(next);
+        }
+    }
+
+    void addLargest(const Values &positions, const Values &sizes)
+    {
+        constexpr uint64_t most = 1 << 16;
+        const uint64_t count = std::min({positions.count, sizes.count, most});
+        for (uint64_t i = 0; i < count; ++i) {
+            const uint64_t size = m_file.at(sizes.at + i * sizes.size, sizes.size);
+            const uint64_t position = m_file.at(positions.at + i * positions.size, positions.size);
+            if (size > m_size && position < m_file.size() && size <= m_file.size() - position) {
+                m_size = size;
+                m_position = position;
+            }
+        }
+    }
+
+    const Numbers m_file;
+    std::set<uint64_t> m_seen;
+    uint64_t m_position = 0;
+    uint64_t m_size = 0;
+};
+
+uint64_t markOfPixels(Bytes bytes)
+{
+    const Numbers file(bytes);
+    if (file.at(0, 2) == 0xffd8)
+        return markOfJPEG(file);
+    if (file.hasName(0, "\x89PNG"))
+        return markOfPNG(file);
+    if (file.hasName(4, "ftyp"))
+        return markOfBoxes(file);
+    if (file.hasName(0, "FUJIFILMCCD-RAW")) // its sensor's data
+        return markOfPiece(file, file.at(100, 4), file.at(104, 4));
+    if (file.hasName(0, "II") || file.hasName(0, "MM"))
+        return TIFFData(bytes).mark();
+    return 0;
+}
+
+// "2020:12:31 23:59:59"
+int64_t secondsOf(std::string_view date)
+{
+    int numbers[6] = {};
+    for (int &number : numbers) {
+        const auto end = std::from_chars(date.data(), date.data() + date.size(), number).ptr;
+        date.remove_prefix(std::min(date.size(), size_t(end - date.data()) + 1));
+    }
+    using namespace std::chrono;
+    const auto day = year(numbers[0]) / numbers[1] / numbers[2];
+    if (!day.ok() || numbers[0] == 0)
+        return 0;
+    const auto time = sys_days(day) + hours(numbers[3]) + minutes(numbers[4]) + seconds(numbers[5]);
+    return time.time_since_epoch().count();
+}
+
+} // namespace
+
+PictureMark PictureMark::of(const std::filesystem::path &picture)
+{
+    try {
+        const MappedFile file(picture);
+        Metadata metadata;
+        metadata.readFile(file.bytes());
+        const auto number = [&](Metadata::Model model, uint16_t tag) {
+            const auto found = metadata.getTag(model, tag);
+            return found ? uint64_t(uint32_t(found->integer())) : 0;
+        };
+        const auto date = metadata.getTag(ExifKey("Exif.Exif.DateTimeOriginal"));
+        const uint64_t width = number(Metadata::ImageIO, Metadata::Width);
+        const uint64_t height = number(Metadata::ImageIO, Metadata::Height);
+        const uint64_t orientation = number(Metadata::Image, Metadata::OrientationTag);
+        return {
+            .time = date ? secondsOf(date->valueText()) : 0,
+            .pixels = markOfPixels(file.bytes()),
+            .shape = width << 36 | height << 4 | std::max<uint64_t>(orientation, width ? 1 : 0),
+        };
+    } catch (const std::exception &) { // nothing can be read
+        return {};
+    }
+}
+
+} // namespace KXImageIO

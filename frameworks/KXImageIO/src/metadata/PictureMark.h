@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+
+namespace KXImageIO {
+
+// What tells a picture from others, whatever programs write into its file beside the pixels. Each number is 0
+// where the file doesn't tell.
+struct PictureMark {
+    int64_t time = 0; // when it was taken, in seconds since 1970 by the camera's clock
+    uint64_t pixels = 0;
+    uint64_t shape = 0; // size and orientation
+    bool operator==(const PictureMark &) const = default;
+
+    // Reads a small part of the file.
+    static PictureMark of(const std::filesystem::path &picture);
+
+    bool hasOtherTime(const PictureMark &other) const { return time && other.time && time != other.time; }
+    bool hasOtherPixels(const PictureMark &other) const
+    {
+        return pixels && other.pixels && pixels != other.pixels;
+    }
+    bool hasOtherShape(const PictureMark &other) const
+    {
+        return shape && other.shape && shape != other.shape;
+    }
+};
+
+} // namespace KXImageIO

@@ -1,0 +1,58 @@
+#include "PictureMark.h"
+
+#include "support.h"
+
+using KXImageIO::PictureMark;
+using namespace std::string_literals;
+
+TEST(PictureMarkTest, outlivesWhatProgramsWriteBesideThePixels)
+{
+    const TempFolder folder;
+    const std::string there = "cd " + quoted(folder.path()) + " && ";
+    for (const std::string name : {"a.jpg", "a.png", "a.tif", "a.heic", "a.avif"}) {
+        output(there + "convert -size 200x100 -seed 1 plasma: " + name
+            + " && exiftool -q -overwrite_original -DateTimeOriginal='2021:02:03 04:05:06' " + name);
+        const PictureMark mark = PictureMark::of(folder / name);
+        EXPECT_EQ(mark.time, 1612325106) << name;
+        EXPECT_NE(mark.pixels, 0u) << name;
+        EXPECT_NE(mark.shape, 0u) << name;
+
+        output(there + "exiftool -q -overwrite_original -Artist=me -XMP:Rating=3 -XMP:Title='"
+            + std::string(3000, 'x') + "' " + name);
+        EXPECT_EQ(PictureMark::of(folder / name), mark) << name;
+
+        output(there + "convert -size 200x100 -seed 2 plasma: " + name);
+        const PictureMark other = PictureMark::of(folder / name);
+        EXPECT_TRUE(other.hasOtherPixels(mark)) << name;
+        EXPECT_FALSE(other.hasOtherTime(mark)) << name; // it tells none
+        EXPECT_FALSE(other.hasOtherShape(mark)) << name;
+
+        output(there + "convert -size 100x200 -seed 2 plasma: " + name);
+        EXPECT_TRUE(PictureMark::of(folder / name).hasOtherShape(mark)) << name;
+    }
+}
+
+// Whatever a file claims, it takes a moment.
+TEST(PictureMarkTest, isUnknownWhereAFileMakesNoSense)
+{
+    const TempFolder folder;
+    const auto file = folder / "picture";
+    for (const char *name : {"a.jpg", "a.png", "a.tif", "a.heic"}) {
+        output("cd " + quoted(folder.path()) + " && convert -size 64x64 -seed 1 plasma: " + name);
+        const std::string whole = readFile(folder / name);
+        for (size_t size = 0; size < whole.size(); size += 1 + size / 8) {
+            writeFile(file, whole.substr(0, size));
+            PictureMark::of(file);
+            std::string torn = whole;
+            torn.replace(size, 4, "\xff\xff\xff\xff", 0, std::min<size_t>(4, whole.size() - size));
+            writeFile(file, torn);
+            PictureMark::of(file);
+        }
+    }
+    for (const std::string start : {"II*\0\x08\0\0\0"s, "\0\0\0\0ftyp"s, "\x89PNG\r\n\x1a\n"s, "\xff\xd8"s}) {
+        writeFile(file, start + std::string(1 << 20, '\xff'));
+        PictureMark::of(file);
+        writeFile(file, start + std::string(1 << 20, '\0'));
+        EXPECT_EQ(PictureMark::of(file).time, 0);
+    }
+}
