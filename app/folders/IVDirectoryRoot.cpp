@@ -237,10 +237,30 @@ void IVDirectoryRoot::registerFailedImages(const ImageList &images)
 {
     QSet<KXFSRef> failed;
     for (const auto &image : images) {
-        if (!m_failed.contains(image->fsRef()))
-            failed.insert(image->fsRef());
+        const KXFSRef ref = image->fsRef();
+        if (m_failed.contains(ref))
+            continue;
+        failed.insert(ref);
+        ask(ref.path(), this, [ref] { return FileVersion::of(ref.path()); },
+            [this, ref](const auto &version) { m_failedVersions[ref] = version.value_or(FileVersion()); });
     }
     m_failed.unite(failed);
     if (!failed.isEmpty())
         Q_EMIT failedImagesChanged(failed);
+}
+
+void IVDirectoryRoot::checkFailedImages(const ImageList &images)
+{
+    if (m_failed.isEmpty())
+        return;
+    for (const auto &image : images) {
+        const KXFSRef ref = image->fsRef();
+        if (!m_failed.contains(ref))
+            continue;
+        ask(ref.path(), this, [ref] { return FileVersion::of(ref.path()); },
+            [this, ref](const auto &version) {
+                if (version != m_failedVersions.value(ref) && m_failed.remove(ref))
+                    Q_EMIT failedImagesChanged({ref});
+            });
+    }
 }

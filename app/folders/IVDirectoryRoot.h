@@ -60,6 +60,8 @@ public:
     // Files that can't be decoded, until they change.
     void registerFailedImages(const ImageList &images);
     const QSet<KXFSRef> &allFailedImages() const { return m_failed; }
+    // For images that come back after a time in which nobody would have told of a change.
+    void checkFailedImages(const ImageList &images);
 
     // For work that waits for disks: nobody waits for its end when the program quits.
     RAOperationQueue &readers() { return m_readers.queueOf(thisComputer); }
@@ -147,6 +149,7 @@ private:
     ImagesInUse m_imagesInUse;
     ManualOrders m_manualOrders;
     QSet<KXFSRef> m_failed;
+    QHash<KXFSRef, FileVersion> m_failedVersions; // as far as their disks have answered
     FileCrew m_crew;
     DiskQueues m_readers; // last, since their work uses the watcher
     DiskQueues m_walkers;

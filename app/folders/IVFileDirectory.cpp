@@ -133,6 +133,7 @@ void IVFileDirectory::take(const FolderNews &news)
         }
         setDirectories(directories + root().directoriesOf(*news.folders));
     }
+    root().checkFailedImages(news.added);
     changeImages(news.added, news.updated, news.removed);
 }
 

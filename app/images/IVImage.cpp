@@ -278,7 +278,7 @@ void IVImage::learn(const Metadata &described, const PictureVersion &version) co
     if (content != m_content)
         return;
     m_fileFacts = facts;
-    m_version = version.content().value_or(FileVersion());
+    m_version = version.number();
     m_listedMetadata.reset();
 }
 
@@ -286,6 +286,17 @@ int IVImage::content() const
 {
     std::lock_guard lock(m_mutex);
     return m_content;
+}
+
+void IVImage::headerChanged()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_fileFacts.reset();
+        m_metadata.reset();
+        m_listedMetadata.reset();
+    }
+    ImageNews::shared().reportMetadataChanged(m_ref);
 }
 
 void IVImage::contentChanged()
@@ -331,10 +342,10 @@ bool IVImage::hasFacts() const
     return knownFileFacts() != nullptr;
 }
 
-std::optional<FileVersion> IVImage::version() const
+size_t IVImage::version() const
 {
     std::lock_guard lock(m_mutex);
-    return m_fileFacts ? std::optional(m_version) : std::nullopt;
+    return m_fileFacts ? m_version : 0;
 }
 
 PictureFacts IVImage::facts() const

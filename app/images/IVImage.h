@@ -63,7 +63,7 @@ public:
     // file's header, so ask on a worker, or through a FactsQueue.
     PictureFacts facts() const;
     bool hasFacts() const; // they are answered without a disk
-    std::optional<FileVersion> version() const; // of the file that they are of; none without facts
+    size_t version() const; // of the file and sidecar that they are of: PictureVersion::number
 
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
@@ -76,6 +76,8 @@ public:
     // To be told by whoever learns that the file's content is another: what is known of it is forgotten.
     // Those who draw the old picture go on until they load again.
     void contentChanged();
+    // The same for what it says of itself alone.
+    void headerChanged();
 
     // As displayed: straightened, cropped and upright, in image pixels. Empty while unknown.
     QSize size() const;
@@ -138,7 +140,7 @@ private:
     bool m_hasFailed = false;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
     mutable FileFactsPtr m_fileFacts;
-    mutable FileVersion m_version; // with facts
+    mutable size_t m_version = 0; // with facts
     mutable std::weak_ptr<const KXImageIO::Metadata> m_metadata;
     mutable std::weak_ptr<const KXImageIO::Metadata> m_listedMetadata; // what the facts have of them
     MetadataPtr m_cameraMetadata; // none until the file has come once

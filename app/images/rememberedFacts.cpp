@@ -31,13 +31,27 @@ bool isSettled(const PictureVersion &version)
     return true;
 }
 
+// Some programs write stars into a file and keep its date and size. The time of birth tells where a new file
+// took the place, that of change where it was written in place; our own edits change that as well, for which
+// the header is read once more.
+QByteArray headerTextOf(const PictureVersion &version, const fs::path &file)
+{
+    QByteArray text = rememberedFacts::textOf(version, file);
+    for (const auto &part : {version.picture, version.sidecar}) {
+        if (part)
+            text += QByteArray::number(qint64(part->identity.birthTime)) + ' '
+                + QByteArray::number(qint64(part->changeTime)) + ' ';
+    }
+    return text;
+}
+
 } // namespace
 
 std::optional<Metadata> rememberedFacts::find(const fs::path &file, const PictureVersion &version)
 {
     FactsDatabase *const database = FactsDatabase::running();
     const auto bytes =
-        database && version.picture ? database->find(file, textOf(version, file)) : std::nullopt;
+        database && version.picture ? database->find(file, headerTextOf(version, file)) : std::nullopt;
     Metadata described;
     const bool isRead = bytes
         && described.deserialize(
@@ -54,7 +68,7 @@ void rememberedFacts::save(const fs::path &file, const PictureVersion &version, 
         return;
     const std::vector<uint8_t> bytes = FileFacts::partOf(described).serialize();
     if (bytes.size() <= mostBytes)
-        database->save(file, textOf(version, file),
+        database->save(file, headerTextOf(version, file),
             {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())});
 }
 

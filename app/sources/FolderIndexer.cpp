@@ -25,6 +25,7 @@ namespace {
 constexpr auto longestIndexing = 1s;
 // The clock of files ticks coarsely: a second change so soon after a first may leave the same time.
 constexpr auto fileClockTick = 20ms;
+constexpr auto cardClockTick = 3s; // memory cards count in whole seconds, two at a time
 constexpr quint64 unsureStamp = 1;
 
 // As the file has them. The edits that windows share may not have heard of its change yet.
@@ -55,7 +56,8 @@ struct FolderIndexer::Listing {
         if (fstatat(dirfd(directory.get()), name.c_str(), &status, 0))
             return 0;
         const auto changed = status.st_ctim.tv_sec * 1s + status.st_ctim.tv_nsec * 1ns;
-        if (std::chrono::abs(std::chrono::system_clock::now().time_since_epoch() - changed) < fileClockTick)
+        const auto tick = status.st_ctim.tv_nsec ? fileClockTick : cardClockTick;
+        if (std::chrono::abs(std::chrono::system_clock::now().time_since_epoch() - changed) < tick)
             return unsureStamp;
         return qHashMulti(0, changed.count(), status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size);
     }

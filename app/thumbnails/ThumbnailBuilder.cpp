@@ -71,7 +71,7 @@ QImage ThumbnailBuilder::thumbnail(Job &job) const
         job.isLost = job.image->state() != IVImage::State::Failed;
         return {};
     }
-    job.version = picture->version().content();
+    job.version = picture->version().number();
     const Edits edits = job.image->edits();
     const double scale = thumbnailGeometry(*picture, edits, job.box).scale;
     const RenderImage recipe = picture->renderImage(0, edits, scale);

@@ -18,7 +18,7 @@ public:
         bool isAnew = false; // from the file, whatever is stored
         std::stop_source stop = {};
         bool isTaken = false; // the builder's
-        std::optional<FileVersion> version = {}; // of the file that the thumbnail was made from
+        size_t version = 0; // of the image that the thumbnail was made from
         bool isLost = false; // the file isn't where it was known, so nothing can be said of it
     };
     using JobPtr = std::shared_ptr<Job>;

@@ -111,7 +111,7 @@ std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize 
     const QImage copy = metadata ? QImage::fromData(stored->thumbnail) : QImage();
     if (copy.isNull())
         return nullptr;
-    image.learn(*metadata, version);
+    image.facts(); // which may have changed without the pixels
     const FileFacts facts(*metadata);
     const auto picture = std::make_shared<StillPicture>(copy, facts.size, facts.orientation);
     picture->setVersion(version);

@@ -130,7 +130,7 @@ bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
         return true;
     // A folder that is shown again has new images. They learn on the way what their files hold by now. A
     // camera's preview teaches nothing, so it isn't fetched for that.
-    const auto version = image.version();
+    const size_t version = image.version();
     if (image.isOnDisk() && !version)
         return false;
     const Thumbnails *known = m_thumbnails.object(image.fsRef());

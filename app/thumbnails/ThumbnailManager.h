@@ -54,7 +54,7 @@ private:
     struct Thumbnail {
         QSize box;
         QPixmap pixmap;
-        std::optional<FileVersion> version;
+        size_t version = 0; // of the image
         bool isOutdated = false;
     };
     using Thumbnails = std::vector<Thumbnail>; // of one file

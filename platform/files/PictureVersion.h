@@ -13,9 +13,13 @@ struct PictureVersion {
     struct File {
         FileVersion content;
         FileIdentity identity;
-        bool operator==(const File &) const = default;
+        int64_t changeTime = 0; // in nanoseconds: of attributes as well, so it says little of the content
 
         static std::optional<File> of(const std::filesystem::path &path); // none when there is none
+        bool operator==(const File &other) const
+        {
+            return content == other.content && identity == other.identity;
+        }
     };
     std::optional<File> picture; // links are followed
     std::optional<File> sidecar;
@@ -27,4 +31,5 @@ struct PictureVersion {
     {
         return picture ? std::optional(picture->content) : std::nullopt;
     }
+    size_t number() const; // another one for other contents
 };

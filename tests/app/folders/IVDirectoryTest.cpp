@@ -86,6 +86,28 @@ TEST_F(IVDirectoryTest, forgetsAPictureThatTheUserReplaced)
     EXPECT_EQ(old->edits().rating, 5);
 }
 
+// Nobody watches a folder that isn't shown.
+TEST_F(IVDirectoryTest, takesNoPictureForDamagedThatWasCompletedMeanwhile)
+{
+    makeFiles({"half.jpg", "damaged.jpg"});
+    const auto open = [&] {
+        const auto directory = root.directoryAtPath(folder.path());
+        const auto scan = directory->scan();
+        EXPECT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
+        return directory->images();
+    };
+    const ImageList images = open();
+    root.registerFailedImages(images);
+    ASSERT_TRUE(root.readers().waitUntilDone(std::chrono::seconds(9)));
+    QCoreApplication::processEvents();
+    run("echo the rest >> half.jpg");
+    open();
+    EXPECT_TRUE(waitFor([&] { return root.allFailedImages().size() == 1; }));
+    open();
+    EXPECT_EQ(names(images).size(), 2u);
+    EXPECT_TRUE(root.allFailedImages().contains(KXFSRef::fsRefForPath(folder / "damaged.jpg")));
+}
+
 TEST_F(IVDirectoryTest, keepsAnImageThroughRenamesAndSeesNewContents)
 {
     makeFiles({"a.jpg", "b.jpg"});

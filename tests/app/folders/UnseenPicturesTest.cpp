@@ -139,7 +139,6 @@ TEST_F(UnseenPicturesTest, AreSortedByEveryKey)
         EXPECT_EQ(arranged({}, key).front(), first);
 }
 
-// Whoever looked into the files again would find nothing.
 TEST_F(UnseenPicturesTest, AreKnownFromTheLastTimeUntilTheyChange)
 {
     const TempFolder cache;
@@ -154,20 +153,25 @@ TEST_F(UnseenPicturesTest, AreKnownFromTheLastTimeUntilTheyChange)
         return answers;
     };
     const auto before = answers();
-    database.reset();
-    database.emplace(cache / "facts.db");
-    run(R"(set -e
-        cp stars.jpg .kept
-        for file in *; do
-            touch -r $file .time
-            size=$(stat -c %s $file)
-            head -c $size /dev/zero | dd of=$file conv=notrunc status=none
-            touch -r .time $file
-        done)");
+    const auto reopen = [&] {
+        database.reset();
+        database.emplace(cache / "facts.db");
+    };
+    reopen();
     EXPECT_EQ(answers(), before);
 
-    run("cat .kept > plain.jpg");
-    EXPECT_EQ(arranged({SearchEngine::RatedFourOrMore}), Names({"beside.jpg", "plain.jpg", "stars.jpg"}));
+    // Whoever looked into the file would find no stars.
+    database.reset();
+    SQLiteDatabase(cache / "facts.db")
+        .execute("update Facts set facts = (select facts from Facts where file like '%/stars.jpg') "
+                 "where file like '%/plain.jpg'");
+    reopen();
+    const SearchEngine good{SearchEngine::RatedFourOrMore};
+    EXPECT_EQ(arranged(good), Names({"beside.jpg", "plain.jpg", "stars.jpg"}));
+    // Some programs keep the date.
+    run("exiftool -q -P -overwrite_original_in_place -Rating=1 stars.jpg");
+    run("exiftool -q -P -overwrite_original -Rating=5 fewer.jpg; touch plain.jpg");
+    EXPECT_EQ(arranged(good), Names({"beside.jpg", "fewer.jpg"}));
 }
 
 TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)
