@@ -2,6 +2,7 @@
 // them.
 
 #include "IVEditingManager.h"
+#include "VolumeTable.h"
 
 #include <filesystem>
 #include <fstream>
@@ -114,6 +115,7 @@ BENCHMARK(saving)->Unit(benchmark::kMillisecond)->UseRealTime();
 int main(int argc, char **argv)
 {
     QCoreApplication application(argc, argv);
+    const VolumeTable volumes;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

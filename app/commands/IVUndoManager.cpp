@@ -22,15 +22,15 @@ constexpr qsizetype portion = 500;
 
 struct Change {
     std::shared_ptr<IVEditingObject> object;
-    Edits before;
-    Edits after;
+    IVEditingObject::Words before;
+    IVEditingObject::Words after;
     int generation = object->generation();
 
     // Only what the step changed; the rest may have been changed outside since.
     void undo() const { apply(after, before); }
     void redo() const { apply(before, after); }
 
-    void apply(const Edits &from, const Edits &to) const
+    void apply(const IVEditingObject::Words &from, const IVEditingObject::Words &to) const
     {
         if (object->generation() == generation)
             object->replay(from, to);
@@ -46,10 +46,8 @@ Changes changed(const ImageList &images, const IVUndoManager::ImageChange &chang
         if (!image->isOnDisk())
             continue;
         const auto object = image->editingObject().shared_from_this();
-        Edits before = object->change([&](Edits &edits) { change(edits, *image); });
-        Edits after = object->edits();
-        if (after != before)
-            changes.push_back({object, std::move(before), std::move(after)});
+        if (const auto made = object->change([&](Edits &edits) { change(edits, *image); }))
+            changes.push_back({object, made.before, made.after});
     }
     return changes;
 }

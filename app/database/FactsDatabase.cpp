@@ -46,6 +46,19 @@ std::optional<QByteArray> FactsDatabase::find(const fs::path &file, const QByteA
     return facts;
 }
 
+std::vector<fs::path> FactsDatabase::folders()
+{
+    std::vector<fs::path> folders;
+    std::lock_guard lock(m_mutex);
+    use([&] {
+        folders.clear();
+        auto rows = m_database->query("select distinct rtrim(file, replace(file, '/', '')) from Facts");
+        while (rows.next())
+            folders.emplace_back(rows.text(0));
+    });
+    return folders;
+}
+
 void FactsDatabase::save(const fs::path &file, const QByteArray &version, const QByteArray &facts)
 {
     std::lock_guard lock(m_mutex);

@@ -5,12 +5,14 @@
 #include <chrono>
 #include <utility>
 
-#include "AppleDouble.h"
+#include "FactsDatabase.h"
+#include "FileKind.h"
 #include "ImageNews.h"
+#include "PictureEdits.h"
 #include "failureReason.h"
-#include "freeNames.h"
 #include "isInside.h"
 #include "onMainThread.h"
+#include "programFolders.h"
 
 namespace fs = std::filesystem;
 
@@ -37,18 +39,24 @@ std::vector<KXFSRef> allNames(const KXFSRef &ref)
     return names;
 }
 
-// Where the file system keeps no attributes, other programs move a file without them.
-void fetchLeftBehind(const fs::path &from, const fs::path &to)
+void notePicturesIn(const fs::path &folder, PictureLedger &ledger, const std::stop_token &stop)
 {
-    const fs::path attributes = AppleDouble::pathFor(from);
-    if (isTaken(attributes) && !isTaken(from) && isTaken(to))
-        renameToFree(attributes, AppleDouble::pathFor(to));
+    std::error_code error;
+    fs::directory_iterator file(folder, error);
+    for (; !error && file != fs::directory_iterator() && !stop.stop_requested(); file.increment(error)) {
+        try {
+            if (fileKindOf(file->path().native()) != FileKind::Other)
+                PictureEdits::read(file->path(), ledger);
+        } catch (const fs::filesystem_error &) { // whoever opens it will see
+        }
+    }
 }
 
 } // namespace
 
 IVEditingManager::IVEditingManager(std::chrono::milliseconds patience)
-    : m_readers(patience / 5) // the windows stand still meanwhile
+    : m_ledger(programFolders::data() / "pictures.db")
+    , m_readers(patience / 5) // the windows stand still meanwhile
     , m_writers(patience)
 {
     m_timer.setInterval(saveInterval);
@@ -60,14 +68,8 @@ IVEditingManager::IVEditingManager(std::chrono::milliseconds patience)
     });
     connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this, &IVEditingManager::refreshSoon);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
-        [this](const fs::path &from, const fs::path &to) {
-            const KXFSRef ref = KXFSRef::known(to);
-            m_writers.addOperation(ref.identity().device, [=, this](const std::stop_token &stop) {
-                fetchLeftBehind(from, to);
-                if (!stop.stop_requested())
-                    refreshSoon(ref);
-            });
-        });
+        [this](const fs::path &, const fs::path &to) { refreshSoon(KXFSRef::known(to)); });
+    connect(&VolumeTable::shared(), &VolumeTable::changed, this, [this] { m_ledger.volumesChanged(); });
 }
 
 IVEditingManager::~IVEditingManager()
@@ -93,6 +95,12 @@ void IVEditingManager::discardAttributesForPath(const fs::path &path)
         refreshSoon(name);
 }
 
+void IVEditingManager::readAgain(const KXFSRef &ref)
+{
+    if (const ObjectPtr object = find(ref))
+        object->refresh();
+}
+
 void IVEditingManager::pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left)
 {
     for (const KXFSRef &name : allNames(ref)) {
@@ -109,10 +117,8 @@ void IVEditingManager::refreshSoon(const KXFSRef &ref)
     m_writers.addOperation(object->disk(), [this, object](const std::stop_token &stop) {
         if (waitsForHold(object))
             return;
-        const Edits before = object->storedEdits();
         object->refresh();
-        // A new version may lack them all.
-        if (!stop.stop_requested() && object->hasChanges() && object->storedEdits() != before)
+        if (!stop.stop_requested() && object->isIncomplete())
             saveSoon(object);
     });
 }
@@ -139,9 +145,9 @@ bool IVEditingManager::readInTime(const ObjectPtr &object)
     const auto isLate = std::make_shared<std::atomic<bool>>(false);
     if (!object->m_isAwaited.exchange(true)) {
         m_readers.addOperation(object->disk(), [object, isLate](const std::stop_token &stop) {
-            const Edits edits = object->edits();
+            object->edits();
             if (*isLate && !stop.stop_requested())
-                object->tellChange({}, edits);
+                object->tellChange({});
         });
     }
     m_readers.waitUntilDone(object->disk());
@@ -188,6 +194,12 @@ void IVEditingManager::saveSoon()
         saveSoon(object);
 }
 
+void IVEditingManager::saveAtOnce(const ObjectPtr &object)
+{
+    registerModifiedEditingObject(object);
+    saveSoon(object);
+}
+
 void IVEditingManager::saveSoon(const ObjectPtr &object)
 {
     const uint64_t disk = object->disk();
@@ -195,6 +207,32 @@ void IVEditingManager::saveSoon(const ObjectPtr &object)
     std::set<ObjectPtr> &queued = m_queued[disk];
     if (queued.insert(object).second && queued.size() == 1)
         m_writers.addOperation(disk, [=, this](const std::stop_token &stop) { save(object, disk, stop); });
+}
+
+void IVEditingManager::markSoon(const KXFSRef &ref)
+{
+    m_markers.addOperation(ref.identity().device,
+        [=, this](const std::stop_token &) { PictureEdits::mark(ref.path(), m_ledger); });
+}
+
+void IVEditingManager::fillLedger()
+{
+    FactsDatabase *const facts = FactsDatabase::running();
+    if (!facts || m_ledger.isFilled())
+        return;
+    const std::vector<fs::path> folders = facts->folders();
+    const auto left = std::make_shared<std::atomic<size_t>>(folders.size());
+    if (folders.empty())
+        m_ledger.setFilled();
+    for (const fs::path &folder : folders) {
+        const auto volume = VolumeTable::shared().volumeOf(folder);
+        m_markers.addOperation(
+            volume ? hash_value(volume->path) : noDisk, [=, this](const std::stop_token &stop) {
+                notePicturesIn(folder, m_ledger, stop);
+                if (!stop.stop_requested() && --*left == 0)
+                    m_ledger.setFilled();
+            });
+    }
 }
 
 bool IVEditingManager::saveChanges(const std::function<void()> &waiting)

@@ -2,6 +2,7 @@
 
 #include "DiskQueues.h"
 #include "IVEditingObject.h"
+#include "PictureLedger.h"
 #include "SharedObject.h"
 #include "WeakMap.h"
 
@@ -27,8 +28,15 @@ public:
     std::shared_ptr<IVEditingObject> editingObjectForFSRef(const KXFSRef &ref);
     // To be told by whoever learns that a file's attributes changed. Reads them again in the background.
     void discardAttributesForPath(const std::filesystem::path &path);
+    void discardAttributes(const KXFSRef &ref) { refreshSoon(ref); } // not under the file's other names
+    void readAgain(const KXFSRef &ref); // at once
     // Under all of the file's names; see IVEditingObject.
     void pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left);
+
+    PictureLedger &ledger() { return m_ledger; }
+    // Notes quietly what was edited in the folders that the program knows, unless that has been done: others
+    // may write those pictures anew before anybody looks at them again.
+    void fillLedger();
 
     bool hasChanges() const { return numberOfChanges() > 0; }
     size_t numberOfChanges() const; // files whose edits are yet to be written
@@ -59,11 +67,14 @@ private:
     bool isHeld(const std::filesystem::path &file) const;
     bool waitsForHold(const ObjectPtr &object);
 
+    void saveAtOnce(const ObjectPtr &object);
     void saveSoon(const ObjectPtr &object);
+    void markSoon(const KXFSRef &ref);
     void save(const ObjectPtr &object, uint64_t disk, const std::stop_token &stop);
     void noteSilentDisks();
     void tellFailures();
 
+    PictureLedger m_ledger;
     mutable std::mutex m_mutex; // taken after an object's m_fileMutex, and before its m_mutex
     WeakMap<KXFSRef, IVEditingObject> m_objects;
     std::multiset<std::filesystem::path> m_held; // by a SaveHold
@@ -76,4 +87,5 @@ private:
     QTimer m_timer;
     DiskQueues m_readers; // for the main thread
     DiskQueues m_writers;
+    DiskQueues m_markers{DiskQueues::usualPatience, 1, DiskQueues::Manners::Nice};
 };

@@ -8,11 +8,20 @@
 #include "FinderInfo.h"
 #include "IVImageStandardFilters.h"
 #include "PropertyList.h"
+#include "keywords.h"
 #include "kxBoolValue.h"
+
+#include <QSet>
 
 namespace fs = std::filesystem;
 
 namespace {
+
+const QString textKeywords = "Exif.IPTC.Keywords";
+// Set to 2 once the user's keywords are the whole list, so that those of the picture can be removed. What
+// other programs add to the picture later counts, so the others are noted.
+const QString areKeywordsComplete = "FKeywords";
+const QString overruledKeywords = "FileKeywords";
 
 // Orientations and crops are dictionaries by frame.
 template <typename Encode> QVariant framesToStored(const Edits &edits, Encode encode)
@@ -116,11 +125,6 @@ void readLocation(const QVariant &value, Edits &edits)
         edits.location = location;
 }
 
-QVariant rating(const Edits &edits)
-{
-    return edits.rating ? QVariant(double(edits.rating)) : QVariant();
-}
-
 QVariant keywords(const Edits &edits)
 {
     return edits.keywords.isEmpty() ? QVariant() : edits.keywords;
@@ -133,73 +137,180 @@ QVariant tags(const Edits &edits)
 
 struct Group {
     const char *attribute;
-    QVariant (*stored)(const Edits &); // invalid: no attribute
-    void (*read)(const QVariant &, Edits &); // may throw std::invalid_argument
+    QVariant (*stored)(const StoredEdits &); // invalid: no attribute
+    void (*read)(const QVariant &, StoredEdits &); // may throw std::invalid_argument
 };
+
+template <auto encode> QVariant encoded(const StoredEdits &stored)
+{
+    return encode(stored.edits);
+}
+
+template <auto decode> void decoded(const QVariant &value, StoredEdits &stored)
+{
+    decode(value, stored.edits);
+}
+
+QVariant rating(const StoredEdits &stored)
+{
+    return stored.saysRating ? QVariant(double(stored.edits.rating)) : QVariant();
+}
+
+void readRating(const QVariant &value, StoredEdits &stored)
+{
+    stored.edits.rating = int(std::lround(value.toDouble()));
+    stored.saysRating = true;
+}
+
+QVariant flag(const StoredEdits &stored)
+{
+    return stored.saysFlag ? QVariant(stored.edits.flagged ? "YES" : "NO") : QVariant();
+}
+
+void readFlag(const QVariant &value, StoredEdits &stored)
+{
+    stored.edits.flagged = kxBoolValue(value.toString());
+    stored.saysFlag = true;
+}
 
 const Group groups[] = {
-    {AttributeNames::orientation, [](const Edits &edits) { return framesToStored(edits, orientation); },
-        [](const QVariant &value, Edits &edits) { readFrames(value, edits, readOrientation); }},
-    {AttributeNames::crop, [](const Edits &edits) { return framesToStored(edits, crop); },
-        [](const QVariant &value, Edits &edits) { readFrames(value, edits, readCrop); }},
-    {AttributeNames::iptc, iptc,
-        [](const QVariant &value, Edits &edits) { edits.iptc = inside(value).toMap(); }},
-    {AttributeNames::location, location, readLocation},
-    {AttributeNames::adjustments, adjustments, readAdjustments},
-    {AttributeNames::flag, [](const Edits &edits) -> QVariant { return edits.flagged ? "YES" : "NO"; },
-        [](const QVariant &value, Edits &edits) { edits.flagged = kxBoolValue(value.toString()); }},
-    {AttributeNames::rating, rating,
-        [](const QVariant &value, Edits &edits) { edits.rating = int(std::lround(value.toDouble())); }},
-    {AttributeNames::keywords, keywords,
-        [](const QVariant &value, Edits &edits) { edits.keywords = PropertyList::texts(value); }},
-    {AttributeNames::colorTags, tags,
-        [](const QVariant &value, Edits &edits) { edits.tags = KXColorTag::fromStored(value); }},
+    {AttributeNames::orientation,
+        [](const StoredEdits &stored) { return framesToStored(stored.edits, orientation); },
+        [](const QVariant &value, StoredEdits &stored) { readFrames(value, stored.edits, readOrientation); }},
+    {AttributeNames::crop, [](const StoredEdits &stored) { return framesToStored(stored.edits, crop); },
+        [](const QVariant &value, StoredEdits &stored) { readFrames(value, stored.edits, readCrop); }},
+    {AttributeNames::iptc, encoded<iptc>,
+        [](const QVariant &value, StoredEdits &stored) { stored.edits.iptc = inside(value).toMap(); }},
+    {AttributeNames::location, encoded<location>, decoded<readLocation>},
+    {AttributeNames::adjustments, encoded<adjustments>, decoded<readAdjustments>},
+    {AttributeNames::flag, flag, readFlag},
+    {AttributeNames::rating, rating, readRating},
+    {AttributeNames::keywords, encoded<keywords>,
+        [](const QVariant &value, StoredEdits &stored) {
+            stored.edits.keywords = PropertyList::texts(value);
+        }},
+    {AttributeNames::colorTags, encoded<tags>,
+        [](const QVariant &value, StoredEdits &stored) {
+            stored.edits.tags = KXColorTag::fromStored(value);
+        }},
 };
 
-// False for what makes no sense, which changes nothing.
-bool readGroup(const Group &group, const QByteArray &bytes, Edits &edits)
+// What makes no sense changes nothing.
+void readGroup(const Group &group, const QByteArray &bytes, StoredEdits &stored)
 {
-    const QVariant value = PropertyList::read(bytes);
     try {
-        if (value.isValid())
-            group.read(value, edits);
-        return value.isValid();
+        if (const QVariant value = PropertyList::read(bytes); value.isValid())
+            group.read(value, stored);
     } catch (const std::invalid_argument &) {
-        return false;
     }
+}
+
+// Keywords that hold beside the user's list: those in texts and in the picture.
+QStringList keywordsElsewhere(const QVariantMap &texts, const OwnValues &own)
+{
+    return IVTokenizeString(texts.value(textKeywords).toString()) + own.keywords;
+}
+
+bool isComplete(const QVariantMap &texts)
+{
+    return texts.value(areKeywordsComplete).toInt() >= 2;
 }
 
 } // namespace
 
-StoredEdits StoredEdits::read(const fs::path &file, const Edits &known)
+StoredEdits StoredEdits::of(const Attributes &attributes)
 {
-    std::map<QByteArray, QByteArray> attributes;
-    try {
-        attributes = ExtendedAttributes(file).all();
-    } catch (const fs::filesystem_error &) {
-        return {.edits = known, .isEmpty = false, .isUnread = true};
-    }
     StoredEdits stored;
     for (const Group &group : groups) {
-        const auto found = attributes.find(group.attribute);
-        if (found == attributes.end())
-            continue;
-        stored.isEmpty = false;
-        if (readGroup(group, found->second, stored.edits))
-            stored.attributes.insert(found->first);
+        if (const auto found = attributes.find(group.attribute); found != attributes.end())
+            readGroup(group, found->second, stored);
     }
-    stored.edits.tags = FinderInfo::withLabel(stored.edits.tags, attributes[FinderInfo::attribute]);
+    if (const auto info = attributes.find(FinderInfo::attribute); info != attributes.end())
+        stored.edits.tags = FinderInfo::withLabel(stored.edits.tags, info->second);
+    stored.edits.tidy();
     return stored;
 }
 
-QVariant StoredEdits::value(const QByteArray &attribute, const Edits &edits)
+StoredEdits StoredEdits::read(const fs::path &file)
 {
-    const auto group =
-        std::ranges::find_if(groups, [&](const Group &group) { return attribute == group.attribute; });
-    return group != std::end(groups) ? group->stored(edits) : QVariant();
+    return of(ExtendedAttributes(file).all());
 }
 
-std::map<QByteArray, QVariant> StoredEdits::changes(const Edits &from, const Edits &to)
+StoredEdits::Attributes StoredEdits::partOf(const Attributes &attributes)
+{
+    Attributes part;
+    for (const auto &[name, value] : attributes) {
+        const bool isLabel = name == FinderInfo::attribute && FinderInfo::label(value) != 0;
+        if (isLabel
+            || std::ranges::any_of(AttributeNames::all, [&](const char *own) { return name == own; }))
+            part.emplace(name, value);
+    }
+    return part;
+}
+
+Edits StoredEdits::over(const OwnValues &own) const
+{
+    Edits result = edits;
+    if (!saysRating)
+        result.rating = own.rating;
+    QStringList more = keywordsElsewhere(edits.iptc, own);
+    if (more.isEmpty())
+        return result;
+    if (isComplete(edits.iptc)) {
+        // Without a note of them, the list is from a time when it hid all others.
+        const QVariant noted = edits.iptc.value(overruledKeywords);
+        QSet<QString> overruled;
+        for (const QString &keyword : noted.toStringList())
+            overruled.insert(keywordKey(keyword));
+        more.removeIf([&](const QString &keyword) {
+            return !noted.isValid() || overruled.contains(keywordKey(keyword));
+        });
+    }
+    if (!more.isEmpty())
+        result.keywords = withoutDuplicates(edits.keywords + more);
+    return result;
+}
+
+StoredEdits StoredEdits::changedTo(const Edits &wanted, const OwnValues &own) const
+{
+    const Edits seen = over(own);
+    StoredEdits result{wanted, saysRating, saysFlag || wanted.flagged != seen.flagged};
+    if (wanted.rating == seen.rating)
+        result.edits.rating = edits.rating;
+    else
+        result.saysRating = wanted.rating || own.rating;
+
+    const bool isSameList = wanted.keywords == seen.keywords;
+    if (isSameList)
+        result.edits.keywords = edits.keywords;
+    const QStringList others = keywordsElsewhere(wanted.iptc, own);
+    const QVariantMap notes = isSameList ? edits.iptc
+        : others.isEmpty()               ? QVariantMap()
+                           : QVariantMap{{areKeywordsComplete, 2},
+                                 {overruledKeywords, QVariantList(others.begin(), others.end())}};
+    for (const QString &key : {areKeywordsComplete, overruledKeywords}) {
+        result.edits.iptc.remove(key);
+        if (notes.contains(key))
+            result.edits.iptc[key] = notes[key];
+    }
+    return result;
+}
+
+StoredEdits StoredEdits::withChange(const StoredEdits &before, const StoredEdits &after) const
+{
+    StoredEdits result{edits.withChange(before.edits, after.edits), saysRating, saysFlag};
+    if (before.saysRating != after.saysRating || before.edits.rating != after.edits.rating) {
+        result.saysRating = after.saysRating;
+        result.edits.rating = after.edits.rating;
+    }
+    if (before.saysFlag != after.saysFlag || before.edits.flagged != after.edits.flagged) {
+        result.saysFlag = after.saysFlag;
+        result.edits.flagged = after.edits.flagged;
+    }
+    return result;
+}
+
+std::map<QByteArray, QVariant> StoredEdits::changes(const StoredEdits &from, const StoredEdits &to)
 {
     std::map<QByteArray, QVariant> changes;
     for (const Group &group : groups) {
@@ -208,4 +319,9 @@ std::map<QByteArray, QVariant> StoredEdits::changes(const Edits &from, const Edi
             changes[group.attribute] = value;
     }
     return changes;
+}
+
+std::map<QByteArray, QVariant> StoredEdits::attributesOf(const Edits &edits)
+{
+    return changes({}, StoredEdits().changedTo(edits, {}));
 }

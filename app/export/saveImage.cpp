@@ -7,6 +7,7 @@
 #include "IVEditingManager.h"
 #include "KnownFile.h"
 #include "Metadata.h"
+#include "PictureEdits.h"
 #include "PropertyList.h"
 #include "SaveHold.h"
 #include "StoredEdits.h"
@@ -59,7 +60,7 @@ void takePreset(Edits &edits, const IPTCPreset &preset)
 
 void store(const Edits &edits, const fs::path &file)
 {
-    if (const auto attributes = StoredEdits::changes({}, edits); !attributes.empty())
+    if (const auto attributes = StoredEdits::attributesOf(edits); !attributes.empty())
         ExtendedAttributes(file).setValues(attributes);
 }
 
@@ -102,20 +103,18 @@ void checkLooksAsSaved(const Edits &edits, const SavedPicture &picture)
 
 // The new version has the right edits from its first moment, also when the program is killed then. False when
 // the file isn't the old version any more.
-bool takePlace(FileReplacement &replacement, const fs::path &file, const FileVersion &old,
-    const Edits &before, const Edits &left)
+bool takePlace(
+    FileReplacement &replacement, const fs::path &file, const FileVersion &old, const Edits &left)
 {
     const fs::path version = pathOfOpenFile(replacement.file());
     const QByteArrayList drawn{
         AttributeNames::orientation, AttributeNames::crop, AttributeNames::adjustments};
     // All of them, since some may have been told by the old one's content alone.
     std::map<QByteArray, QByteArray> values;
-    for (const auto &[name, value] : StoredEdits::changes({}, left))
+    for (const auto &[name, value] : StoredEdits::attributesOf(left))
         values[name] = PropertyList::toBinary(value);
-    // A new version without any attribute gets the old one's edits back, from whoever knows the file by
-    // another name, such as a link. So it has at least one, which says what is so anyway.
-    if (values.empty() && !before.looksLike({}))
-        values[AttributeNames::flag] = PropertyList::toBinary("NO");
+    // Another program may answer with a version of its own at once.
+    PictureEdits::expect(file, version, values, IVEditingManager::defaultEditingManager().ledger());
 
     AppleDouble beside(file);
     bool isBeside = std::ranges::any_of(
@@ -145,6 +144,7 @@ bool takePlace(FileReplacement &replacement, const fs::path &file, const FileVer
 void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &version,
     const IPTCPreset &preset, const Edits &sidecar, const SaveOptions &options)
 {
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
     const fs::path file = fs::canonical(image.path());
     const std::set names{file, image.path()}; // that may lead there by a link
     FileReplacement replacement(file);
@@ -152,7 +152,7 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
     for (const fs::path &name : names)
         SaveHold::saveWhatWaits(name);
     TrashedVersion old(file, options.stop);
-    image.editingObject().refresh(); // a link hears late of edits that were made under the file's own name
+    manager.readAgain(image.fsRef()); // a link hears late of edits that were made under the file's own name
     {
         const SaveHold hold(image.path());
         const Edits before = image.edits();
@@ -162,14 +162,14 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
         left.frames = sidecar.frames;
         takePreset(left, preset);
         const FileMark mark = FileMark::of(file);
-        if (!takePlace(replacement, file, version, before, left))
+        if (!takePlace(replacement, file, version, left))
             keepNewer(image);
         old.keep();
         for (const fs::path &name : names)
             KXFSRef::replaced(name);
         KnownFile::succeeded(mark, file);
         image.contentChanged(); // first, or the old pixels would be drawn with the new edits
-        IVEditingManager::defaultEditingManager().pixelsReplaced(image.fsRef(), before, left);
+        manager.pixelsReplaced(image.fsRef(), before, left);
     }
     SaveHold::saveWhatWaits(image.path()); // into another program's version, if that has come already
     if (!replacement.hasAllRights())

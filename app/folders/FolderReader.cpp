@@ -453,7 +453,8 @@ void FolderReader::takeFile(const Entry &entry)
     FolderContents::Item &item = m_contents.items[ref];
     if (!item.image) {
         item.image = std::make_shared<IVImage>(ref);
-        item.watch = ref.watch();
+        // Undo may hold its edits since before others changed them.
+        IVEditingManager::defaultEditingManager().discardAttributes(ref);
         if (m_task.prepare)
             m_task.prepare(*item.image);
         m_news.added.append(item.image);
@@ -463,8 +464,11 @@ void FolderReader::takeFile(const Entry &entry)
         // What has failed may have been on its way, or have a name now that tells its kind.
         if (!isSameContent || (hasMoved && item.image->state() == IVImage::State::Failed))
             item.image->contentChanged();
-        if (item.version.changeTime != entry.version.changeTime)
+        if (item.version.changeTime != entry.version.changeTime) {
+            if (isSameContent && item.image->editingObject().isNewChange(entry.version.changeTime))
+                item.image->headerChanged();
             IVEditingManager::defaultEditingManager().discardAttributesForPath(entry.path);
+        }
         if (!isSameContent || hasMoved)
             m_news.updated.append(item.image);
     }
@@ -514,7 +518,7 @@ bool FolderReader::hasFailed(std::string path) const
 void FolderReader::remove(const FolderContents::Item &item)
 {
     m_news.removed.append(item.image);
-    // What comes to stand there later is another picture, with edits of its own.
+    // What comes to stand there later has a reference of its own, even if it is the next version.
     if (item.image->path() == item.path && !FileIdentity::of(item.path))
         KXFSRef::removed(item.path);
 }
@@ -540,6 +544,7 @@ bool FolderReader::wasRenamed()
     for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
         if (!identity.birthTime || FileIdentity::of(entry->path()) != identity || isStopped())
             continue;
+        IVEditingManager::defaultEditingManager().ledger().moved(m_path, entry->path());
         KXFSRef::moved(m_path, entry->path());
         return true;
     }

@@ -53,7 +53,6 @@ struct FolderContents {
     };
     struct Item {
         std::shared_ptr<IVImage> image;
-        std::shared_ptr<void> watch; // of the file
         std::string path;
         Version version;
         int reading = 0; // the last one that found it

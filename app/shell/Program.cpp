@@ -28,8 +28,12 @@
 #include <QContextMenuEvent>
 #include <QLocale>
 #include <QScopedValueRollback>
+#include <QTimer>
 
 namespace {
+
+// For windows and thumbnails, before what nobody waits for.
+constexpr std::chrono::seconds timeToOpen{20};
 
 // For all to end once the edits are saved.
 constexpr std::chrono::seconds timeToEnd{8};
@@ -83,6 +87,7 @@ Program::Program()
         for (const char *name : {"thumbs.db", "searches.db"}) // they lie in the cache now
             CacheDatabase::remove(programFolders::data() / name);
     });
+    QTimer::singleShot(timeToOpen, &edits, &IVEditingManager::fillLedger);
     addCommands();
     addUndo();
     sorting.addCommands(actions);

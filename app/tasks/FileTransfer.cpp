@@ -1,6 +1,7 @@
 #include "FileTransfer.h"
 
 #include "AppleDouble.h"
+#include "IVEditingManager.h"
 #include "KnownFile.h"
 #include "SaveHold.h"
 #include "fileContents.h"
@@ -22,6 +23,20 @@ void addRename(Steps &steps, const fs::path &from, const fs::path &to)
     steps.push_back({from, to});
 }
 
+// What is known of a file goes with it.
+void noteMove(const fs::path &from, const fs::path &to)
+{
+    IVEditingManager::defaultEditingManager().ledger().moved(from, to);
+    KXFSRef::moved(from, to);
+}
+
+// What comes there next is something else.
+void noteRemoval(const fs::path &item)
+{
+    IVEditingManager::defaultEditingManager().ledger().forget(item);
+    KXFSRef::removed(item);
+}
+
 // A file or folder with all that it holds, which is about to become new files on another disk.
 class Emigrants {
 public:
@@ -38,7 +53,7 @@ public:
     // To be told once they are there alone.
     void arrived(const fs::path &at) const
     {
-        KXFSRef::moved(m_item, at);
+        noteMove(m_item, at);
         for (const auto &[mark, name] : m_marks)
             KnownFile::succeeded(mark, name.empty() ? at : at / name);
     }
@@ -122,7 +137,7 @@ public:
     void notice(const RenameJournal::Step &step) const
     {
         if (step.from == m_from.item)
-            KXFSRef::moved(m_from.item, m_to.item);
+            noteMove(m_from.item, m_to.item);
     }
     Trashed end()
     {
@@ -136,7 +151,7 @@ public:
         if (m_isCopied)
             FileTransfer().restore(end());
         else if (!isTaken(m_to.item))
-            KXFSRef::moved(m_to.item, m_from.item);
+            noteMove(m_to.item, m_from.item);
     }
 
 private:
@@ -208,8 +223,9 @@ FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, const Step
             AppleDouble::removeOrphan(sidecar.path);
         AppleDouble::removeOrphan(plan.to);
 
-        if (!removal.empty())
-            KXFSRef::removed(plan.to); // the newcomer is no new version of it
+        // The newcomer is no new version of what was there. What goes to the trash is noted as it leaves.
+        if (!removal.empty() || !isTaken(plan.to))
+            noteRemoval(plan.to);
         steps.insert(steps.end(), arrival.begin(), arrival.end());
         steps.insert(steps.end(), removal.begin(), removal.end());
         m_journal.run(steps, [&](const RenameJournal::Step &step) {
@@ -311,7 +327,7 @@ FileTransfer::Replaced FileTransfer::move(const FileGroup &source, const Path &t
     for (const Path &sidecar : plan.spare)
         addRemoval(steps, {sidecar}, folder);
     const Replaced replaced = arrive(plan, steps, options.existing);
-    KXFSRef::moved(source.item, to);
+    noteMove(source.item, to);
     return replaced;
 }
 
@@ -389,7 +405,7 @@ void FileTransfer::respell(const FileGroup &source, const Path &to)
     }
     m_journal.run(steps);
     m_groups = {};
-    KXFSRef::moved(source.item, to);
+    noteMove(source.item, to);
 }
 
 // ---- The trash
@@ -436,7 +452,7 @@ void FileTransfer::remove(const Path &item)
     if (isRealFolder(item)) { // others may be filling it
         fs::remove(item);
         AppleDouble::removeOrphan(item);
-        return KXFSRef::removed(item);
+        return noteRemoval(item);
     }
     if (!isTaken(item))
         throw fs::filesystem_error(
@@ -444,5 +460,5 @@ void FileTransfer::remove(const Path &item)
     Steps steps;
     addRemoval(steps, m_groups.groupOf(item).withoutShared(), OpenFolder(item.parent_path()));
     m_journal.run(steps);
-    KXFSRef::removed(item);
+    noteRemoval(item);
 }

@@ -18,4 +18,7 @@ inline constexpr const char *colorTags = "com.apple.metadata:_kMDItemUserTags";
 inline constexpr std::array all{
     orientation, crop, iptc, location, adjustments, flag, rating, keywords, colorTags};
 
+// Stands only in "._name", and tells for which picture that was written.
+inline constexpr const char *picture = "org.vosk.vosk.Picture";
+
 } // namespace AttributeNames

@@ -18,10 +18,17 @@ namespace fs = std::filesystem;
 
 namespace {
 
-bool holdsOurs(const AppleDouble &beside)
+using Attributes = std::map<QByteArray, QByteArray>;
+
+Attributes takeOurs(AppleDouble &beside)
 {
-    return std::any_of(AttributeNames::all.begin(), AttributeNames::all.end(),
-        [&](const char *name) { return beside.attributes.contains(name); });
+    Attributes ours;
+    for (const char *name : AttributeNames::all) {
+        if (auto found = beside.attributes.extract(name))
+            ours.insert(std::move(found));
+    }
+    beside.attributes.erase(AttributeNames::picture);
+    return ours;
 }
 
 // Others may be changing another attribute of the same file. That takes a moment: who holds the lock for
@@ -77,6 +84,13 @@ void ExtendedAttributes::setValue(const QByteArray &name, const QVariant &value)
 
 void ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values)
 {
+    setValues(
+        values, [](const fs::path &) { return true; }, [] { return QByteArray(); });
+}
+
+bool ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values, const IsMeant &isMeant,
+    const std::function<QByteArray()> &picture)
+{
     Changes changes;
     for (const auto &[name, value] : values)
         changes[name] = value.isValid() ? std::optional(PropertyList::toBinary(value)) : std::nullopt;
@@ -86,22 +100,30 @@ void ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values)
     if (!file.isOpen())
         throwFileError("Can't write the attributes", m_file);
     const fs::path opened = pathOfOpenFile(file);
-    write(opened, changes);
+    if (!isMeant(opened))
+        return false;
+    write(opened, changes, picture);
     if (changes.contains(AttributeNames::colorTags))
         removeOldLabel(opened);
+    return true;
 }
 
-void ExtendedAttributes::write(const fs::path &opened, const Changes &changes)
+void ExtendedAttributes::write(
+    const fs::path &opened, const Changes &changes, const std::function<QByteArray()> &picture)
 {
-    if (holdsOurs(AppleDouble(m_file)))
-        return writeBeside(opened, changes);
+    AppleDouble beside(m_file);
+    const Attributes refused = takeOurs(beside);
+    Changes all = changes;
+    all.insert(refused.begin(), refused.end());
     try {
-        writeInside(opened, changes);
+        writeInside(opened, all);
     } catch (const fs::filesystem_error &error) {
         if (error.code() == std::errc::no_such_file_or_directory)
             throw;
-        writeBeside(opened, changes);
+        return writeBeside(opened, changes, picture());
     }
+    if (!refused.empty())
+        beside.save(m_file);
 }
 
 void ExtendedAttributes::writeInside(const fs::path &opened, const Changes &changes)
@@ -114,7 +136,8 @@ void ExtendedAttributes::writeInside(const fs::path &opened, const Changes &chan
     }
 }
 
-void ExtendedAttributes::writeBeside(const fs::path &opened, const Changes &changes)
+void ExtendedAttributes::writeBeside(
+    const fs::path &opened, const Changes &changes, const QByteArray &picture)
 {
     AppleDouble beside(m_file);
     for (const char *name : AttributeNames::all) {
@@ -127,6 +150,12 @@ void ExtendedAttributes::writeBeside(const fs::path &opened, const Changes &chan
         else
             beside.attributes.erase(name);
     }
+    const bool isNeeded = std::ranges::any_of(
+        AttributeNames::all, [&](const char *name) { return beside.attributes.contains(name); });
+    if (!isNeeded)
+        beside.attributes.erase(AttributeNames::picture);
+    else if (!picture.isEmpty())
+        beside.attributes[AttributeNames::picture] = picture;
     beside.save(m_file);
 
     // Only now, so that each value stands somewhere at any time. The file's other names have nothing beside

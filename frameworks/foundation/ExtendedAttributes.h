@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -12,8 +13,8 @@
 // it leads to.
 //
 // The values stand in the file's extended attributes. When the file refuses one (no room is left, its file
-// system has none, it is read-only), all of AttributeNames move to the file "._name" beside it and stay
-// there. Whoever copies or moves files takes both along.
+// system has none, it is read-only), all of AttributeNames move to the file "._name" beside it, and back as
+// soon as the file takes them. Whoever copies or moves files takes both along.
 //
 // All operations throw std::filesystem::filesystem_error when something could not be read or written; a
 // missing attribute is no error. They may be called from any thread.
@@ -30,14 +31,20 @@ public:
     // An invalid value removes the attribute.
     void setValue(const QByteArray &name, const QVariant &value);
     void setValues(const std::map<QByteArray, QVariant> &values);
+    // The same for one certain file. Nothing is written when the function says that another one was opened:
+    // false then. The "._name" of a picture may outlive it, so it says for which one it was written.
+    using IsMeant = std::function<bool(const std::filesystem::path &opened)>;
+    bool setValues(const std::map<QByteArray, QVariant> &values, const IsMeant &isMeant,
+        const std::function<QByteArray()> &picture);
 
 private:
     using Changes = std::map<QByteArray, std::optional<QByteArray>>;
     // Others may move the file meanwhile. A path that leads to the open one sees to it that it gets all
     // values.
-    void write(const std::filesystem::path &opened, const Changes &changes);
+    void write(const std::filesystem::path &opened, const Changes &changes,
+        const std::function<QByteArray()> &picture);
     static void writeInside(const std::filesystem::path &opened, const Changes &changes);
-    void writeBeside(const std::filesystem::path &opened, const Changes &changes);
+    void writeBeside(const std::filesystem::path &opened, const Changes &changes, const QByteArray &picture);
     void removeOldLabel(const std::filesystem::path &opened);
 
     std::filesystem::path m_file;

@@ -8,13 +8,28 @@
 #include "KXFSRef.h"
 #include "fileError.h"
 
-std::optional<FileMark> FileMark::read(const std::filesystem::path &path)
+static std::optional<FileMark> markAt(const std::filesystem::path &path, int flags)
 {
     struct statx status;
-    if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, STATX_BASIC_STATS | STATX_BTIME, &status))
+    if (statx(AT_FDCWD, path.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &status))
         return std::nullopt;
+    return FileMark::of(status);
+}
+
+std::optional<FileMark> FileMark::read(const std::filesystem::path &path)
+{
+    return markAt(path, AT_SYMLINK_NOFOLLOW);
+}
+
+std::optional<FileMark> FileMark::ofTarget(const std::filesystem::path &path)
+{
+    return markAt(path, 0);
+}
+
+FileMark FileMark::of(const struct statx &status)
+{
     const FileIdentity identity = FileIdentity::of(status);
-    return FileMark{identity.inode, identity.birthTime, status.stx_size,
+    return {identity.inode, identity.birthTime, status.stx_size,
         status.stx_mtime.tv_sec * 1'000'000 + status.stx_mtime.tv_nsec / 1000};
 }
 
@@ -35,8 +50,7 @@ bool FileMark::isAt(const std::filesystem::path &path) const
 bool FileMark::isSameFile(const FileMark &other) const
 {
     return other.birthTime == birthTime
-        && ((birthTime && other.inode == inode)
-            || (other.size == size && other.modificationTime == modificationTime));
+        && ((birthTime && other.inode == inode) || hasSameContent(other));
 }
 
 QDataStream &operator<<(QDataStream &stream, const FileMark &mark)

@@ -8,7 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "FileKind.h"
 #include "FilesByPath.h"
 #include "WeakMultiMap.h"
 #include "onMainThread.h"
@@ -18,10 +17,8 @@ namespace fs = std::filesystem;
 struct KXFSRef::File {
     std::string path;
     FileIdentity identity;
-    int succession = 0;
-    int watches = 0;
+    int unmountings = 0;
     bool wasUnmounted = false; // since it was seen last
-    bool wasCopied = false; // by a move: whoever looks first finds our own new version
     std::string target = {}; // of a link
 };
 
@@ -47,25 +44,14 @@ struct KXFSRef::Registry {
     }
 
     // True when the file was another one until now, or may have been.
-    bool update(const std::shared_ptr<File> &file, const FileIdentity &identity, bool isOurVersion)
+    bool update(const std::shared_ptr<File> &file, const FileIdentity &identity)
     {
         const bool wasUnmounted = std::exchange(file->wasUnmounted, false);
-        isOurVersion |= std::exchange(file->wasCopied, false);
-        if (file->identity == identity && !wasUnmounted)
-            return false;
-        if (!isOurVersion && (wasUnmounted || !file->watches || isOtherPicture(identity, *file)))
-            ++file->succession;
+        if (file->identity == identity)
+            return wasUnmounted;
         file->identity = identity;
         byIdentity.insert(identity, file);
         return true;
-    }
-
-    // The other's name may have another file by now, when pictures change places.
-    bool isOtherPicture(const FileIdentity &identity, const File &file) const
-    {
-        return identity.birthTime && std::ranges::any_of(byIdentity.find(identity), [&](const auto &other) {
-            return other.get() != &file && fileKindOf(other->path) != FileKind::Other;
-        });
     }
 
     // Where a file was seen that is now found at a path where none was known.
@@ -129,11 +115,6 @@ KXFSRef KXFSRef::fsRefForPath(const fs::path &path)
     return identity && !path.empty() ? fsRefForFile(textOf(path), *identity) : KXFSRef();
 }
 
-KXFSRef KXFSRef::fsRefForFile(const std::string &path, const FileIdentity &identity)
-{
-    return find(path, identity, false);
-}
-
 KXFSRef KXFSRef::known(const fs::path &path)
 {
     const std::string text = textOf(path);
@@ -141,7 +122,7 @@ KXFSRef KXFSRef::known(const fs::path &path)
     return KXFSRef(Registry::shared().byPath.find(text));
 }
 
-KXFSRef KXFSRef::find(const std::string &path, const FileIdentity &identity, bool isOurVersion)
+KXFSRef KXFSRef::fsRefForFile(const std::string &path, const FileIdentity &identity)
 {
     Registry &registry = Registry::shared();
     std::unique_lock lock(registry.mutex);
@@ -163,7 +144,7 @@ KXFSRef KXFSRef::find(const std::string &path, const FileIdentity &identity, boo
     }
     if (!file)
         return KXFSRef(registry.add(path, identity));
-    const bool isReplaced = registry.update(file, identity, isOurVersion);
+    const bool isReplaced = registry.update(file, identity);
     lock.unlock();
     const KXFSRef ref(file);
     if (isReplaced)
@@ -203,28 +184,10 @@ bool KXFSRef::isDirectory() const
     return m_file && fs::is_directory(path(), error);
 }
 
-int KXFSRef::succession() const
+int KXFSRef::unmountings() const
 {
     std::lock_guard lock(Registry::shared().mutex);
-    return m_file ? m_file->succession : 0;
-}
-
-std::shared_ptr<void> KXFSRef::watch() const
-{
-    if (!m_file)
-        return nullptr;
-    const auto count = [file = m_file](int more) {
-        std::lock_guard lock(Registry::shared().mutex);
-        file->watches += more;
-    };
-    count(1);
-    return {m_file.get(), [count](void *) { count(-1); }};
-}
-
-bool KXFSRef::isWatched() const
-{
-    std::lock_guard lock(Registry::shared().mutex);
-    return m_file && m_file->watches > 0;
+    return m_file ? m_file->unmountings : 0;
 }
 
 void KXFSRef::setTarget(const fs::path &target) const
@@ -275,12 +238,9 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
         fsRefForFile(oldPath, *successor);
         return;
     }
-    // A file that was known there is judged while this one still has its old name.
-    if (known(newPath))
-        fsRefForPath(newPath);
-    // What has moved to another disk are new files, and that disk may keep coarser times.
+    // What has moved to another disk are new files.
     const auto arrived = FileIdentity::of(newPath);
-    std::vector<std::string> copied;
+    std::vector<std::string> replaced{newPath};
     {
         Registry &registry = Registry::shared();
         std::lock_guard lock(registry.mutex);
@@ -288,23 +248,18 @@ void KXFSRef::moved(const fs::path &from, const fs::path &to)
             file->path.replace(0, oldPath.size(), newPath);
             if (!registry.byPath.find(file->path))
                 registry.byPath.insert(file->path, file);
-            file->wasCopied = arrived
-                && (file->path == newPath ? file->identity != *arrived
-                                          : file->identity.device != arrived->device);
-            if (file->wasCopied)
-                copied.push_back(file->path);
+            if (arrived && file->identity.device != arrived->device && file->path != newPath)
+                replaced.push_back(file->path);
         }
     }
-    replaced(newPath);
-    for (const std::string &path : copied)
-        replaced(path);
+    for (const std::string &path : replaced)
+        fsRefForPath(path);
     onMainThread([=] { Q_EMIT FileReferenceNews::shared().moved(oldPath, newPath); });
 }
 
 void KXFSRef::replaced(const fs::path &path)
 {
-    if (const auto identity = FileIdentity::of(path))
-        find(textOf(path), *identity, true);
+    fsRefForPath(path);
 }
 
 void KXFSRef::unmounted(const fs::path &volume)
@@ -314,6 +269,7 @@ void KXFSRef::unmounted(const fs::path &volume)
     // They keep their places, so that edits that are not saved yet find the same file again.
     for (const auto &file : registry.byPath.take(textOf(volume))) {
         file->wasUnmounted = true;
+        ++file->unmountings;
         registry.byPath.insert(file->path, file);
     }
 }

@@ -35,7 +35,7 @@ class KXFSRef {
 public:
     KXFSRef() = default; // refers to nothing
     // Nothing when there is no such file. A symbolic link stands for itself. Another file where one was known
-    // takes its reference over; `succession` tells whether it is a new version.
+    // takes its reference over.
     static KXFSRef fsRefForPath(const std::filesystem::path &path);
     // The same for whoever has just looked at the file. The path is absolute and as plain as possible.
     static KXFSRef fsRefForFile(const std::string &path, const FileIdentity &identity);
@@ -49,12 +49,8 @@ public:
     bool isValid() const; // it is still there
     bool isDirectory() const; // a folder, or a link to one
 
-    // Most programs save by putting a new file in the place of the old. This number stays when we did so, or
-    // when it happened under watch and the new file had no other picture's name before. Else it goes up.
-    int succession() const;
-    // Whoever would learn at once of a change to the file holds the result.
-    [[nodiscard]] std::shared_ptr<void> watch() const;
-    bool isWatched() const;
+    // Counts how often its volume was taken away: what is found there next may be anything.
+    int unmountings() const;
 
     // To be told by whoever has found that this is a symbolic link, and where it leads to.
     void setTarget(const std::filesystem::path &target) const;
@@ -77,7 +73,6 @@ public:
 
 private:
     struct Registry;
-    static KXFSRef find(const std::string &path, const FileIdentity &identity, bool isOurVersion);
     explicit KXFSRef(std::shared_ptr<File> file)
         : m_file(std::move(file))
     {

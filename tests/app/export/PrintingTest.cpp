@@ -115,7 +115,7 @@ TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
     edits.saveChanges();
     print({one, {}}, "red.png");
     EXPECT_EQ(run("head -c 4 red.png"), "%PDF");
-    EXPECT_TRUE(StoredEdits::read(folder / "red.png", {}).isEmpty);
+    EXPECT_EQ(StoredEdits::read(folder / "red.png"), StoredEdits());
     EXPECT_TRUE(readFile(one.front()->path()) == old);
 }
 

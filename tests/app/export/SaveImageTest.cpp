@@ -183,7 +183,7 @@ TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
             "2.8\n10:20:30\nWGS-84\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane "
             "1\nlang=ü\nLens\nMe\nAnn\n")
             << name;
-        EXPECT_THAT(StoredEdits::read(folder / name, {}).edits.tags, ElementsAre(KXColorTag{"Sent"}));
+        EXPECT_THAT(StoredEdits::read(folder / name).edits.tags, ElementsAre(KXColorTag{"Sent"}));
     }
 }
 
@@ -306,7 +306,7 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
         saveImage(*photo, file, {.encoder = {.quality = 1}, .includeMetadata = false}, {.replaces = true});
         EXPECT_LE(largestDifference(look(photo), before), 8) << file;
         edits.saveChanges();
-        const Edits stored = StoredEdits::read(file, {}).edits;
+        const Edits stored = StoredEdits::read(file).edits;
         EXPECT_TRUE(stored.looksLike(photo->edits())) << file;
         EXPECT_FALSE(stored.frame(0).crop || stored.filters) << file;
         EXPECT_EQ(stored.rating, 4) << file;
@@ -404,7 +404,7 @@ TEST_F(SaveImageTest, OverItselfLeavesTheOriginalInTheTrash)
     saveImage(*photo, folder / "dear.jpg", {}, {.replaces = true});
     EXPECT_FALSE(readFile(folder / "dear.jpg") == old);
     EXPECT_TRUE(readFile(trashed) == old);
-    EXPECT_TRUE(StoredEdits::read(trashed, {}).edits.looksLike(edits));
+    EXPECT_TRUE(StoredEdits::read(trashed).edits.looksLike(edits));
     EXPECT_TRUE(Trash::contains(trashed));
 }
 
@@ -514,7 +514,7 @@ TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
     EXPECT_NE(photo->editingObject().generation(), generation); // or undo would bring the crop back
     EXPECT_TRUE(waitFor([&] { return photo->edits().looksLike({}); }));
     edits.saveChanges();
-    EXPECT_TRUE(StoredEdits::read(folder / "a.jpg", {}).edits.looksLike({}));
+    EXPECT_TRUE(StoredEdits::read(folder / "a.jpg").edits.looksLike({}));
     EXPECT_EQ(run("identify -format %wx%h a.jpg"), "100x60");
 }
 
@@ -530,7 +530,7 @@ TEST_F(SaveImageTest, OverAnotherInheritsNothingAndLosesNothing)
     saveImage(*photo, folder / "b.jpg", {}, {.replaces = true});
     edits.saveChanges();
     EXPECT_THAT(names(), ElementsAre("a.jpg", "b.jpg"));
-    EXPECT_TRUE(StoredEdits::read(folder / "b.jpg", {}).isEmpty);
+    EXPECT_EQ(StoredEdits::read(folder / "b.jpg"), StoredEdits());
     EXPECT_NE(other->path(), folder / "b.jpg");
     EXPECT_EQ(readFile(other->path()), old);
 }
@@ -541,13 +541,12 @@ TEST_F(SaveImageTest, OverAnotherGetsNoEditsByALinkToTheOld)
     makePhoto("b.jpg");
     run("ln -s b.jpg link.jpg");
     const auto link = IVImage::imageWithPath(folder / "link.jpg");
-    const auto watch = link->fsRef().watch();
     EXPECT_FALSE(link->edits().looksLike({}));
     saveImage(*photo, folder / "b.jpg", {}, {.replaces = true});
     edits.discardAttributesForPath(link->path()); // as a refresh does
     EXPECT_TRUE(waitFor([&] { return link->edits().looksLike({}); }));
     edits.saveChanges();
-    EXPECT_TRUE(StoredEdits::read(folder / "b.jpg", {}).isEmpty);
+    EXPECT_EQ(StoredEdits::read(folder / "b.jpg"), StoredEdits());
 }
 
 TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)

@@ -3,6 +3,7 @@
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "MovedItem.h"
+#include "VolumeTable.h"
 #include "support.h"
 
 #include <sys/stat.h>
@@ -72,6 +73,7 @@ void moveItem(const fs::path &from, const fs::path &to, const FileTransfer::Opti
 using Transfer = decltype(&copyItem);
 
 class Transfers : public testing::Test {
+    VolumeTable m_volumes;
     IVEditingManager m_edits;
 };
 
@@ -337,6 +339,45 @@ TEST_F(Transfers, LoseNoRatingGivenWhileItsFolderMovesToADiskWithCoarseTimes)
     moveItem(here / "trip", there / "trip", {.progress = rate});
     manager.saveChanges();
     EXPECT_EQ(ExtendedAttributes(there / "trip/a.jpg").value(AttributeNames::rating), 4.0);
+}
+
+// Edits that get lost with their file come back, but not to what stands in its place by the user's will.
+TEST_F(Transfers, TakeAlongWhatIsKnownOfAPicture)
+{
+    const TempFolder folder;
+    const fs::path file = folder / "a.png", other = folder / "b.png";
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    const auto ratingOf = [&](const fs::path &path) {
+        return manager.editingObjectForFSRef(KXFSRef::fsRefForPath(path))->edits().rating;
+    };
+    const std::function<void()> ways[] = {
+        [&] { FileTransfer().trash(file); },
+        [&] { FileTransfer().remove(file); },
+        [&] { moveItem(file, other, {Existing::Delete, {}, {}}); },
+        [&] { copyItem(other, file, {Existing::Trash, {}, {}}); },
+        [&] { copyItem(other, file, {Existing::Delete, {}, {}}); },
+        [&] {
+            fs::remove(file);
+            copyItem(other, file);
+        },
+    };
+    for (const auto &go : ways) {
+        for (const fs::path &path : {file, other})
+            writeFile(path, "picture");
+        ExtendedAttributes(file).setValue(AttributeNames::rating, 4.0);
+        EXPECT_EQ(ratingOf(file), 4);
+        go();
+        if (!fs::exists(file))
+            writeFile(file, "a new one");
+        EXPECT_EQ(ratingOf(file), 0);
+        if (!fs::exists(other))
+            continue;
+        const int rating = ratingOf(other);
+        writeFile(folder / "new", "another program's version");
+        fs::rename(folder / "new", other);
+        EXPECT_EQ(ratingOf(other), rating);
+        FileTransfer().remove(other);
+    }
 }
 
 // The tests' card loses what is in a folder when that gets its name.

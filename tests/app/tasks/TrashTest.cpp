@@ -4,6 +4,7 @@
 #include "FileTransfer.h"
 #include "IVEditingManager.h"
 #include "programFolders.h"
+#include "VolumeTable.h"
 #include "support.h"
 
 #include <sys/wait.h>
@@ -25,6 +26,7 @@ size_t countIn(const fs::path &folder)
 
 class TrashTest : public testing::Test {
 protected:
+    VolumeTable volumes;
     IVEditingManager edits;
     std::vector<FileTransfer::Trashed> items;
 };

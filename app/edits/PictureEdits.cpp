@@ -1,0 +1,342 @@
+#include "PictureEdits.h"
+
+#include <chrono>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <QDataStream>
+#include <QIODevice>
+
+#include "AppleDouble.h"
+#include "AttributeNames.h"
+#include "CrashReporter.h"
+#include "ExtendedAttributes.h"
+#include "PictureVersion.h"
+#include "PropertyList.h"
+#include "SystemAttributes.h"
+#include "freeNames.h"
+
+namespace fs = std::filesystem;
+using KXImageIO::PictureMark;
+
+namespace {
+
+using Attributes = StoredEdits::Attributes;
+using Entry = PictureLedger::Entry;
+
+int64_t nanoseconds(const statx_timestamp &time)
+{
+    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
+}
+
+// Attributes belong to what a link leads to.
+fs::path placeOf(const fs::path &path)
+{
+    std::error_code isBroken;
+    const fs::path place = fs::is_symlink(path, isBroken) ? fs::canonical(path, isBroken) : path;
+    return isBroken ? path : place;
+}
+
+PictureMark markOf(const fs::path &file)
+{
+    const CrashReporter::Decoding decoding(file);
+    return decoding.hasCrashedBefore() ? PictureMark() : PictureMark::of(file);
+}
+
+QByteArray textOf(const PictureMark &mark)
+{
+    return QByteArray::number(qint64(mark.time)) + ' ' + QByteArray::number(quint64(mark.pixels));
+}
+
+std::optional<PictureMark> ownerIn(const QByteArray &text)
+{
+    const QByteArrayList numbers = text.split(' ');
+    return numbers.size() == 2
+        ? std::optional(PictureMark{.time = numbers[0].toLongLong(), .pixels = numbers[1].toULongLong()})
+        : std::nullopt;
+}
+
+QByteArray packed(const Attributes &attributes)
+{
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    for (const auto &[name, value] : attributes)
+        stream << name << value;
+    return bytes;
+}
+
+Attributes unpacked(const QByteArray &bytes)
+{
+    Attributes attributes;
+    QDataStream stream(bytes);
+    while (!stream.atEnd() && stream.status() == QDataStream::Ok) {
+        QByteArray name;
+        stream >> name;
+        stream >> attributes[name];
+    }
+    return attributes;
+}
+
+// What is found at a place.
+struct Found {
+    FileIdentity identity;
+    FileMark file;
+    int64_t birthTime = 0; // this and the next in nanoseconds
+    int64_t changeTime = 0;
+    Attributes inside = {};
+    Attributes beside = {};
+    std::optional<PictureMark> besideOwner = {};
+    int64_t besideTime = 0;
+
+    static std::optional<Found> at(const fs::path &place)
+    {
+        struct statx status;
+        if (statx(AT_FDCWD, place.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status))
+            return std::nullopt;
+        Found found{FileIdentity::of(status), FileMark::of(status), nanoseconds(status.stx_btime),
+            nanoseconds(status.stx_ctime)};
+        AppleDouble beside(place);
+        found.beside = StoredEdits::partOf(beside.attributes);
+        if (!found.beside.empty()) {
+            found.besideOwner = ownerIn(beside.attributes[AttributeNames::picture]);
+            if (!statx(AT_FDCWD, AppleDouble::pathFor(place).c_str(), 0, STATX_MTIME, &status))
+                found.besideTime = nanoseconds(status.stx_mtime);
+        }
+        found.inside = StoredEdits::partOf(SystemAttributes::readAll(place));
+        return found;
+    }
+
+    bool hasAttributes() const { return !inside.empty() || !beside.empty(); }
+};
+
+// Whose the attributes are that were found, by what the ledger has noted.
+class Judgement {
+public:
+    Judgement(const fs::path &place, const Found &found, const std::optional<Entry> &noted)
+        : m_place(place)
+        , m_found(found)
+        , m_noted(noted)
+        , m_isSameFile(noted && noted->file.isSameFile(found.file))
+        , m_isUnchanged(m_isSameFile && noted->file.hasSameContent(found.file))
+        , m_isAnother(isAnother())
+        , m_isBesideOwn(isBesideOwn())
+    {
+    }
+
+    PictureEdits edits() const
+    {
+        PictureEdits result{.file = m_found.identity,
+            .changeTime = m_found.changeTime,
+            .stored = StoredEdits::of(own()),
+            .isBesideOthers = m_found.besideTime && !m_isBesideOwn};
+        result.edits = result.stored;
+        if (!m_noted || m_isUnchanged)
+            return result;
+        const StoredEdits noted = StoredEdits::of(unpacked(m_noted->attributes));
+        const bool areLost = !m_isSameFile && own().empty();
+        if (m_isAnother) {
+            // Written over the old one, it has kept those.
+            if (m_isSameFile)
+                result.edits = StoredEdits().withChange(noted, result.stored);
+            return result;
+        }
+        if (areLost)
+            result.edits = noted;
+        if ((m_isSameFile || areLost) && m_noted->mark && mark().hasOtherShape(*m_noted->mark))
+            result.edits.edits.discardEditingChanges(); // they were made for other pixels
+        return result;
+    }
+
+    // What the ledger is to say from now on.
+    Entry entry() const
+    {
+        const int64_t begin = m_isBesideOwn ? m_found.besideTime : m_found.changeTime;
+        Entry entry{.file = m_found.file,
+            .mark = m_mark ? m_mark : m_isUnchanged ? m_noted->mark : std::nullopt,
+            .since = m_noted && !m_isAnother ? m_noted->since : begin,
+            .attributes = packed(own()),
+            .besideTime = m_found.besideTime,
+            .isBesideOwn = m_isBesideOwn};
+        entry.picture = m_isAnother ? int64_t(mark().pixels) : m_noted ? m_noted->picture : entry.since;
+        return entry;
+    }
+
+private:
+    // Reads the picture only where that can make a difference.
+    const PictureMark &mark() const
+    {
+        if (!m_mark)
+            m_mark = m_isUnchanged && m_noted->mark ? *m_noted->mark : markOf(m_place);
+        return *m_mark;
+    }
+
+    // What only has other pixels was edited, unless it is older than the first edits: then it is a neighbour.
+    bool isAnother() const
+    {
+        if (!m_noted || m_isUnchanged || !m_noted->mark || !mark().hasOtherPixels(*m_noted->mark))
+            return false;
+        const bool isOlder = !m_isSameFile && m_found.birthTime && m_found.birthTime < m_noted->since;
+        return isOlder || mark().hasOtherTime(*m_noted->mark);
+    }
+
+    // Deleted pictures leave theirs behind, and cameras give the next ones the same names.
+    bool isBesideOwn() const
+    {
+        constexpr std::chrono::seconds day = std::chrono::days(1);
+        if (m_found.beside.empty())
+            return false;
+        if (m_isUnchanged && m_noted->besideTime == m_found.besideTime)
+            return m_noted->isBesideOwn;
+        const auto &owner = m_found.besideOwner;
+        if (m_isAnother)
+            return owner ? owner->pixels == mark().pixels : packed(m_found.beside) != m_noted->attributes;
+        if (owner)
+            return !mark().hasOtherPixels(*owner) || !mark().hasOtherTime(*owner);
+        return !mark().time || m_found.besideTime / 1'000'000'000 + day.count() >= mark().time;
+    }
+
+    // What stands beside the file is newer: it got there because the file refused it.
+    Attributes own() const
+    {
+        Attributes attributes = m_isBesideOwn ? m_found.beside : Attributes();
+        attributes.insert(m_found.inside.begin(), m_found.inside.end());
+        return attributes;
+    }
+
+    const fs::path &m_place;
+    const Found &m_found;
+    const std::optional<Entry> &m_noted;
+    mutable std::optional<PictureMark> m_mark;
+    const bool m_isSameFile;
+    const bool m_isUnchanged;
+    const bool m_isAnother;
+    const bool m_isBesideOwn;
+};
+
+} // namespace
+
+// Other programs move a file without what stands beside it. False when that stays where it is.
+static bool bringAttributes(const fs::path &from, const fs::path &to, PictureLedger &ledger)
+{
+    const fs::path attributes = AppleDouble::pathFor(from);
+    try {
+        if (isTaken(from) || !isTaken(attributes))
+            return false;
+        renameToFree(attributes, AppleDouble::pathFor(to));
+    } catch (const fs::filesystem_error &) {
+        return false;
+    }
+    ledger.moved(from, to);
+    return true;
+}
+
+std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedger &ledger)
+{
+    constexpr int mostAttempts = 20; // some file systems number a file anew each time
+    for (int attempt = 1;; ++attempt) {
+        const fs::path place = placeOf(path);
+        const std::optional<Found> found = Found::at(place);
+        if (!found)
+            return std::nullopt;
+        const std::optional<Entry> known = ledger.find(place);
+        std::optional<Entry> noted = known;
+        if (!known && !found->hasAttributes()) {
+            const auto before = ledger.placeBefore(place, found->file);
+            if (!before)
+                return PictureEdits{
+                    .file = found->identity, .changeTime = found->changeTime, .entry = {.file = found->file}};
+            if (bringAttributes(*before, place, ledger))
+                continue;
+            noted = ledger.find(*before);
+            if (noted)
+                noted->file = {}; // whose attributes are missing here
+        }
+        const Judgement judgement(place, *found, noted);
+        // Replaced just now: what was found may be of either file.
+        if (FileIdentity::ofTarget(place) != found->identity && attempt < mostAttempts)
+            continue;
+        PictureEdits result = judgement.edits();
+        result.noted = known;
+        result.entry = judgement.entry();
+        if (result.edits != result.stored || result.note(path, ledger))
+            return result;
+    }
+}
+
+bool PictureEdits::note(const fs::path &path, PictureLedger &ledger) const
+{
+    const fs::path place = placeOf(path);
+    if (noted != entry && !ledger.note(place, noted, entry))
+        return false;
+    // Some programs put a file in the place of a link.
+    if (place != path)
+        ledger.note(path, ledger.find(path), entry);
+    return true;
+}
+
+bool PictureEdits::write(
+    const fs::path &path, const std::map<QByteArray, QVariant> &changes, PictureLedger &ledger) const
+{
+    const fs::path place = placeOf(path);
+    if (isBesideOthers)
+        fs::remove(AppleDouble::pathFor(place));
+    const bool isWritten = ExtendedAttributes(place).setValues(
+        changes, [this](const fs::path &opened) { return FileIdentity::ofTarget(opened) == file; },
+        [&] { return textOf(markOf(place)); });
+    if (!isWritten)
+        return false;
+    // Now, since another program's version may have taken the file's place already.
+    PictureEdits written = *this;
+    Attributes attributes = unpacked(entry.attributes);
+    for (const auto &[name, value] : changes) {
+        if (value.isValid())
+            attributes[name] = PropertyList::toBinary(value);
+        else
+            attributes.erase(name);
+    }
+    written.entry.attributes = packed(attributes);
+    // Its neighbours are older than the first edits.
+    if (const auto now = PictureVersion::File::of(place); !noted && now && now->identity == file)
+        written.entry.since = written.entry.picture = now->changeTime;
+    while (!written.note(path, ledger)) { // somebody has looked at the picture meanwhile
+        written.noted = ledger.find(place);
+        if (written.noted && written.noted->file == entry.file)
+            written.entry.mark = written.noted->mark;
+    }
+    return true;
+}
+
+void PictureEdits::expect(const fs::path &path, const fs::path &version, const Attributes &attributes,
+    PictureLedger &ledger)
+{
+    const auto old = PictureVersion::File::of(path);
+    std::optional<Entry> noted;
+    Entry next;
+    do {
+        noted = ledger.find(path);
+        next = {.file = FileMark::ofTarget(version).value_or(FileMark()),
+            .mark = markOf(version),
+            .since = noted ? noted->since : old ? old->changeTime : 0,
+            .attributes = packed(attributes)};
+        next.picture = noted ? noted->picture : next.since;
+    } while (!ledger.note(path, noted, next));
+}
+
+void PictureEdits::mark(const fs::path &path, PictureLedger &ledger)
+{
+    const fs::path place = placeOf(path);
+    const auto isAsNoted = [&](const std::optional<Entry> &noted) {
+        const std::optional<FileMark> now = FileMark::ofTarget(place);
+        return noted && now && noted->file.isSameFile(*now) && noted->file.hasSameContent(*now);
+    };
+    for (const fs::path &row : {place, path}) {
+        const std::optional<Entry> noted = ledger.find(row);
+        if (!isAsNoted(noted) || noted->mark)
+            continue;
+        Entry marked = *noted;
+        marked.mark = markOf(place);
+        if (isAsNoted(noted))
+            ledger.note(row, noted, marked);
+    }
+}

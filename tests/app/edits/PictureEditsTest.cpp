@@ -1,0 +1,199 @@
+#include "PictureEdits.h"
+
+#include "AppleDouble.h"
+#include "ExtendedAttributes.h"
+#include "IVEditingManager.h"
+#include "PropertyList.h"
+#include "VolumeTable.h"
+#include "support.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Four stars, a flag, words, and a crop.
+Edits made()
+{
+    Edits edits;
+    edits.rating = 4;
+    edits.flagged = true;
+    edits.keywords = {"mine"};
+    edits.tags = {{"Red", 6}};
+    edits.iptc = {{"Exif.IPTC.Headline", "Summer"}};
+    edits.location = GeoLocation{52.5, 13.25};
+    edits.frames[Edits::AllFrames].crop = QRect(4, 4, 40, 30);
+    return edits;
+}
+
+Edits madeForOtherPixels()
+{
+    Edits edits = made();
+    edits.discardEditingChanges();
+    return edits;
+}
+
+Edits stars(int rating)
+{
+    Edits edits;
+    edits.rating = rating;
+    return edits;
+}
+
+class PictureEditsTest : public TestWithFolder {
+protected:
+    struct Session {
+        std::shared_ptr<IVEditingObject> object(const fs::path &file)
+        {
+            return manager.editingObjectForFSRef(KXFSRef::fsRefForPath(file));
+        }
+
+        VolumeTable volumes;
+        IVEditingManager manager;
+    };
+
+    // Some pictures of one day, of which "a.jpg" has edits.
+    PictureEditsTest()
+    {
+        run("for i in a b c; do convert -size 64x48 -seed $(printf %d \"'$i\") plasma: $i.jpg; done;"
+            "exiftool -q -overwrite_original -DateTimeOriginal='2021:02:02 10:00:00' a.jpg b.jpg;"
+            "exiftool -q -overwrite_original -DateTimeOriginal='2021:05:05 10:00:00' c.jpg");
+        ExtendedAttributes(folder / "c.jpg").setValue(AttributeNames::rating, 1.0);
+    }
+
+    void edit(const Edits &edits)
+    {
+        Session session;
+        session.object(folder / "a.jpg")->change([&](Edits &now) { now = edits; });
+        EXPECT_TRUE(session.manager.saveChanges());
+        PictureEdits::mark(folder / "a.jpg", session.manager.ledger());
+    }
+
+    Edits editsOf(const char *name)
+    {
+        Session session;
+        const Edits edits = session.object(folder / name)->edits();
+        EXPECT_TRUE(session.manager.saveChanges());
+        return edits;
+    }
+};
+
+struct Case {
+    const char *act; // of another program
+    Edits expected;
+};
+
+} // namespace
+
+TEST_F(PictureEditsTest, stayWithThePictureWhateverOthersDo)
+{
+    const Case cases[] = {
+        // The same file
+        {"exiftool -q -overwrite_original_in_place -Artist=me a.jpg", made()},
+        {"setfattr -x user.com.apple.metadata:kMDItemStarRating a.jpg;"
+         "setfattr -x user.com.apple.metadata:kMDItemOMUserTags a.jpg;"
+         "setfattr -x user.com.apple.metadata:_kMDItemUserTags a.jpg;"
+         "setfattr -x user.com.apple.metadata:kMDItemVoskFlagTag a.jpg;"
+         "setfattr -x user.org.vosk.vosk.IPTC a.jpg; setfattr -x user.org.vosk.vosk.Crop a.jpg;"
+         "setfattr -x user.kMDItemVoskGeoTag a.jpg",
+            {}},
+        {"convert a.jpg -resize 50% new.jpg; cat new.jpg > a.jpg", madeForOtherPixels()},
+        {"exiftool -q -n -overwrite_original_in_place -Orientation=6 a.jpg", madeForOtherPixels()},
+        // Another picture in it
+        {"convert -size 64x48 -seed 7 plasma: new.jpg;"
+         "exiftool -q -overwrite_original -DateTimeOriginal='2022:02:02 10:00:00' new.jpg; cp new.jpg a.jpg",
+            {}},
+        {"cp c.jpg a.jpg; exiftool -q -overwrite_original_in_place -Artist=me a.jpg;"
+         "setfattr -n user.com.apple.metadata:kMDItemStarRating -v '<plist><real>2</real></plist>' a.jpg",
+            stars(2)},
+        // A new version
+        {"exiftool -q -Artist=me a.jpg", made()}, // puts the old one aside
+        {"exiftool -q -overwrite_original -Artist=me a.jpg", made()},
+        {"exiftool -q -overwrite_original '-AllDates+=1:0:0 0' a.jpg", made()},
+        {"convert a.jpg -strip new.jpg; rm a.jpg; mv new.jpg a.jpg", made()},
+        {"convert a.jpg -negate new.jpg; mv a.jpg a.jpg~; mv new.jpg a.jpg", made()},
+        {"convert -size 64x48 -seed 7 plasma: new.jpg; mv new.jpg a.jpg", made()}, // without a date
+        {"mogrify -resize 50% a.jpg", madeForOtherPixels()},
+        // Another picture
+        {"mv b.jpg a.jpg", {}}, // its neighbour
+        {"mv c.jpg a.jpg", stars(1)},
+        {"rm a.jpg; convert -size 64x48 -seed 7 plasma: new.jpg;"
+         "exiftool -q -overwrite_original -DateTimeOriginal='2022:02:02 10:00:00' new.jpg; cp new.jpg a.jpg",
+            {}},
+    };
+    run("mkdir before; cp --preserve=all *.jpg before");
+    for (const auto &[act, expected] : cases) {
+        for (const bool isShown : {false, true}) {
+            run("rm -f *.jpg* ; cp --preserve=all before/* .");
+            {
+                const VolumeTable volumes;
+                IVEditingManager().ledger().forget(folder / "a.jpg");
+            }
+            edit(made());
+            if (isShown) {
+                Session session;
+                const auto object = session.object(folder / "a.jpg");
+                EXPECT_EQ(object->edits(), made());
+                run(act);
+                session.manager.discardAttributesForPath(folder / "a.jpg");
+                EXPECT_TRUE(waitFor([&] { return object->edits() == expected; })) << act;
+                EXPECT_TRUE(session.manager.saveChanges());
+            } else {
+                run(act);
+                EXPECT_EQ(editsOf("a.jpg"), expected) << act;
+            }
+            // For good, and for other programs as well.
+            EXPECT_EQ(editsOf("a.jpg"), expected) << act << " looked at again, shown: " << isShown;
+            EXPECT_EQ(StoredEdits::read(folder / "a.jpg").over({}), expected) << act;
+        }
+    }
+}
+
+// Where a file takes no attributes, they stand beside it, and file managers leave them there.
+TEST_F(PictureEditsTest, areNotThoseOfADeletedPictureThatLeftThemBesideItsName)
+{
+    Edits large = stars(4);
+    large.keywords = {QString(70'000, 'x')};
+    edit(large);
+    ASSERT_TRUE(fs::exists(folder / "._a.jpg"));
+    const std::string shoot = "rm a.jpg; convert -size 64x48 -seed 7 plasma: a.jpg;"
+                              "exiftool -q -overwrite_original -DateTimeOriginal='2022:02:02 10:00:00' a.jpg";
+    for (const bool isKnown : {true, false}) { // or another computer's work
+        if (!isKnown) {
+            const VolumeTable volumes;
+            IVEditingManager().ledger().forget(folder / "a.jpg");
+        }
+        run(shoot);
+        EXPECT_EQ(editsOf("a.jpg"), Edits());
+        EXPECT_EQ(editsOf("a.jpg"), Edits());
+        EXPECT_TRUE(fs::exists(folder / "._a.jpg")); // nobody writes by looking
+    }
+    edit(stars(2));
+    EXPECT_EQ(editsOf("a.jpg"), stars(2));
+    EXPECT_FALSE(fs::exists(folder / "._a.jpg"));
+
+    // Older versions of the program didn't say for which picture they wrote.
+    AppleDouble beside;
+    beside.attributes[AttributeNames::rating] = PropertyList::toBinary(5.0);
+    beside.save(folder / "b.jpg");
+    EXPECT_EQ(editsOf("b.jpg"), stars(5));
+    beside.save(folder / "new.jpg");
+    run("touch -d '2022-01-01' ._new.jpg; mv a.jpg new.jpg");
+    run("setfattr -x user.com.apple.metadata:kMDItemStarRating new.jpg");
+    EXPECT_EQ(editsOf("new.jpg"), Edits());
+}
+
+TEST_F(PictureEditsTest, followAFileThatOthersMoveWithoutWhatStandsBesideIt)
+{
+    Edits large = stars(4);
+    large.keywords = {QString(70'000, 'x')};
+    edit(large);
+    run("mkdir there; mv a.jpg there/b.jpg");
+    EXPECT_EQ(editsOf("there/b.jpg"), large);
+    EXPECT_FALSE(fs::exists(folder / "._a.jpg"));
+    // They return into the file as soon as it takes them.
+    Session session;
+    session.object(folder / "there/b.jpg")->change([](Edits &edits) { edits.keywords = {}; });
+    EXPECT_TRUE(session.manager.saveChanges());
+    EXPECT_FALSE(fs::exists(folder / "there/._b.jpg"));
+    EXPECT_EQ(ExtendedAttributes(folder / "there/b.jpg").value(AttributeNames::rating), 4.0);
+}
