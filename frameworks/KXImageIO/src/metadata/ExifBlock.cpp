@@ -13,6 +13,7 @@ namespace {
 constexpr size_t headerSize = 8;
 constexpr size_t placeOfFirstDirectory = 4;
 constexpr size_t entrySize = 12;
+constexpr std::array<uint8_t, 2> endOfJPEG{0xFF, 0xD9};
 
 enum ExifBlockTag : uint16_t {
     StripOffsets = 273,
@@ -83,9 +84,16 @@ void ExifBlock::removePreviews()
         setNumber(next, 4, 0);
         removeThumbnail(thumbnail);
     }
-    for (size_t i = headerSize; i < m_bytes.size(); ++i) {
-        if (const size_t end = endOfJPEG(i))
+    const auto lastEnd = std::ranges::find_end(m_bytes, endOfJPEG);
+    if (lastEnd.empty())
+        return;
+    const auto last = size_t(lastEnd.begin() - m_bytes.begin());
+    for (size_t i = headerSize; i < last; ++i) {
+        const size_t end = findEndOfJPEG(i, last);
+        if (end)
             wipe({i, end - i});
+        if (end > last)
+            return;
     }
 }
 
@@ -111,22 +119,23 @@ void ExifBlock::removeThumbnail(size_t directory)
     }
 }
 
-// Of a whole one that has its second byte there: some cameras spoil the first.
-size_t ExifBlock::endOfJPEG(size_t start) const
+// Of a whole one that has its second byte there: some cameras spoil the first. Notes may be full of such
+// bytes, so little is read for each.
+size_t ExifBlock::findEndOfJPEG(size_t start, size_t lastEnd) const
 {
-    enum : uint8_t { Mark = 0xFF, Start = 0xD8, End = 0xD9, Scan = 0xDA };
+    constexpr int mostSegments = 100;
+    enum : uint8_t { Mark = 0xFF, Start = 0xD8, Scan = 0xDA };
     const auto at = [this](size_t place) { return place < m_bytes.size() ? m_bytes[place] : uint8_t(0); };
     if (at(start) != Start || at(start + 1) != Mark)
         return 0;
     size_t segment = start + 1;
-    while (at(segment) == Mark && at(segment + 1) != Scan)
+    for (int i = 0; i < mostSegments && at(segment) == Mark && at(segment + 1) != Scan; ++i)
         segment += 2 + std::max(size_t(at(segment + 2)) << 8 | at(segment + 3), size_t(2));
-    if (at(segment) != Mark)
+    if (at(segment) != Mark || at(segment + 1) != Scan || segment > lastEnd)
         return 0;
-    constexpr std::array<uint8_t, 2> end{Mark, End};
     const auto found =
-        std::search(m_bytes.begin() + ptrdiff_t(segment), m_bytes.end(), end.begin(), end.end());
-    return found == m_bytes.end() ? 0 : size_t(found - m_bytes.begin()) + end.size();
+        std::search(m_bytes.begin() + ptrdiff_t(segment), m_bytes.end(), endOfJPEG.begin(), endOfJPEG.end());
+    return size_t(found - m_bytes.begin()) + endOfJPEG.size();
 }
 
 size_t ExifBlock::number(size_t place, int size) const

@@ -38,7 +38,7 @@ private:
     void setNumber(size_t place, int size, size_t value);
     size_t append(const std::vector<uint8_t> &bytes);
     void wipe(Range range);
-    size_t endOfJPEG(size_t start) const;
+    size_t findEndOfJPEG(size_t start, size_t lastEnd) const; // 0 where there is none
 
     size_t directory(const std::string &group) const;
     size_t wholeDirectory(size_t place) const; // none for one that the block doesn't hold

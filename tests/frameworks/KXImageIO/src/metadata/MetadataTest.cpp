@@ -176,6 +176,19 @@ TEST(ExifBlock, leavesMakernotesWhereTheyStand)
     }
 }
 
+TEST(ExifBlock, isSoonDoneWithNotesThatLookLikeManyPictures)
+{
+    for (const auto &[start, end] : {std::pair("\xD8\xFF\xDA"s, ""s), {"\xD8\xFF\0\0\3"s, "\xFF\xD9"s}}) {
+        std::string bytes = canonBlock();
+        while (bytes.size() < 6'000'000)
+            bytes += start;
+        bytes += end;
+        ExifBlock block({bytes.begin(), bytes.end()});
+        block.removePreviews();
+        EXPECT_TRUE(std::ranges::equal(block.bytes(), bytesOf(bytes)));
+    }
+}
+
 TEST(Metadata, readsIPTC)
 {
     TempFolder folder;
