@@ -46,7 +46,13 @@ constexpr std::pair<std::string_view, const char *> exifTwins[] = {{"ObjectName"
 constexpr std::pair<std::string_view, const char *> xmpTwins[] = {
     {"Caption-Abstract", "Xmp.tiff.ImageDescription"}, {"By-line", "Xmp.tiff.Artist"},
     {"CopyrightNotice", "Xmp.tiff.Copyright"}, {"UserComment", "Xmp.exif.UserComment"},
-    {"Keywords", "Xmp.pdf.Keywords"}, {"StarRating", "Xmp.MicrosoftPhoto.Rating"}};
+    {"Keywords", "Xmp.pdf.Keywords"}, {"StarRating", "Xmp.MicrosoftPhoto.Rating"},
+    {"ObjectName", "Xmp.acdsee.caption"}, {"Caption-Abstract", "Xmp.acdsee.notes"},
+    {"By-line", "Xmp.acdsee.author"}, {"Keywords", "Xmp.acdsee.keywords"},
+    {"StarRating", "Xmp.acdsee.rating"}};
+// Some cameras and programs put whole blocks into the one of Exif as well.
+constexpr uint16_t xmpInExif = 700;
+constexpr uint16_t iptcInExif[] = {33723, 34377}; // itself, and among Photoshop's resources
 
 // Small copies of the old picture, and what tells of pictures, sounds and movies behind it in the old file.
 constexpr const char *xmpOfOldFile[] = {"Xmp.xmp.Thumbnails", "Xmp.xmpNote.HasExtendedXMP", "Xmp.GImage.Data",
@@ -257,6 +263,15 @@ QByteArray SavedMetadata::revisedExif() const
     for (const auto &[field, twin] : exifTwins) {
         if (changes(field))
             block.remove(Exiv2::ExifKey(twin));
+    }
+    const auto changesField = [this](const ConversionTag &field) { return changes(field.name); };
+    if (changes("Keywords") || std::ranges::any_of(iptcConversionTags(), changesField)) {
+        if (!own->xmp.empty())
+            block.remove(Exiv2::ExifKey(xmpInExif, "Image"));
+        for (const uint16_t tag : iptcInExif) {
+            if (!own->iptc.empty())
+                block.remove(Exiv2::ExifKey(tag, "Image"));
+        }
     }
     block.set(exif);
     return {reinterpret_cast<const char *>(block.bytes().data()), qsizetype(block.bytes().size())};

@@ -11,7 +11,8 @@ namespace {
 // What stands between a keyword and the one above it.
 constexpr std::pair<const char *, char> keywordTrees[] = {{"Xmp.lr.hierarchicalSubject", '|'},
     {"Xmp.digiKam.TagsList", '/'}, {"Xmp.MicrosoftPhoto.LastKeywordXMP", '/'},
-    {"Xmp.MicrosoftPhoto.LastKeywordIPTC", '/'}, {"Xmp.mediapro.CatalogSets", '|'}};
+    {"Xmp.MicrosoftPhoto.LastKeywordIPTC", '/'}, {"Xmp.mediapro.CatalogSets", '|'},
+    {"Xmp.expressionmedia.CatalogSets", '|'}};
 // These can't be cut, and go as a whole.
 constexpr const char *otherKeywordTrees[] = {"Xmp.mwg-kw.Keywords", "Xmp.acdsee.categories"};
 

@@ -368,6 +368,27 @@ TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfTakesWhatTheUserRemovedFromEveryCopyOfIt)
+{
+    run("convert -size 120x80 gradient:red-blue a.jpg && convert a.jpg a.tif"
+        " && exiftool -q -overwrite_original -XMP:Subject=Rome -IPTC:Keywords=Rome -XMP-acdsee:Keywords=Rome"
+        " '-XMP-expressionmedia:CatalogSets=Places|Rome' -XMP:Rating=3 -XMP-acdsee:Rating=3 a.jpg a.tif"
+        " && exiftool -q -b -IPTC a.jpg > a.iptc && exiftool -q -overwrite_original '-IFD0:IPTC-NAA<=a.iptc'"
+        " a.jpg");
+    for (const auto &[type, name] : {std::pair("public.jpeg", "a.jpg"), {"public.tiff", "a.tif"}}) {
+        const auto image = IVImage::imageWithPath(folder / name);
+        image->load();
+        image->editingObject().change([](Edits &edits) {
+            edits.keywords.clear();
+            edits.rating = 0;
+        });
+        edits.saveChanges();
+        saveImage(*image, folder / name, {.type = type}, {.replaces = true});
+        EXPECT_EQ(readFile(folder / name).find("Rome"), std::string::npos) << name;
+        EXPECT_EQ(run("exiftool -a -G1 -s -Rating " + std::string(name)), "") << name;
+    }
+}
+
 TEST_F(SaveImageTest, OverItselfKeepsHowEachPageLies)
 {
     run("convert -size 60x40 gradient:red-blue gradient:green-blue a.tif && tiffset -d 1 -s 274 6 a.tif"
