@@ -62,6 +62,8 @@ constexpr const char *xmpOfOldFile[] = {"Xmp.xmp.Thumbnails", "Xmp.xmpNote.HasEx
 
 constexpr std::string_view starRating = "StarRating";
 
+constexpr qsizetype roomForExifInJPEG = 65527;
+
 constexpr qsizetype characterCodeSize = 8;
 
 Exiv2::DataValue undefinedValue(const QByteArray &bytes)
@@ -273,8 +275,20 @@ QByteArray SavedMetadata::revisedExif() const
                 block.remove(Exiv2::ExifKey(tag, "Image"));
         }
     }
-    block.set(exif);
-    return {reinterpret_cast<const char *>(block.bytes().data()), qsizetype(block.bytes().size())};
+    KXImageIO::ExifBlock revised = block;
+    revised.set(exif);
+    if (isJPEG && qsizetype(revised.bytes().size()) > roomForExifInJPEG) {
+        // What the picture can do without gives way.
+        exif.erase(exif.findKey(Exiv2::ExifKey("Exif.Image.Software")));
+        for (const char *name : {"Exif.Image.DateTime", "Exif.Image.Orientation"}) {
+            const Exiv2::ExifKey key(name);
+            if (!block.has(key) && orientation == 1)
+                exif.erase(exif.findKey(key));
+        }
+        revised = block;
+        revised.set(exif);
+    }
+    return {reinterpret_cast<const char *>(revised.bytes().data()), qsizetype(revised.bytes().size())};
 }
 
 QStringList SavedMetadata::ownTextsOf(const ConversionTag &field) const

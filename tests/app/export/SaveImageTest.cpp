@@ -389,6 +389,20 @@ TEST_F(SaveImageTest, OverItselfTakesWhatTheUserRemovedFromEveryCopyOfIt)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfKeepsMetadataThatFillsAllItsRoom)
+{
+    constexpr size_t most = 65527;
+    run("convert -size 120x80 xc:red a.jpg && exiftool -q -overwrite_original -Model=x a.jpg");
+    const size_t size = run("exiftool -q -b -Exif a.jpg").size();
+    run("head -c " + std::to_string(most - size - 100)
+        + " /dev/zero | tr '\\0' x > a.txt"
+          " && exiftool -q -overwrite_original '-EXIF:UserComment<=a.txt' a.jpg");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    image->load();
+    saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
+    EXPECT_EQ(run("exiftool -s3 -UserComment a.jpg"), readFile(folder / "a.txt") + '\n');
+}
+
 TEST_F(SaveImageTest, OverItselfKeepsHowEachPageLies)
 {
     run("convert -size 60x40 gradient:red-blue gradient:green-blue a.tif && tiffset -d 1 -s 274 6 a.tif"
