@@ -23,6 +23,7 @@
 #include "cameraCommands.h"
 #include "fileCommands.h"
 #include "fileUrls.h"
+#include "isGone.h"
 #include "onMainThread.h"
 #include "text.h"
 #include "textCommands.h"
@@ -360,6 +361,14 @@ ImageList ImageWindowController::commandImages() const
 {
     // One that has gone stays on the screen until the next is loaded.
     return image() && !Trash::contains(image()->path()) ? ImageList{image()} : ImageList();
+}
+
+// Who has gone on means the next one, also a moment before it is on the screen.
+ImageList ImageWindowController::markedImages() const
+{
+    const auto current = imageController()->currentImage();
+    const bool hasGoneOn = m_loader->isBehind() && !m_slideshow->isPlaying() && current && !isGone(*current);
+    return hasGoneOn ? ImageList{current} : commandImages();
 }
 
 // ---- Commands

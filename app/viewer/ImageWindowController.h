@@ -47,6 +47,7 @@ public:
     const std::shared_ptr<IVImage> &visibleImage() const { return m_loader->visibleImage(); }
     IVObjectsController *imageController() const override { return m_loader->list(); }
     ImageList commandImages() const override;
+    ImageList markedImages() const override;
 
 private:
     ImageWindowController();

@@ -20,7 +20,7 @@ public:
     virtual ImageList commandImages() const;
     // What stars, flags, labels and keywords go to: all of these, or the leading one, as the user has it for
     // metadata.
-    ImageList markedImages() const;
+    virtual ImageList markedImages() const;
 
     // What the toolbars of all such windows offer.
     static ToolbarItem pointerToolbarItem();

@@ -537,7 +537,8 @@ TEST_F(ImageWindowControllerTest, StepsThroughImagesOfSeveralFoldersAsTheyWereGi
 }
 
 // The next one is on its way, but the user sees the last one.
-TEST_F(ImageWindowControllerTest, EditsTheImageOnScreen)
+// Star, next, star: a quick hand doesn't wait until the next one is drawn.
+TEST_F(ImageWindowControllerTest, GivesStarsToTheNextImageBeforeItIsOnScreen)
 {
     open("a.png");
     const auto seen = viewer->image();
@@ -545,8 +546,10 @@ TEST_F(ImageWindowControllerTest, EditsTheImageOnScreen)
     press(Qt::Key_PageDown);
     ASSERT_EQ(viewer->image(), seen);
     actions.run("setRating4");
-    EXPECT_EQ(seen->edits().rating, 4);
-    EXPECT_EQ(viewer->imageController()->currentImage()->edits().rating, 0);
+    actions.run("rotateLeft"); // which needs a look
+    EXPECT_EQ(seen->edits().rating, 0);
+    EXPECT_TRUE(seen->edits().frame(0).orientation);
+    EXPECT_EQ(viewer->imageController()->currentImage()->edits().rating, 4);
 }
 
 TEST_F(ImageWindowControllerTest, TurnsOneImageForEachTurnOfTheWheel)
