@@ -228,12 +228,18 @@ void BrowserImport::tellArrived(const BatchProcessorImportOperation::Result &res
         m_newFolders.insert(file.parent_path());
     m_report->show();
     m_show->setVisible(!files.empty());
+    // Who comes back later may be about to empty the card.
+    QString missing;
+    if (const size_t number = result.numberMissing)
+        missing = ' '
+            + text(number == 1 ? "%1 is still only on the camera." : "%1 are still only on the camera.",
+                {QString::number(number)});
     if (files.empty())
-        return m_arrived->setText(result.withNumberKnown(text("Nothing was imported")) + '.');
+        return m_arrived->setText(result.withNumberKnown(text("Nothing was imported")) + '.' + missing);
     const QString pictures =
         files.size() == 1 ? text("1 picture") : text("%1 pictures", {QString::number(files.size())});
     const QString place = m_newFolders.size() == 1
         ? storedPath::from(*m_newFolders.begin()).toString()
         : text("%1 folders", {QString::number(m_newFolders.size())});
-    m_arrived->setText(result.withNumberKnown(text("%1 arrived in %2", {pictures, place})) + '.');
+    m_arrived->setText(result.withNumberKnown(text("%1 arrived in %2", {pictures, place})) + '.' + missing);
 }

@@ -41,6 +41,7 @@ BatchProcessorImportOperation::BatchProcessorImportOperation(
     , m_folder(processor.destinationFolder)
     , m_needsDate(processor.needsDate())
     , m_targets(std::move(processor))
+    , m_result{.numberMissing = m_sources.size()}
 {
 }
 
@@ -57,6 +58,7 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
     source.fetch(made.path(), stop, [&](double part) { setProgress(item, part); });
     const QDateTime date = m_needsDate ? dateOf(source, made.path()) : QDateTime();
     const auto placed = m_targets.place(made, source.path.parent_path() / name, date, stop);
+    --m_result.numberMissing;
     if (!placed) {
         ++m_result.numberKnown;
         return Outcome::Skipped;

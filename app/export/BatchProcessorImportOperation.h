@@ -28,6 +28,7 @@ public:
     struct Result {
         std::vector<std::filesystem::path> arrived = {};
         size_t numberKnown = 0; // of those that were there already
+        size_t numberMissing = 0; // of those that failed, or were to come after a stop
         // The words that tell so, behind others.
         QString withNumberKnown(const QString &what) const;
     };

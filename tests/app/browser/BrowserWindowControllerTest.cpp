@@ -759,5 +759,14 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     QObject::connect(&bar, &BrowserImport::foldersWanted, [&](const auto &folders) { wanted = folders; });
     click("Show");
     EXPECT_THAT(wanted, ElementsAre(photos / "Lisbon"));
+
+    writeFile(photos / "Rome", "no folder");
+    for (auto *presets : inspector->findChildren<PresetPopUp *>())
+        presets->customName().setText("Rome");
+    const NextAlert failure("Ok");
+    click("Import");
+    EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
+    EXPECT_EQ(bar.findChildren<QLabel *>().last()->text(),
+        "Nothing was imported. 1 is still only on the camera.");
     bar.setOffered(false);
 }
