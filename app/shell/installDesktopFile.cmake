@@ -3,7 +3,11 @@ set(applications $ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/${applications})
 if(NOT CMAKE_INSTALL_PREFIX STREQUAL /usr)
     set(file ${applications}/org.vosk.vosk.desktop)
     file(READ ${file} entry)
-    string(REPLACE "Exec=Vosk" "Exec=\"${CMAKE_INSTALL_PREFIX}/${program}\"" entry "${entry}")
+    # What a quoted command escapes, then what a value does.
+    string(REGEX REPLACE "([\"`$\\])" "\\\\\\1" path "${CMAKE_INSTALL_PREFIX}/${program}")
+    string(REPLACE "\\" "\\\\" path "${path}")
+    string(REPLACE "%" "%%" path "${path}")
+    string(REPLACE "Exec=Vosk" "Exec=\"${path}\"" entry "${entry}")
     file(WRITE ${file} "${entry}")
 endif()
 
