@@ -31,6 +31,11 @@ void BrowserPrefs::removeFromUserPlaces(const std::filesystem::path &place)
         userPlaces.set(places);
 }
 
+bool BrowserPrefs::isClockHalved()
+{
+    return QLocale().timeFormat(QLocale::ShortFormat).contains("ap", Qt::CaseInsensitive);
+}
+
 QString BrowserPrefs::standardDate(const QDateTime &date) const
 {
     return QLocale().toString(

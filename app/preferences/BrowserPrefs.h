@@ -59,7 +59,9 @@ struct BrowserPrefs : SharedPrefs<BrowserPrefs> {
     // Identifiers in the order shown; empty for the list's own choice.
     Setting<QStringList> listviewColumns{"ListviewColumns"};
 
-    Setting<bool> enable24Hours{"Enable24Hours"};
+    // Until the user chooses, the clock is the one that people use here.
+    static bool isClockHalved();
+    Setting<bool> enable24Hours{"Enable24Hours", !isClockHalved()};
     // "Dec 26, 2026 17:04:59", or the same with twelve hours.
     QString standardDate(const QDateTime &date) const;
 

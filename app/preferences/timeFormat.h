@@ -4,10 +4,11 @@
 
 #include <QLocale>
 
-// Hours and minutes as people write them here, unless the user wants 24 hours.
+// Hours and minutes as people write them here, unless the user wants the other clock.
 inline QString timeFormat()
 {
-    const QString format = QLocale().timeFormat(QLocale::ShortFormat);
-    const bool hasHalves = format.contains("ap", Qt::CaseInsensitive);
-    return hasHalves && BrowserPrefs::sharedPrefs().enable24Hours() ? "HH:mm" : format;
+    const bool has24Hours = BrowserPrefs::sharedPrefs().enable24Hours();
+    if (has24Hours != BrowserPrefs::isClockHalved())
+        return QLocale().timeFormat(QLocale::ShortFormat);
+    return has24Hours ? "HH:mm" : "h:mm AP";
 }

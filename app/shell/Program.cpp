@@ -26,7 +26,6 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
-#include <QLocale>
 #include <QScopedValueRollback>
 #include <QTimer>
 
@@ -65,22 +64,12 @@ void noteSettingsVersion()
         version.set(present);
 }
 
-// Until the user chooses, it is the one that people use here.
-void chooseClock(const Settings &settings)
-{
-    Setting<bool> &has24Hours = BrowserPrefs::sharedPrefs().enable24Hours;
-    const QString format = QLocale().timeFormat(QLocale::ShortFormat);
-    if (!settings.value(has24Hours.key()).isValid() && !format.contains("ap", Qt::CaseInsensitive))
-        has24Hours.set(true);
-}
-
 } // namespace
 
 Program::Program()
     : updater(QUrl(shellOptions::updateFeed))
 {
     noteSettingsVersion();
-    chooseClock(settings);
     finishWhatWasBegun();
     QObject::connect(&volumes, &VolumeTable::changed, &actions, [this] { finishWhatWasBegun(); });
     folders.readers().addOperation([](std::stop_token) {

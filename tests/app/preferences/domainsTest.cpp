@@ -8,6 +8,7 @@
 #include "SoftwareUpdatePrefs.h"
 #include "storedOnlyPrefs.h"
 #include "support.h"
+#include "timeFormat.h"
 
 namespace fs = std::filesystem;
 
@@ -109,13 +110,23 @@ TEST(BrowserPrefs, KeepsPathsOfAnyBytesAndFollowsTheHomeFolder)
 TEST(BrowserPrefs, WritesDatesWithTwelveOrTwentyFourHours)
 {
     Settings settings("");
-    BrowserPrefs prefs;
     const QLocale before;
-    QLocale::setDefault(QLocale::English);
     const QDateTime date({2026, 12, 6}, {17, 4, 59, 50});
-    EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 05:04:59 PM");
-    prefs.enable24Hours.set(true);
-    EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 17:04:59");
+    QLocale::setDefault(QLocale::Swedish);
+    EXPECT_EQ(BrowserPrefs().standardDate(date), "dec. 06, 2026 17:04:59");
+    QLocale::setDefault(QLocale::English); // where the user has moved to
+    {
+        BrowserPrefs prefs;
+        EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 05:04:59 PM");
+        EXPECT_EQ(timeFormat(), "h:mm AP");
+        prefs.enable24Hours.set(true);
+        EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 17:04:59");
+        EXPECT_EQ(timeFormat(), "HH:mm");
+        prefs.enable24Hours.set(false);
+    }
+    QLocale::setDefault(QLocale::Swedish);
+    BrowserPrefs prefs;
+    EXPECT_EQ(timeFormat(), "h:mm AP");
     QLocale::setDefault(before);
 }
 
