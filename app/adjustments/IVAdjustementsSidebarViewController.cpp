@@ -12,6 +12,7 @@
 #include "ImageNews.h"
 #include "KXViewContainer.h"
 #include "StrayTyping.h"
+#include "TextScale.h"
 #include "imageEdits.h"
 #include "text.h"
 #include "textCommands.h"
@@ -63,16 +64,24 @@ void IVAdjustementsSidebarViewController::makeBlocks(const QString &prefix)
     };
 }
 
+// In all blocks.
+void IVAdjustementsSidebarViewController::alignTitles()
+{
+    int width = 0;
+    for (const IVFilterBlockView *block : std::as_const(m_blocks))
+        width = std::max(width, block->titleWidth());
+    for (IVFilterBlockView *block : std::as_const(m_blocks))
+        block->setTitleWidth(width);
+}
+
 void IVAdjustementsSidebarViewController::layOut()
 {
     auto *stack = new IVSidebarView;
-    int titleWidth = 0;
-    for (IVFilterBlockView *block : m_blocks.mid(1)) {
+    for (IVFilterBlockView *block : m_blocks.mid(1))
         stack->addBlockView(block);
-        titleWidth = std::max(titleWidth, block->titleWidth());
-    }
-    for (IVFilterBlockView *block : std::as_const(m_blocks))
-        block->setTitleWidth(titleWidth);
+    alignTitles();
+    connect(
+        &TextScale::shared(), &TextScale::changed, this, &IVAdjustementsSidebarViewController::alignTitles);
 
     for (QAbstractSpinBox *field : stack->findChildren<QAbstractSpinBox *>())
         field->installEventFilter(this);

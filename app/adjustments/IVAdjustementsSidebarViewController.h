@@ -30,6 +30,7 @@ private:
     bool eventFilter(QObject *field, QEvent *event) override;
     void makeBlocks(const QString &prefix);
     void layOut();
+    void alignTitles();
     void observeImages();
     void observeTools();
     void updateSelectedImages();

@@ -1,5 +1,6 @@
 #include "IVSLControl.h"
 
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QLabel>
 
@@ -24,7 +25,6 @@ IVSLControl::IVSLControl(const QString &title)
 {
     m_titleField->setTextFormat(Qt::PlainText);
     m_titleField->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    m_titleField->setFixedHeight(controlHeight());
     addContent(m_titleField);
     m_row->setAlignment(m_titleField, Qt::AlignTop);
 }
@@ -47,11 +47,23 @@ void IVSLControl::addContent(QWidget *content)
         m_row->setContentsMargins(0, margin, 0, margin);
         m_row->setSpacing(gap);
     }
-    if (content->sizePolicy().verticalPolicy() == QSizePolicy::Fixed)
-        content->setFixedHeight(controlHeight());
     if (m_titleField)
         nameControls(*content, m_titleField->text());
     m_row->addWidget(content);
+    fixHeight(*content);
+}
+
+void IVSLControl::fixHeight(QWidget &content) const
+{
+    if (&content == m_titleField || content.sizePolicy().verticalPolicy() == QSizePolicy::Fixed)
+        content.setFixedHeight(controlHeight());
+}
+
+void IVSLControl::changeEvent(QEvent *event)
+{
+    QWidget::changeEvent(event);
+    for (int i = 0; event->type() == QEvent::FontChange && m_row && i < m_row->count(); ++i)
+        fixHeight(*m_row->itemAt(i)->widget());
 }
 
 int IVSLControl::titleWidth() const

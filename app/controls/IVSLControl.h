@@ -33,6 +33,9 @@ protected:
     void addContent(QWidget *content);
 
 private:
+    void changeEvent(QEvent *event) override;
+    void fixHeight(QWidget &content) const;
+
     QLabel *m_titleField = nullptr;
     QHBoxLayout *m_row = nullptr;
 };

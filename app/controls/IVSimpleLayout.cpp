@@ -1,5 +1,6 @@
 #include "IVSimpleLayout.h"
 
+#include <QEvent>
 #include <QVBoxLayout>
 
 #include "IVSLControl.h"
@@ -7,6 +8,7 @@
 
 IVSimpleLayout::IVSimpleLayout(IVSLControl *control, QWidget *parent)
     : QWidget(parent)
+    , m_control(control)
 {
     setFont(smallFont());
     auto *column = new QVBoxLayout(this);
@@ -14,4 +16,11 @@ IVSimpleLayout::IVSimpleLayout(IVSLControl *control, QWidget *parent)
     column->addWidget(control);
     column->addStretch();
     control->setTitleWidth(control->titleWidth());
+}
+
+void IVSimpleLayout::changeEvent(QEvent *event)
+{
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        m_control->setTitleWidth(m_control->titleWidth());
 }

@@ -10,4 +10,9 @@ class IVSimpleLayout : public QWidget {
 
 public:
     explicit IVSimpleLayout(IVSLControl *control, QWidget *parent = nullptr);
+
+private:
+    void changeEvent(QEvent *event) override;
+
+    IVSLControl *const m_control;
 };

@@ -12,6 +12,7 @@
 #include "ImageViewCanvas.h"
 #include "NumberField.h"
 #include "ProgramUpToCommands.h"
+#include "TextScale.h"
 #include "ThemeStyle.h"
 #include "ZoomController.h"
 #include "support.h"
@@ -21,6 +22,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QTest>
 #include <QToolButton>
@@ -406,6 +408,23 @@ TEST_F(AdjustmentsTest, ShiftsTheSelectedFamilyAndRedsTogether)
     enter("Selective Color", 1, 40);
     EXPECT_EQ(filters().shift(Filters::ColorFamily::Blue), (Filters::Shift{0, 40, 0, 1}));
     EXPECT_EQ(filters().shift(Filters::ColorFamily::Red), (Filters::Shift{100, 0, 0, 1}));
+}
+
+// The desktop's wish may come when the pane is already there.
+TEST_F(AdjustmentsTest, HasRoomForItsTitlesInLargerTexts)
+{
+    TextScale::shared().set(1.5);
+    std::set<int> ends;
+    for (const QLabel *title : block("High-Dynamic Range").findChildren<QLabel *>()
+            + block("Film Grain").findChildren<QLabel *>() + block("Basic").findChildren<QLabel *>()) {
+        if (!title->text().endsWith(':'))
+            continue;
+        EXPECT_GE(title->width(), title->sizeHint().width()) << title->text().toStdString();
+        EXPECT_GE(title->height(), title->fontMetrics().height()) << title->text().toStdString();
+        ends.insert(title->width());
+    }
+    EXPECT_EQ(ends.size(), 1U);
+    TextScale::shared().set(1);
 }
 
 // Nobody shows this picture, as with the image pane closed.
