@@ -57,7 +57,8 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
     const UnfinishedItem made(m_folder / name);
     source.fetch(made.path(), stop, [&](double part) { setProgress(item, part); });
     const QDateTime date = m_needsDate ? dateOf(source, made.path()) : QDateTime();
-    const auto placed = m_targets.place(made, source.path.parent_path() / name, date, stop);
+    const auto placed =
+        m_targets.place(made, source.path.parent_path() / name, {date, source.fileDate}, stop);
     --m_result.numberMissing;
     if (!placed) {
         ++m_result.numberKnown;

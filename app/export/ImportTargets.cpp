@@ -28,14 +28,14 @@ bool isCopy(const fs::path &file, const fs::path &original, const std::stop_toke
 } // namespace
 
 std::optional<fs::path> ImportTargets::place(
-    const UnfinishedItem &copy, const Path &file, const QDateTime &date, const std::stop_token &stop)
+    const UnfinishedItem &copy, const Path &file, const Dates &dates, const std::stop_token &stop)
 {
     const std::string shot = FileGroups::shotOf(file);
-    if (const auto twin = twinOf(copy.path(), file, date, stop)) {
+    if (const auto twin = twinOf(copy.path(), file, dates, stop)) {
         m_shots.try_emplace(shot, *twin);
         return {};
     }
-    const Path path = freePath(file, date);
+    const Path path = freePath(file, dates.taken);
     const uintmax_t size = fs::file_size(copy.path());
     fs::create_directories(path.parent_path());
     m_transfer->place(copy, path, FileTransfer::Existing::Keep);
@@ -53,10 +53,10 @@ void ImportTargets::finish()
 // ---- What is there already
 
 std::optional<fs::path> ImportTargets::twinOf(
-    const Path &copy, const Path &file, const QDateTime &date, const std::stop_token &stop)
+    const Path &copy, const Path &file, const Dates &dates, const std::stop_token &stop)
 {
     std::optional<Sample> sample;
-    for (const Path &folder : foldersFor(file, date)) {
+    for (const Path &folder : foldersFor(file, dates)) {
         const auto [first, last] = contentsOf(folder).equal_range(fs::file_size(copy));
         for (auto there = first; there != last; ++there) {
             if (!sample)
@@ -84,18 +84,25 @@ ImportTargets::Sample ImportTargets::sampleOf(const Path &file)
 }
 
 // Where earlier imports may have put it: with its shot, and where the pattern leads. That may number folders.
-std::vector<fs::path> ImportTargets::foldersFor(const Path &file, const QDateTime &date) const
+// A raw that tells no date went by that of its file, and took a JPEG along that tells another.
+std::vector<fs::path> ImportTargets::foldersFor(const Path &file, const Dates &dates) const
 {
     std::vector<Path> folders;
     if (const auto shot = m_shots.find(FileGroups::shotOf(file)); shot != m_shots.end())
         folders.push_back(shot->second.parent_path());
-    Path last;
-    for (qint64 number = 0;; ++number) {
-        const Path folder = m_processor.path(file, date, number).parent_path();
-        if (folder == last || !fs::is_directory(folder))
-            return folders;
-        folders.push_back(last = folder);
+    std::vector<QDateTime> days{dates.taken};
+    if (m_processor.needsDate() && dates.made.isValid())
+        days.push_back(dates.made);
+    for (const QDateTime &day : days) {
+        Path last;
+        for (qint64 number = 0;; ++number) {
+            const Path folder = m_processor.path(file, day, number).parent_path();
+            if (folder == last || !fs::is_directory(folder))
+                break;
+            folders.push_back(last = folder);
+        }
     }
+    return folders;
 }
 
 // Hidden files are none that anybody would find there.

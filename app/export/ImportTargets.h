@@ -19,9 +19,13 @@ public:
     {
     }
 
+    struct Dates {
+        QDateTime taken; // for the names
+        QDateTime made; // of the file
+    };
     // For a copy of a file on a camera. Answers where it is now; nothing when it was there already.
     std::optional<Path> place(
-        const UnfinishedItem &copy, const Path &file, const QDateTime &date, const std::stop_token &stop);
+        const UnfinishedItem &copy, const Path &file, const Dates &dates, const std::stop_token &stop);
     void finish(); // waits for the disk
 
 private:
@@ -29,9 +33,9 @@ private:
     using Sample = size_t; // files with different ones differ
 
     std::optional<Path> twinOf(
-        const Path &copy, const Path &file, const QDateTime &date, const std::stop_token &stop);
+        const Path &copy, const Path &file, const Dates &dates, const std::stop_token &stop);
     static Sample sampleOf(const Path &file);
-    std::vector<Path> foldersFor(const Path &file, const QDateTime &date) const;
+    std::vector<Path> foldersFor(const Path &file, const Dates &dates) const;
     Contents &contentsOf(const Path &folder);
     Path freePath(const Path &file, const QDateTime &date);
 

@@ -369,6 +369,21 @@ TEST_F(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
     EXPECT_EQ(after.size(), 11u);
 }
 
+// A raw that doesn't tell its date has taken its JPEG along to the day when the files were made.
+TEST_F(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
+{
+    const TempFolder camera;
+    output("cd " + quoted(camera.path())
+        + " && convert -size 4x3 xc:red a.jpg"
+          " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' a.jpg");
+    card = {{"1.dng", "raw"}, {"1.jpg", readFile(camera / "a.jpg")}};
+    const BatchProcessor byYear{.subfolder = patternOf("%Y")};
+    EXPECT_EQ(import(byYear).arrived.size(), 2u);
+    card.erase("1.dng");
+    EXPECT_EQ(import(byYear).numberKnown, 1u);
+    EXPECT_EQ(run("ls *"), "1.dng\n1.jpg\n");
+}
+
 // The raw files of a burst have one size and begin alike.
 TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
 {
