@@ -102,6 +102,7 @@ ListThumbnailView::ListThumbnailView(QWidget *parent)
     setItemDelegateForColumn(ListColumn::Name, new NameDelegate(this));
     setItemDelegateForColumn(ListColumn::Rating, new RateDelegate(this));
 
+    setAccessibleName(text("Thumbnails"));
     setFrameShape(QFrame::NoFrame);
     setShowGrid(false);
     setAlternatingRowColors(true);

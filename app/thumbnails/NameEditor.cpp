@@ -1,6 +1,7 @@
 #include "NameEditor.h"
 
 #include "FileNameValidator.h"
+#include "text.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -9,6 +10,7 @@ NameEditor::NameEditor(const QString &name, QWidget *parent)
     : QLineEdit(name, parent)
     , m_oldName(name)
 {
+    setAccessibleName(::text("Name"));
     QPalette colors; // of a field, in place of the view's, which may be as dark as the text
     colors.setBrush(QPalette::Base, QApplication::palette().base());
     setPalette(colors);

@@ -10,6 +10,7 @@
 #include <QAccessible>
 #include <QAction>
 #include <QApplication>
+#include <QTest>
 #include <QTimer>
 #include <QToolBar>
 
@@ -119,6 +120,14 @@ TEST_F(AccessibilityTest, FindsANameForAllThatTakesTheKeyboard)
 {
     program.actions.run("switchInspector");
     expectNames("browser");
+    for (const char *view : {"selectListView", "selectIconView"}) {
+        program.actions.run(view);
+        QWidget *const pictures = QApplication::focusWidget();
+        QTest::keyClick(pictures, Qt::Key_F2);
+        EXPECT_NE(QApplication::focusWidget(), pictures) << view;
+        expectNames(view);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    }
     for (const char *command :
         {"showHelp", "showAcknowledgments", "showAboutBox", "showPreferences", "saveDocumentAs",
             "showBatchExportWindow", "print", "showBatchRenameWindow", "showBatchMetadataChangeWindow",
