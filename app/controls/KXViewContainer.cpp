@@ -7,11 +7,12 @@
 
 #include "KXAnchoredButtonBar.h"
 #include "text.h"
+#include "theme.h"
 
 namespace {
 
 constexpr int barHeight = 30;
-constexpr int buttonWidth = 140;
+constexpr int longestButton = 160;
 
 } // namespace
 
@@ -50,7 +51,8 @@ void KXViewContainer::setDocumentView(QWidget *view)
 QPushButton *KXViewContainer::addAnchoredButton(const QString &title)
 {
     auto *button = new QPushButton(title);
-    button->setMaximumWidth(buttonWidth);
+    button->setFont(smallFont()); // two stand side by side, also in larger texts
+    button->setMaximumWidth(longestButton);
     button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_buttonBar->addView(button, KXAnchoredButtonBar::Center);
     m_buttonBar->show();

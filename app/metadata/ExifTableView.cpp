@@ -245,8 +245,8 @@ int ExifTableView::heightOfText(const QString &text, int width) const
 
 bool ExifTableView::event(QEvent *event)
 {
-    // A field needs more lines.
-    if (event->type() == QEvent::LayoutRequest)
+    // A field needs more lines, or all need more room.
+    if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::FontChange)
         placeRows();
     return QWidget::event(event);
 }

@@ -14,11 +14,28 @@ namespace {
 
 using Finished = std::function<void()>;
 
-// As high as a text field with one line.
-void setLineHeight(QWidget &field)
-{
-    field.setFixedHeight(QFontMetrics(smallFont()).height() + 8);
-}
+// Keeps a field as high as one with a line of text.
+class LineHeight : public QObject {
+public:
+    explicit LineHeight(QWidget &field)
+        : QObject(&field)
+        , m_field(field)
+    {
+        field.installEventFilter(this);
+        apply();
+    }
+
+private:
+    void apply() { m_field.setFixedHeight(QFontMetrics(smallFont()).height() + 8); }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FontChange)
+            apply();
+        return false;
+    }
+
+    QWidget &m_field;
+};
 
 ValueEditor textEditor(const Finished &finished)
 {
@@ -32,7 +49,7 @@ ValueEditor textEditor(const Finished &finished)
 ValueEditor dateEditor(TagItem::Kind kind, const Finished &finished)
 {
     auto *picker = new ExifDatePicker(kind == TagItem::DateAndTime);
-    setLineHeight(*picker);
+    new LineHeight(*picker);
     QObject::connect(picker, &ExifDatePicker::editingFinished, picker, finished);
     return {picker, [=] { return picker->moment(); },
         [=](const QVariant &value) { picker->setMoment(value.toDateTime()); },
@@ -50,7 +67,7 @@ ValueEditor ratingEditor(const Finished &finished)
 ValueEditor nameEditor(const Finished &finished)
 {
     auto *field = new ExifNameTextField;
-    setLineHeight(*field);
+    new LineHeight(*field);
     field->setTextMargins(2, 0, 0, 0);
     QObject::connect(field, &QLineEdit::editingFinished, field, finished);
     return {field, [=] { return field->text(); },

@@ -5,6 +5,7 @@
 #include "KXTokenField.h"
 #include "ProgramUpToCommands.h"
 #include "RateView.h"
+#include "TextScale.h"
 #include "support.h"
 
 #include <QDateTimeEdit>
@@ -94,6 +95,16 @@ TEST_F(MetadataPanelTest, ListsWhatAPictureSays)
 
     mapsPrefs.displayGPSInDecimalDegrees.set(true);
     EXPECT_EQ(facts(tagBlocks(image.get())[3]).at("Latitude"), "-10.500000");
+}
+
+TEST_F(MetadataPanelTest, HasRoomForLargerTextsInItsFields)
+{
+    select({makeImage("a.jpg")});
+    TextScale::shared().set(2);
+    for (const QWidget *field : {panel.findChild<QWidget *>("qt_spinbox_lineedit"),
+             (QWidget *)panel.findChild<ExifNameTextField *>()})
+        EXPECT_GT(field->height(), field->fontMetrics().height());
+    TextScale::shared().set(1);
 }
 
 TEST_F(MetadataPanelTest, ShowsInEmptyFieldsWhatCamerasWriteElsewhere)
