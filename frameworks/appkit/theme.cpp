@@ -134,8 +134,10 @@ void Theme::desktopSettingChanged(const QString &group, const QString &key, cons
     if (group == appearance && key == colorScheme)
         setColorScheme(value.variant());
     // Under X11 it is a part of the screen's resolution.
-    if (group == desktopInterface && key == textScalingFactor && QGuiApplication::platformName() != "xcb")
-        TextScale::shared().set(value.variant().toDouble());
+    if (group == desktopInterface && key == textScalingFactor && QGuiApplication::platformName() != "xcb") {
+        if (const double scale = value.variant().toDouble(); scale > 0)
+            TextScale::shared().set(scale);
+    }
 }
 
 // 1 asks for dark and 2 for light; with anything else the desktop has no wish.

@@ -56,10 +56,13 @@ TEST(Theme, FollowsTheDesktop)
     EXPECT_TRUE(waitFor([] { return appearanceIsDark() && TextScale::shared()() == 1.5; }));
     EXPECT_DOUBLE_EQ(inherits.font().pointSizeF(), 1.5 * size);
     EXPECT_DOUBLE_EQ(has.font().pointSizeF(), 1.5 * small);
-    Q_EMIT portal.SettingChanged("org.freedesktop.appearance", "color-scheme", QDBusVariant(2U));
     Q_EMIT portal.SettingChanged(
-        "org.gnome.desktop.interface", "text-scaling-factor", QDBusVariant(1.0));
-    EXPECT_TRUE(waitFor([] { return !appearanceIsDark() && TextScale::shared()() == 1; }));
+        "org.gnome.desktop.interface", "text-scaling-factor", QDBusVariant("unknown"));
+    Q_EMIT portal.SettingChanged("org.freedesktop.appearance", "color-scheme", QDBusVariant(2U));
+    EXPECT_TRUE(waitFor([] { return !appearanceIsDark(); }));
+    EXPECT_EQ(TextScale::shared()(), 1.5);
+    Q_EMIT portal.SettingChanged("org.gnome.desktop.interface", "text-scaling-factor", QDBusVariant(1.0));
+    EXPECT_TRUE(waitFor([] { return TextScale::shared()() == 1; }));
     EXPECT_DOUBLE_EQ(has.font().pointSizeF(), small);
 }
 
