@@ -16,6 +16,8 @@
 #include "text.h"
 
 #include <iostream>
+#include <string>
+#include <utility>
 
 namespace {
 
@@ -41,18 +43,19 @@ void openFirstWindow(
         opening::newEmptyBrowser();
 }
 
+std::string earlyMessages;
+
 // While the application begins. Qt would have a program crash that finds no screen, and advise to install it
-// again.
-void endWithoutDesktop(QtMsgType type, const QMessageLogContext &context, const QString &message)
+// again. What it says before that only matters to a program that goes on.
+void endWithoutDesktop(QtMsgType type, const QMessageLogContext &, const QString &message)
 {
-    const bool isAboutScreens = QByteArray(context.category).startsWith("qt.qpa");
     if (type != QtFatalMsg) {
-        if (!isAboutScreens)
-            std::cerr << message.toStdString() << '\n';
+        earlyMessages += message.toStdString() + '\n';
         return;
     }
-    std::cerr << text("Vosk needs a desktop, and neither DISPLAY nor WAYLAND_DISPLAY leads to one.").toStdString()
-              << '\n';
+    std::cerr
+        << text("Vosk needs a desktop, and neither DISPLAY nor WAYLAND_DISPLAY leads to one.").toStdString()
+        << '\n';
     std::_Exit(EXIT_FAILURE);
 }
 
@@ -75,6 +78,7 @@ int main(int argc, char **argv)
     const auto usualHandler = qInstallMessageHandler(endWithoutDesktop);
     VoskApplication application(argc, argv); // takes the toolkit's options out
     qInstallMessageHandler(usualHandler);
+    std::cerr << std::exchange(earlyMessages, {});
     const auto message = messageOfCommandLine(std::span(argv, argc).subspan(1));
     if (!message)
         return EXIT_FAILURE;

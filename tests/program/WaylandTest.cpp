@@ -34,4 +34,14 @@ TEST_F(WaylandTest, OpensAFolderOnADesktopWithoutX11)
     end(desktop);
 }
 
+TEST_F(WaylandTest, SaysInOneSentenceThatThereIsNoDesktop)
+{
+    unsetenv("DISPLAY");
+    for (const std::string place : {"-u WAYLAND_DISPLAY", "WAYLAND_DISPLAY=gone", "DISPLAY=:999"}) {
+        EXPECT_EQ(output("env -u QT_QPA_PLATFORM " + place + " " + program + " 2>&1; echo $?"),
+            "Vosk needs a desktop, and neither DISPLAY nor WAYLAND_DISPLAY leads to one.\n1\n")
+            << place;
+    }
+}
+
 } // namespace
