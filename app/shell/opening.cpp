@@ -13,6 +13,7 @@
 #include "text.h"
 
 #include <QApplication>
+#include <QSet>
 #include <QWindow>
 
 namespace fs = std::filesystem;
@@ -113,9 +114,13 @@ bool openInViewer(const fs::path &file)
 void openTogether(const Paths &files)
 {
     ImageList images;
+    QSet<KXFSRef> known; // a file that was given twice stays at its first place
     for (const fs::path &file : files) {
-        if (const auto image = IVImage::imageWithPath(file))
-            images.append(image);
+        const auto image = IVImage::imageWithPath(file);
+        if (!image || known.contains(image->fsRef()))
+            continue;
+        known.insert(image->fsRef());
+        images.append(image);
     }
     const DirectoryList folders = existing(files);
     if (images.isEmpty() || !opening::canOpen())

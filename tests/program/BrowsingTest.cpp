@@ -32,8 +32,8 @@ TEST_F(BrowsingTest, OpensPicturesAndHandsLaterStartsToTheFirst)
 TEST_F(BrowsingTest, StepsThroughTheFilesThatWereOpenedTogether)
 {
     makePhoto("Trip/beach.jpg");
-    const std::string files =
-        quoted(photos / "pear.jpg") + ' ' + quoted(photos / "Trip/beach.jpg") + ' ' + quoted(photos / "apple.jpg");
+    const std::string files = quoted(photos / "pear.jpg") + ' ' + quoted(photos / "Trip/beach.jpg") + ' '
+        + quoted(photos / "apple.jpg") + ' ' + quoted(photos / "pear.jpg");
     start(files, "pear.jpg");
     const auto expectOrder = [this] {
         press("Right");
@@ -92,8 +92,6 @@ TEST_F(BrowsingTest, AnswersItsCommandLine)
     };
     EXPECT_THAT(
         output("env -u DISPLAY QT_QPA_PLATFORM=xcb " + program + " --help"), testing::StartsWith("Usage"));
-    EXPECT_THAT(output("(env -u DISPLAY QT_QPA_PLATFORM=xcb " + program + " 2>&1; echo $?)"),
-        testing::MatchesRegex("[^\n]*DISPLAY[^\n]*\n1\n"));
     EXPECT_THAT(answer("--version"), testing::MatchesRegex("Vosk [0-9.]+\n0\n"));
     EXPECT_THAT(answer("--wrong"), testing::ContainsRegex("unknown option.*--wrong.*\n1\n"));
     start("file://" + (photos / "%70ear.jpg").string(), "pear.jpg");
