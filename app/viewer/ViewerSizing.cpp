@@ -191,9 +191,9 @@ void ViewerSizing::followWindowState()
     m_animation.stop();
 }
 
-// Qt doesn't pass on which windows are in a tile. But a tile gives the window its size at once and lets it go at
-// once, and an edge that the user drags begins with little. What comes soon after another size is a part of the
-// same drag, or X11's answer to the window's own wish.
+// Qt doesn't pass on which windows are in a tile. But a tile gives the window its size at once and lets it go
+// at once, and an edge that the user drags begins with little. What comes soon after another size is a part
+// of the same drag, or X11's answer to the window's own wish.
 void ViewerSizing::followSize()
 {
     constexpr int rest = 300; // milliseconds
@@ -211,10 +211,22 @@ void ViewerSizing::followSize()
         m_untiledSize = before;
 }
 
+// Where the window was in no tile before, or opened in full screen. One whose size the desktop leaves to it
+// may still be as large as the screen.
+void ViewerSizing::noteTileOfReturn()
+{
+    if (QGuiApplication::platformName() == "xcb" || m_window.isMaximized())
+        return;
+    const QSize before = std::exchange(m_size, m_window.size());
+    if (!m_untiledSize && m_size != before && m_size != m_window.screen()->size())
+        m_untiledSize = before;
+}
+
 // A size that the window takes before the desktop has given it back its own would be lost, or painted in
 // part.
 void ViewerSizing::catchUp()
 {
+    noteTileOfReturn();
     const Due due = std::exchange(m_due, Due::Nothing);
     if (due == Due::Frame)
         moveTo(frame());

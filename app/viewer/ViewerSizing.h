@@ -47,6 +47,7 @@ private:
     bool eventFilter(QObject *watched, QEvent *event) override;
     void followWindowState();
     void followSize();
+    void noteTileOfReturn();
     void catchUp();
     void followZoom();
     void fitToZoom();

@@ -509,6 +509,16 @@ TEST_F(ImageWindowControllerTest, KeepsTheSizeOfATileButNotThatOfADraggedEdge)
     press(Qt::Key_Right);
     ASSERT_TRUE(shows("b.png"));
     EXPECT_EQ(canvas().height(), 310);
+
+    // One that it only gets when it leaves full screen.
+    actions.run("toggleFullScreen");
+    ASSERT_TRUE(waitFor([this] { return viewer->isFullScreen(); }));
+    actions.run("toggleFullScreen");
+    viewer->resize(640, 700);
+    QTest::qWait(100);
+    press(Qt::Key_Left);
+    ASSERT_TRUE(shows("a.png"));
+    EXPECT_EQ(viewer->size(), QSize(640, 700));
 }
 
 TEST_F(ImageWindowControllerTest, StepsThroughImagesOfSeveralFoldersAsTheyWereGiven)
