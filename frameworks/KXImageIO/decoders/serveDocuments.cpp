@@ -45,29 +45,44 @@ void draw(Document &document, const DocumentRequest &request, int memory)
     munmap(pixels, size);
 }
 
-void serve(int socket, std::unique_ptr<Document> (*open)(int file), int file)
+// The most that this process has needed until now, in kilobytes.
+long peak()
 {
+    rusage used{};
+    getrusage(RUSAGE_SELF, &used);
+    return used.ru_maxrss;
+}
+
+void serve(int socket, std::unique_ptr<Document> (*open)(int file))
+{
+    constexpr long lightPeak = 32 * 1024;
+    const long peakBefore = peak();
     DocumentRequest request;
-    std::array<int, 1> memory;
+    std::array<int, 1> received;
+    int file = -1;
     std::unique_ptr<Document> document;
-    std::vector<PageSize> pages;
-    while (receiveMessage(socket, &request, sizeof request, memory)) {
+    while (receiveMessage(socket, &request, sizeof request, received)) {
+        if (request.page == DocumentRequest::Close) {
+            document.reset();
+            close(file);
+            continue; // the next request may be there already
+        }
+        std::vector<PageSize> pages;
         {
             const EndsWithSocket ends(socket);
             limitMemory(request.bytes);
             limitTime(request.seconds);
-            if (document) {
-                draw(*document, request, memory[0]);
-            } else {
+            if (request.page == DocumentRequest::Open) {
+                file = received[0];
                 document = open(file);
                 pages = document->pages();
+            } else {
+                draw(*document, request, received[0]);
             }
         }
-        const auto count = uint32_t(pages.size());
-        if (memory[0] >= 0)
-            sendMessage(socket, "", 1);
-        else if (sendMessage(socket, &count, sizeof count))
-            sendMessage(socket, pages.data(), count * sizeof(PageSize));
+        const DocumentAnswer answer{uint32_t(pages.size()), peak() - peakBefore < lightPeak};
+        if (sendMessage(socket, &answer, sizeof answer))
+            sendMessage(socket, pages.data(), pages.size() * sizeof(PageSize));
     }
 }
 
@@ -81,19 +96,18 @@ void serveDocuments(std::unique_ptr<Document> (*open)(int file))
     signal(SIGIO, SIG_DFL);
     signal(SIGCHLD, SIG_IGN);
     char byte = 0;
-    std::array<int, 2> files;
-    while (receiveMessage(STDIN_FILENO, &byte, 1, files)) {
+    std::array<int, 1> sockets;
+    while (receiveMessage(STDIN_FILENO, &byte, 1, sockets)) {
         if (fork() == 0) {
             close(STDIN_FILENO);
             close(STDOUT_FILENO);
             try {
-                serve(files[0], open, files[1]);
+                serve(sockets[0], open);
             } catch (const std::exception &) {
                 _exit(EXIT_FAILURE);
             }
             _exit(EXIT_SUCCESS);
         }
-        close(files[0]);
-        close(files[1]);
+        close(sockets[0]);
     }
 }

@@ -15,6 +15,7 @@ public:
     virtual void draw(int page, KXImageIO::PageSize size, uint8_t *pixels) = 0;
 };
 
-// For each document that the standard input brings, copies this process, opens it there and draws its pages
-// as they are asked for. Returns when nobody will ask any more. No thread may run by now: copies have none.
+// For each socket that the standard input brings, copies this process, which opens documents there, one after
+// the other, and draws their pages as they are asked for. Returns when nobody will ask any more. No thread may
+// run by now: copies have none.
 void serveDocuments(std::unique_ptr<Document> (*open)(int file));

@@ -47,6 +47,7 @@ Drawing parse(int file)
     if (bytes == MAP_FAILED)
         throw std::runtime_error("The SVG drawing can't be read");
     const std::string text = unpacked({static_cast<const char *>(bytes), size}, longestText);
+    munmap(bytes, size);
     Drawing drawing(
         rsvg_handle_new_from_data(reinterpret_cast<const guint8 *>(text.data()), text.size(), nullptr));
     if (!drawing)

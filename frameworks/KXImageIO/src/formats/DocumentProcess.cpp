@@ -13,6 +13,7 @@
 #include <utility>
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -22,7 +23,6 @@ namespace KXImageIO {
 
 namespace {
 
-constexpr int OpeningRequest = -1;
 constexpr uint32_t mostPages = 1 << 20;
 
 std::array<int, 2> socketPair()
@@ -34,21 +34,41 @@ std::array<int, 2> socketPair()
 }
 
 // Loading the libraries of a decoder takes longer than drawing many a page. So one process does that, and
-// copies itself for each document. It ends with this program.
+// copies itself. It ends with this program, as the copies do.
 class Original {
 public:
-    // The socket of a copy that has the file.
-    int copyFor(const std::string &decoder, int file)
+    // The socket of a copy that has no document.
+    int takeCopy(const std::string &decoder)
     {
-        const auto [ours, its] = socketPair();
-        const std::array files{its, file};
         std::lock_guard lock(m_mutex);
+        while (!m_idle.empty()) {
+            const int copy = m_idle.back();
+            m_idle.pop_back();
+            pollfd state{copy, POLLIN, 0};
+            if (poll(&state, 1, 0) == 0)
+                return copy;
+            ::close(copy); // it has ended
+        }
+        const auto [ours, its] = socketPair();
+        const std::array files{its};
         if (m_socket < 0 || !sendMessage(m_socket, "", 1, files)) {
             start(decoder);
             sendMessage(m_socket, "", 1, files);
         }
         ::close(its);
         return ours;
+    }
+
+    // To copy takes longer than to draw an icon, so that some wait for the next document.
+    void giveBack(int copy)
+    {
+        constexpr size_t mostIdle = 8;
+        constexpr DocumentRequest request{.page = DocumentRequest::Close};
+        std::lock_guard lock(m_mutex);
+        if (m_idle.size() < mostIdle && sendMessage(copy, &request, sizeof request))
+            m_idle.push_back(copy);
+        else
+            ::close(copy);
     }
 
 private:
@@ -67,12 +87,13 @@ private:
     std::mutex m_mutex;
     int m_socket = -1;
     pid_t m_process = -1;
+    std::vector<int> m_idle;
 };
 
 Original &originalOf(const std::string &decoder)
 {
     static std::mutex mutex;
-    static std::map<std::string, Original> originals;
+    static auto &originals = *new std::map<std::string, Original>; // documents may outlive others' end
     std::lock_guard lock(mutex);
     return originals[decoder];
 }
@@ -118,20 +139,20 @@ DocumentProcess::~DocumentProcess()
 
 void DocumentProcess::close()
 {
-    if (m_socket >= 0)
-        ::close(std::exchange(m_socket, -1)); // which ends the process
+    const int socket = std::exchange(m_socket, -1);
+    if (std::exchange(m_isLight, false))
+        originalOf(m_decoder).giveBack(socket);
+    else if (socket >= 0)
+        ::close(socket); // which ends the process
     m_hasDrawn = false;
 }
 
 void DocumentProcess::open(const std::stop_token &stop)
 {
     close();
-    m_socket = originalOf(m_decoder).copyFor(m_decoder, m_file);
-    uint32_t count = 0;
-    if (!ask(OpeningRequest, {}, -1, stop, &count, sizeof count) || count > mostPages)
-        throw EndOfData("The document can't be read");
-    std::vector<PageSize> sizes(count);
-    if (!receiveMessage(m_socket, sizes.data(), count * sizeof(PageSize)))
+    m_socket = originalOf(m_decoder).takeCopy(m_decoder);
+    std::vector<PageSize> sizes;
+    if (!ask(DocumentRequest::Open, {}, m_file, stop, &sizes))
         throw EndOfData("The document can't be read");
     m_pages.clear();
     for (const PageSize &size : sizes)
@@ -140,27 +161,33 @@ void DocumentProcess::open(const std::stop_token &stop)
 
 // False when the process has ended, since it was stopped or reached its bounds.
 bool DocumentProcess::ask(
-    int page, KXSize size, int pixels, const std::stop_token &stop, void *answer, size_t answerSize)
+    int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages)
 {
     const DocumentRequest request = requestFor(m_fileSize, page, size);
     const DecoderMemory memory(request.bytes / 8, stop); // as much as most take
     const std::stop_callback end(stop, [this] { shutdown(m_socket, SHUT_RDWR); });
-    const std::array files{pixels};
-    return sendMessage(
-               m_socket, &request, sizeof request, pixels < 0 ? std::span<const int>() : std::span(files))
-        && receiveMessage(m_socket, answer, answerSize);
+    const std::array files{file};
+    DocumentAnswer answer;
+    m_isLight = false;
+    if (!sendMessage(m_socket, &request, sizeof request, files)
+        || !receiveMessage(m_socket, &answer, sizeof answer) || answer.pages > mostPages)
+        return false;
+    if (pages) {
+        pages->resize(answer.pages);
+        if (!receiveMessage(m_socket, pages->data(), pages->size() * sizeof(PageSize)))
+            return false;
+    }
+    m_isLight = answer.isLight && !stop.stop_requested();
+    return true;
 }
 
-std::shared_ptr<const SharedMemory> DocumentProcess::draw(
-    int page, KXSize size, const std::stop_token &stop)
+std::shared_ptr<const SharedMemory> DocumentProcess::draw(int page, KXSize size, const std::stop_token &stop)
 {
-    const auto pixels =
-        std::make_shared<SharedMemory>(std::span<const uint8_t>(), size_t(size.area()) * 4);
+    const auto pixels = std::make_shared<SharedMemory>(std::span<const uint8_t>(), size_t(size.area()) * 4);
     for (;;) {
         if (m_socket < 0)
             open(stop);
-        char answer = 0;
-        if (ask(page, size, pixels->descriptor(), stop, &answer, sizeof answer)) {
+        if (ask(page, size, pixels->descriptor(), stop)) {
             m_hasDrawn = true;
             return pixels;
         }

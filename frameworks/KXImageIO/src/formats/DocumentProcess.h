@@ -10,6 +10,8 @@
 
 namespace KXImageIO {
 
+struct PageSize;
+
 // A document whose pages are drawn in a process of its own. A few lines may ask for endless work, which ends
 // nothing but that process: what it may take grows with the file and with the pixels asked for. For one
 // thread at a time.
@@ -30,7 +32,7 @@ public:
 private:
     void open(const std::stop_token &stop);
     void close();
-    bool ask(int page, KXSize size, int pixels, const std::stop_token &stop, void *answer, size_t answerSize);
+    bool ask(int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
 
     const std::string m_decoder;
     const int m_file;
@@ -38,6 +40,7 @@ private:
     std::vector<KXSize> m_pages;
     int m_socket = -1; // to the process, if there is one
     bool m_hasDrawn = false;
+    bool m_isLight = false; // it may serve another document
 };
 
 } // namespace KXImageIO

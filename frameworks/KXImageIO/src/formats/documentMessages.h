@@ -13,14 +13,22 @@ struct PageSize {
     int32_t height = 0;
 };
 
-// The first one opens the document. It is answered by the number of pages (uint32_t) and the size of each.
-// The others draw a page into the memory that comes with them, and are answered by a byte. What fails ends
-// the decoder.
+// Opens the document that comes with it, closes it, or draws a page into the memory that comes with it. What
+// fails ends the decoder.
 struct DocumentRequest {
+    static constexpr int32_t Open = -1;
+    static constexpr int32_t Close = -2; // has no answer
+
     uint64_t bytes = 0; // it may use no more
     uint64_t seconds = 0; // of a processor
     int32_t page = 0;
     PageSize size = {};
+};
+
+// The size of each page follows when the document was opened.
+struct DocumentAnswer {
+    uint32_t pages = 0;
+    uint32_t isLight = 0; // the decoder has needed so little that it may serve another document
 };
 
 // Open files go along. Both answer false when the other side has ended.
