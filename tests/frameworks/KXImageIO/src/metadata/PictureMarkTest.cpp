@@ -49,7 +49,7 @@ TEST(PictureMarkTest, isUnknownWhereAFileMakesNoSense)
             PictureMark::of(file);
         }
     }
-    for (const std::string start : {"II*\0\x08\0\0\0"s, "\0\0\0\0ftyp"s, "\x89PNG\r\n\x1a\n"s, "\xff\xd8"s}) {
+    for (const std::string &start : {"II*\0\x08\0\0\0"s, "\0\0\0\0ftyp"s, "\x89PNG\r\n\x1a\n"s, "\xff\xd8"s}) {
         writeFile(file, start + std::string(1 << 20, '\xff'));
         PictureMark::of(file);
         writeFile(file, start + std::string(1 << 20, '\0'));
