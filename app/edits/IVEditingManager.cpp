@@ -267,7 +267,10 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     } catch (const std::exception &error) {
         if (!isDeleted(object->fsRef()))
             reason = failureReason(error);
-        isMissing = !FileIdentity::ofTarget(object->fsRef().path());
+        // It may be back already.
+        const auto *failure = dynamic_cast<const fs::filesystem_error *>(&error);
+        isMissing = (failure && failure->code() == std::errc::no_such_file_or_directory)
+            || !FileIdentity::ofTarget(object->fsRef().path());
     }
     if (stop.stop_requested())
         return;
