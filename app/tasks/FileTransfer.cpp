@@ -26,8 +26,15 @@ void addRename(Steps &steps, const fs::path &from, const fs::path &to)
 // What is known of a file goes with it.
 void noteMove(const fs::path &from, const fs::path &to)
 {
-    IVEditingManager::defaultEditingManager().ledger().moved(from, to);
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    PictureLedger &ledger = manager.ledger();
+    ledger.moved(from, to);
     KXFSRef::moved(from, to);
+    // Another program may have saved the picture under its old name once more.
+    if (const auto noted = isKnownToBeTaken(from) ? ledger.find(to) : std::nullopt) {
+        ledger.note(from, ledger.find(from), *noted);
+        manager.discardAttributes(KXFSRef::known(from));
+    }
 }
 
 // What comes there next is something else.
