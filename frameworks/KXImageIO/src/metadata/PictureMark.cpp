@@ -289,7 +289,7 @@ uint64_t markOfPixels(Bytes bytes)
     const Numbers file(bytes);
     if (file.at(0, 2) == 0xffd8)
         return markOfJPEG(file);
-    if (file.hasName(0, "\x89PNG"))
+    if (file.hasName(1, "PNG"))
         return markOfPNG(file);
     if (file.hasName(4, "ftyp"))
         return markOfBoxes(file);

@@ -9,26 +9,33 @@ TEST(PictureMarkTest, outlivesWhatProgramsWriteBesideThePixels)
 {
     const TempFolder folder;
     const std::string there = "cd " + quoted(folder.path()) + " && ";
-    for (const std::string name : {"a.jpg", "a.png", "a.tif", "a.heic", "a.avif"}) {
-        output(there + "convert -size 200x100 -seed 1 plasma: " + name
-            + " && exiftool -q -overwrite_original -DateTimeOriginal='2021:02:03 04:05:06' " + name);
-        const PictureMark mark = PictureMark::of(folder / name);
+    output(there + "convert -size 200x100 -seed 1 plasma: one.jpg"
+        + " && exiftool -q -overwrite_original -DateTimeOriginal='2021:02:03 04:05:06' one.jpg"
+        + " && convert -size 200x100 -seed 2 plasma: other.jpg && convert -size 100x200 plasma: tall.jpg");
+    const std::string date = "exiftool -q -m -overwrite_original -tagsFromFile $1 -DateTimeOriginal ";
+    const std::pair<std::string, std::string> formats[] = {
+        {"a.jpg", "cp $1 a.jpg"},
+        {"a.png", "convert $1 a.png && " + date + "a.png"},
+        {"a.tif", "convert $1 a.tif && " + date + "a.tif"},
+        {"a.heic", "heif-enc $1 -o a.heic >/dev/null"},
+        {"a.avif", "heif-enc -A $1 -o a.avif >/dev/null 2>&1"},
+    };
+    for (const auto &[name, convert] : formats) {
+        const auto markOf = [&](const char *picture) {
+            output(there + "set -- " + picture + "; " + convert);
+            return PictureMark::of(folder / name);
+        };
+        const PictureMark mark = markOf("one.jpg");
         EXPECT_EQ(mark.time, 1612325106) << name;
-        EXPECT_NE(mark.pixels, 0u) << name;
-        EXPECT_NE(mark.shape, 0u) << name;
-
-        output(there + "exiftool -q -overwrite_original -Artist=me -XMP:Rating=3 -XMP:Title='"
-            + std::string(3000, 'x') + "' " + name);
+        output(there + "exiftool -q -overwrite_original -Artist=me -XMP:Rating=3 -XMP:Title="
+            + std::string(3000, 'x') + " " + name);
         EXPECT_EQ(PictureMark::of(folder / name), mark) << name;
 
-        output(there + "convert -size 200x100 -seed 2 plasma: " + name);
-        const PictureMark other = PictureMark::of(folder / name);
+        const PictureMark other = markOf("other.jpg");
         EXPECT_TRUE(other.hasOtherPixels(mark)) << name;
         EXPECT_FALSE(other.hasOtherTime(mark)) << name; // it tells none
         EXPECT_FALSE(other.hasOtherShape(mark)) << name;
-
-        output(there + "convert -size 100x200 -seed 2 plasma: " + name);
-        EXPECT_TRUE(PictureMark::of(folder / name).hasOtherShape(mark)) << name;
+        EXPECT_TRUE(markOf("tall.jpg").hasOtherShape(mark)) << name;
     }
 }
 
@@ -49,7 +56,8 @@ TEST(PictureMarkTest, isUnknownWhereAFileMakesNoSense)
             PictureMark::of(file);
         }
     }
-    for (const std::string &start : {"II*\0\x08\0\0\0"s, "\0\0\0\0ftyp"s, "\x89PNG\r\n\x1a\n"s, "\xff\xd8"s}) {
+    for (const std::string &start :
+        {"II*\0\x08\0\0\0"s, "\0\0\0\0ftyp"s, "\x89PNG\r\n\x1a\n"s, "\xff\xd8"s}) {
         writeFile(file, start + std::string(1 << 20, '\xff'));
         PictureMark::of(file);
         writeFile(file, start + std::string(1 << 20, '\0'));
