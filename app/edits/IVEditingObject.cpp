@@ -261,7 +261,7 @@ std::optional<PictureEdits> IVEditingObject::read() const
     const bool hasUnsaved = !isAnother && m_words && *m_words != *m_known;
     m_words = hasUnsaved ? shared(known->withChange(*m_known, *m_words)) : known;
     m_known = known;
-    m_isIncomplete = found->stored != found->edits;
+    m_isIncomplete = !found->isArriving && found->stored != found->edits;
     m_changeTime = found->changeTime;
     return found;
 }
@@ -284,6 +284,8 @@ void IVEditingObject::save()
                 throw fs::filesystem_error(
                     "The file is gone", path, make_error_code(std::errc::no_such_file_or_directory));
             const Words words = present();
+            if (found->isArriving && !hasChanges())
+                break;
             const auto missing = StoredEdits::changes(found->stored, *words);
             if (missing.empty() || attempt == mostAttempts) {
                 found->note(path, ledger);

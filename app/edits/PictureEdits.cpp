@@ -135,6 +135,7 @@ public:
             return result;
         const StoredEdits noted = StoredEdits::of(unpacked(m_noted->attributes));
         const bool areLost = !m_isSameFile && own().empty();
+        result.isArriving = areLost && isUnreadable();
         if (m_isAnother) {
             // Written over the old one, it has kept those.
             if (m_isSameFile)
@@ -143,7 +144,8 @@ public:
         }
         if (areLost)
             result.edits = noted;
-        if ((m_isSameFile || areLost) && m_noted->mark && mark().hasOtherShape(*m_noted->mark))
+        if (!result.isArriving && (m_isSameFile || areLost) && m_noted->mark
+            && mark().hasOtherShape(*m_noted->mark))
             result.edits.edits.discardEditingChanges(); // they were made for other pixels
         return result;
     }
@@ -153,7 +155,7 @@ public:
     {
         const int64_t begin = m_isBesideOwn ? m_found.besideTime : m_found.changeTime;
         Entry entry{.file = m_found.file,
-            .mark = m_mark ? m_mark : m_isUnchanged ? m_noted->mark : std::nullopt,
+            .mark = isUnreadable() || (!m_mark && m_isUnchanged) ? m_noted->mark : m_mark,
             .since = m_noted && !m_isAnother ? m_noted->since : begin,
             .attributes = packed(own()),
             .besideTime = m_found.besideTime,
@@ -169,6 +171,12 @@ private:
         if (!m_mark)
             m_mark = m_isUnchanged && m_noted->mark ? *m_noted->mark : markOf(m_place);
         return *m_mark;
+    }
+
+    // Most of it is still to come, or it is damaged: that says nothing of the picture.
+    bool isUnreadable() const
+    {
+        return m_noted && !m_isUnchanged && m_noted->mark && m_noted->mark->pixels && !mark().pixels;
     }
 
     // What only has other pixels was edited, unless it is older than the first edits: then it is a neighbour.
@@ -258,7 +266,7 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
             continue;
         PictureEdits result = judgement.edits();
         result.noted = known;
-        result.entry = judgement.entry();
+        result.entry = result.isArriving && known ? *known : judgement.entry();
         if (result.edits != result.stored || result.note(path, ledger))
             return result;
     }

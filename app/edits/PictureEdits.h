@@ -15,6 +15,7 @@ struct PictureEdits {
     StoredEdits stored = {}; // what the file holds
     // What holds for the picture: others may have left its edits behind, or those of another picture with it.
     StoredEdits edits = {};
+    bool isArriving = false; // so it may still turn out to be another picture, and only the user changes it
     bool isBesideOthers = false; // the "._name" there was written for another picture
     std::optional<PictureLedger::Entry> noted = {}; // when the picture was looked at last
     PictureLedger::Entry entry = {}; // of now

@@ -148,6 +148,25 @@ TEST_F(PictureEditsTest, stayWithThePictureWhateverOthersDo)
     }
 }
 
+// A slow copy is looked at before its beginning has arrived.
+TEST_F(PictureEditsTest, waitForAPictureThatIsStillArriving)
+{
+    run("convert -size 64x48 -seed 7 plasma: jpg:other; exiftool -q -overwrite_original "
+        "-DateTimeOriginal='2022:02:02 10:00:00' other; cp a.jpg same; mkdir before; cp a.jpg before");
+    for (const char *const begin : {"rm a.jpg; touch a.jpg", "rm a.jpg; head -c 300 $new > a.jpg",
+             "head -c 300 $new > a.jpg", ": > a.jpg"}) {
+        for (const auto &[picture, expected] : {std::pair("other", Edits()), std::pair("same", made())}) {
+            run("rm a.jpg; cp before/a.jpg .");
+            edit(made());
+            const std::string shell = std::string("new=") + picture + "; ";
+            run(shell + begin);
+            editsOf("a.jpg");
+            run(shell + "tail -c +$(($(stat -c %s a.jpg) + 1)) $new >> a.jpg");
+            EXPECT_EQ(editsOf("a.jpg"), expected) << begin << " of " << picture;
+        }
+    }
+}
+
 // Where a file takes no attributes, they stand beside it, and file managers leave them there.
 TEST_F(PictureEditsTest, areNotThoseOfADeletedPictureThatLeftThemBesideItsName)
 {
