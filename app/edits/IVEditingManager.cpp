@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <thread>
 #include <utility>
 
 #include "FactsDatabase.h"
@@ -22,6 +23,8 @@ constexpr std::chrono::seconds saveInterval{5};
 // What others have moved is found again by then.
 constexpr std::chrono::seconds longestMove{1};
 constexpr uint64_t noDisk = 0;
+// When the program ends. The next start does the rest.
+constexpr std::chrono::milliseconds longestMarking{1000}, moment{10};
 
 // Somebody deleted the file, so that nothing is lost with its edits. The folder where a disk was mounted
 // stays when the disk goes.
@@ -45,8 +48,11 @@ void notePicturesIn(const fs::path &folder, PictureLedger &ledger, const std::st
     fs::directory_iterator file(folder, error);
     for (; !error && file != fs::directory_iterator() && !stop.stop_requested(); file.increment(error)) {
         try {
-            if (fileKindOf(file->path().native()) != FileKind::Other)
-                PictureEdits::read(file->path(), ledger);
+            if (fileKindOf(file->path().native()) == FileKind::Other)
+                continue;
+            const auto found = PictureEdits::read(file->path(), ledger);
+            if (found && found->entry.since && !found->entry.mark)
+                PictureEdits::mark(file->path(), ledger);
         } catch (const fs::filesystem_error &) { // whoever opens it will see
         }
     }
@@ -76,6 +82,10 @@ IVEditingManager::~IVEditingManager()
 {
     m_writers.waitUntilDone();
     saveChanges();
+    for (auto wait = longestMarking; m_unmarked > 0 && wait.count() > 0; wait -= moment)
+        std::this_thread::sleep_for(moment);
+    if (m_isMarking && m_isFilled && m_unmarked == 0)
+        m_ledger.setFilled(true);
 }
 
 IVEditingManager::ObjectPtr IVEditingManager::editingObjectForFSRef(const KXFSRef &ref)
@@ -209,28 +219,46 @@ void IVEditingManager::saveSoon(const ObjectPtr &object)
         m_writers.addOperation(disk, [=, this](const std::stop_token &stop) { save(object, disk, stop); });
 }
 
+// Until it has marks, others might get the edits of these pictures with their names. Whatever ends the
+// program before, the next start finds the ledger incomplete.
 void IVEditingManager::markSoon(const KXFSRef &ref)
 {
-    m_markers.addOperation(ref.identity().device,
-        [=, this](const std::stop_token &) { PictureEdits::mark(ref.path(), m_ledger); });
+    if (!m_isMarking.exchange(true) && m_ledger.isFilled()) {
+        m_isFilled = true;
+        m_ledger.setFilled(false);
+    }
+    ++m_unmarked;
+    m_markers.addOperation(ref.identity().device, [=, this](const std::stop_token &) {
+        PictureEdits::mark(ref.path(), m_ledger);
+        --m_unmarked;
+    });
 }
 
 void IVEditingManager::fillLedger()
 {
-    FactsDatabase *const facts = FactsDatabase::running();
-    if (!facts || m_ledger.isFilled())
-        return;
-    const std::vector<fs::path> folders = facts->folders();
+    if (m_ledger.isFilled())
+        m_isFilled = true;
+    if (FactsDatabase::running() && !m_isFilled)
+        m_markers.addOperation(noDisk, [this](const std::stop_token &) { noteKnownFolders(); });
+}
+
+void IVEditingManager::noteKnownFolders()
+{
+    const std::vector<fs::path> folders = FactsDatabase::running()->folders();
     const auto left = std::make_shared<std::atomic<size_t>>(folders.size());
+    const auto end = [this] {
+        m_isFilled = true;
+        m_ledger.setFilled(!m_isMarking); // else when the program ends
+    };
     if (folders.empty())
-        m_ledger.setFilled();
+        end();
     for (const fs::path &folder : folders) {
         const auto volume = VolumeTable::shared().volumeOf(folder);
         m_markers.addOperation(
             volume ? hash_value(volume->path) : noDisk, [=, this](const std::stop_token &stop) {
                 notePicturesIn(folder, m_ledger, stop);
                 if (!stop.stop_requested() && --*left == 0)
-                    m_ledger.setFilled();
+                    end();
             });
     }
 }

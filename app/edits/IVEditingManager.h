@@ -6,6 +6,7 @@
 #include "SharedObject.h"
 #include "WeakMap.h"
 
+#include <atomic>
 #include <map>
 #include <set>
 #include <vector>
@@ -70,6 +71,7 @@ private:
     void saveAtOnce(const ObjectPtr &object);
     void saveSoon(const ObjectPtr &object);
     void markSoon(const KXFSRef &ref);
+    void noteKnownFolders();
     void save(const ObjectPtr &object, uint64_t disk, const std::stop_token &stop);
     void noteSilentDisks();
     void tellFailures();
@@ -87,5 +89,8 @@ private:
     QTimer m_timer;
     DiskQueues m_readers; // for the main thread
     DiskQueues m_writers;
+    std::atomic<bool> m_isFilled = false; // the ledger, but for the pictures that wait for their marks
+    std::atomic<bool> m_isMarking = false;
+    std::atomic<int> m_unmarked = 0;
     DiskQueues m_markers{DiskQueues::usualPatience, 1, DiskQueues::Manners::Nice};
 };

@@ -17,6 +17,8 @@ namespace {
 
 // What happens within it is committed together.
 constexpr std::chrono::milliseconds shortWhile{100};
+// For a database that can't be opened.
+constexpr std::chrono::seconds rest{1};
 // Taking them out of the log waits for the disk.
 constexpr int mostChangesInLog = 5000;
 
@@ -163,9 +165,9 @@ bool PictureLedger::isFilled()
     return isFilled;
 }
 
-void PictureLedger::setFilled()
+void PictureLedger::setFilled(bool isFilled)
 {
-    change([this] { m_database->execute("pragma user_version = 1"); });
+    change([&] { m_database->execute(isFilled ? "pragma user_version = 1" : "pragma user_version = 0"); });
 }
 
 // ---- With the mutex
@@ -236,24 +238,27 @@ void PictureLedger::commitSoon(const std::stop_token &stop)
     }
 }
 
-// Where it is damaged, it is begun anew: most of it comes back from the attributes.
+// Where it is damaged, it is begun anew: most of it comes back from the attributes. A disk that is full has
+// room again some day.
 void PictureLedger::use(const std::function<void()> &work)
 {
-    for (int attempt = 0; attempt < 2 && !m_hasFailed; ++attempt) {
+    using std::chrono::steady_clock;
+    for (int attempt = 0; attempt < 2 && steady_clock::now() >= m_restsUntil; ++attempt) {
         try {
             if (!m_database)
                 open();
             return work();
         } catch (const SQLiteError &error) {
             qWarning() << "The ledger of pictures fails:" << error.what() << error.code();
-            m_hasFailed = !m_note || attempt > 0;
+            const bool isLasting = error.isDamage() ? attempt > 0 : !m_note || attempt > 0;
+            if (isLasting)
+                m_restsUntil = steady_clock::now() + rest;
             m_question.reset();
             m_note.reset();
             m_database.reset(); // which ends a transaction
             m_isChanging = false;
             if (!error.isDamage())
                 return;
-            m_hasFailed = attempt > 0;
             CacheDatabase::remove(m_file);
         }
     }

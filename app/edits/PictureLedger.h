@@ -6,6 +6,7 @@
 #include "PictureMark.h"
 #include "RAOperationQueue.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <filesystem>
 #include <functional>
@@ -50,9 +51,9 @@ public:
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
     void forget(const std::filesystem::path &item);
 
-    // Whether the pictures that were edited before there was a ledger have been noted.
+    // Whether all pictures that were edited in the known folders have been noted, with their marks.
     bool isFilled();
-    void setFilled();
+    void setFilled(bool isFilled);
 
     void volumesChanged() { m_volumes.forget(); }
 
@@ -76,7 +77,7 @@ private:
     std::optional<SQLiteDatabase::Rows> m_question; // parsed once, since many thousands follow each other
     std::optional<SQLiteDatabase::Rows> m_note;
     std::unordered_set<int64_t> m_originsBeside; // of files whose attributes stand beside them
-    bool m_hasFailed = false;
+    std::chrono::steady_clock::time_point m_restsUntil; // after it has failed
     bool m_isChanging = false; // the last changes aren't committed yet
     int m_changes = 0; // that stand in the database's log
     std::condition_variable_any m_pause;

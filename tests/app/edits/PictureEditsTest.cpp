@@ -2,6 +2,7 @@
 
 #include "AppleDouble.h"
 #include "ExtendedAttributes.h"
+#include "FactsDatabase.h"
 #include "IVEditingManager.h"
 #include "PropertyList.h"
 #include "VolumeTable.h"
@@ -165,6 +166,47 @@ TEST_F(PictureEditsTest, waitForAPictureThatIsStillArriving)
             EXPECT_EQ(editsOf("a.jpg"), expected) << begin << " of " << picture;
         }
     }
+}
+
+// Without marks, the next picture of that name would count as a new version.
+TEST_F(PictureEditsTest, areMarkedWheneverTheProgramEnds)
+{
+    {
+        FactsDatabase facts(folder / "facts.db");
+        facts.save(folder / "c.jpg", "version", "facts");
+    }
+    FactsDatabase facts(folder / "facts.db");
+    const auto isMarked = [&](Session &session, const char *name) {
+        const auto entry = session.manager.ledger().find(folder / name);
+        return entry && entry->mark;
+    };
+    {
+        Session session; // the first one that has a ledger
+        session.manager.fillLedger();
+        EXPECT_TRUE(waitFor([&] { return session.manager.ledger().isFilled(); }));
+        EXPECT_TRUE(isMarked(session, "c.jpg"));
+        session.object(folder / "a.jpg")->change([](Edits &edits) { edits.rating = 4; });
+        EXPECT_TRUE(session.manager.saveChanges());
+        EXPECT_FALSE(session.manager.ledger().isFilled()); // should it be killed now
+    }
+    Session session;
+    EXPECT_TRUE(isMarked(session, "a.jpg"));
+    EXPECT_TRUE(session.manager.ledger().isFilled());
+}
+
+TEST_F(PictureEditsTest, areNotedAgainWhenTheDiskOfTheLedgerHasRecovered)
+{
+    const VolumeTable volumes;
+    writeFile(folder / "data", "");
+    PictureLedger ledger(folder / "data/pictures.db");
+    const PictureLedger::Entry entry{.since = 1};
+    ledger.note(folder / "a.jpg", {}, entry);
+    EXPECT_FALSE(ledger.find(folder / "a.jpg"));
+    fs::remove(folder / "data");
+    EXPECT_TRUE(waitFor([&] {
+        ledger.note(folder / "a.jpg", {}, entry);
+        return ledger.find(folder / "a.jpg") == entry;
+    }));
 }
 
 // Where a file takes no attributes, they stand beside it, and file managers leave them there.
