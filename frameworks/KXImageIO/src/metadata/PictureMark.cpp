@@ -211,6 +211,18 @@ uint64_t markOfBoxes(const Numbers &file)
     return data.size ? markOfPiece(file, data.at, data.size) : 0;
 }
 
+// When a movie was made, in seconds since 1904.
+int64_t timeOfMovie(const Numbers &file)
+{
+    constexpr int64_t epoch = 2'082'844'800;
+    if (!file.hasName(4, "ftyp"))
+        return 0;
+    const Box header = findBox(file, findBox(file, {0, file.size()}, "moov"), "mvhd");
+    const bool isLong = file.at(header.at, 1) > 0;
+    const auto time = int64_t(header.size ? file.at(header.at + 4, isLong ? 8 : 4) : 0);
+    return time > epoch ? time - epoch : 0;
+}
+
 // ---- TIFF, and most camera raw
 
 // The largest strip, tile or preview that a directory or one inside it tells of.
@@ -333,7 +345,7 @@ PictureMark PictureMark::of(const std::filesystem::path &picture)
         const uint64_t height = number(Metadata::ImageIO, Metadata::Height);
         const uint64_t orientation = number(Metadata::Image, Metadata::OrientationTag);
         return {
-            .time = date ? secondsOf(date->valueText()) : 0,
+            .time = date ? secondsOf(date->valueText()) : timeOfMovie(Numbers(file.bytes())),
             .pixels = markOfPixels(file.bytes()),
             .shape = width << 36 | height << 4 | std::max<uint64_t>(orientation, width ? 1 : 0),
         };

@@ -39,6 +39,18 @@ TEST(PictureMarkTest, outlivesWhatProgramsWriteBesideThePixels)
     }
 }
 
+TEST(PictureMarkTest, tellsWhenAMovieWasMade)
+{
+    const TempFolder folder;
+    output("cd " + quoted(folder.path())
+        + " && ffmpeg -v error -f lavfi -i color=s=64x32:d=0.1 -metadata creation_time=2021-02-03T04:05:06Z"
+          " a.mp4 && exiftool -q -Artist=me -o b.mp4 a.mp4");
+    const PictureMark mark = PictureMark::of(folder / "a.mp4");
+    EXPECT_EQ(mark.time, 1612325106);
+    EXPECT_NE(mark.pixels, 0u);
+    EXPECT_EQ(PictureMark::of(folder / "b.mp4"), mark);
+}
+
 // Whatever a file claims, it takes a moment.
 TEST(PictureMarkTest, isUnknownWhereAFileMakesNoSense)
 {
