@@ -161,6 +161,15 @@ public:
             .besideTime = m_found.besideTime,
             .isBesideOwn = m_isBesideOwn};
         entry.picture = m_isAnother ? int64_t(mark().pixels) : m_noted ? m_noted->picture : entry.since;
+        // A file that is half written doesn't tell all, and some programs leave out the time.
+        if (entry.mark && m_noted && m_noted->mark && !m_isAnother) {
+            for (const auto part : {&PictureMark::pixels, &PictureMark::shape}) {
+                if (!(*entry.mark.*part))
+                    *entry.mark.*part = *m_noted->mark.*part;
+            }
+            if (!entry.mark->time)
+                entry.mark->time = m_noted->mark->time;
+        }
         return entry;
     }
 

@@ -347,7 +347,7 @@ PictureMark PictureMark::of(const std::filesystem::path &picture)
         return {
             .time = date ? secondsOf(date->valueText()) : timeOfMovie(Numbers(file.bytes())),
             .pixels = markOfPixels(file.bytes()),
-            .shape = width << 36 | height << 4 | std::max<uint64_t>(orientation, width ? 1 : 0),
+            .shape = width && height ? width << 36 | height << 4 | std::max<uint64_t>(orientation, 1) : 0,
         };
     } catch (const std::exception &) { // nothing can be read
         return {};
