@@ -27,11 +27,6 @@ constexpr AreaFields areaFields[] = {{":x", ":y", ":w", ":h", true}, {":rbX", ":
 constexpr std::string_view cornerAndSize = ":Rectangle"; // all in one text
 constexpr std::string_view sizeOfPicture = ":AppliedToDimensions/";
 
-bool isCut(const PictureGeometry &geometry)
-{
-    return geometry.angle != 0 || geometry.shownRect().size() != geometry.frameSize;
-}
-
 // Areas are told in parts of the picture's width and height, or in pixels.
 QRectF turned(const QRectF &area, const PictureGeometry &geometry)
 {
@@ -102,6 +97,11 @@ private:
 };
 
 } // namespace
+
+bool isCut(const PictureGeometry &geometry)
+{
+    return geometry.angle != 0 || geometry.shownRect().size() != geometry.frameSize;
+}
 
 void turnRegions(Exiv2::XmpData &xmp, const PictureGeometry &geometry)
 {

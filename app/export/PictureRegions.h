@@ -6,6 +6,9 @@
 
 #include <exiv2/xmp_exiv2.hpp>
 
+// Whether the picture was cropped or straightened.
+bool isCut(const PictureGeometry &geometry);
+
 // The parts of a picture that people and programs have marked, such as faces, turn with its pixels. Once it
 // is cropped or straightened, none holds.
 void turnRegions(Exiv2::XmpData &xmp, const PictureGeometry &geometry);

@@ -52,7 +52,8 @@ constexpr std::pair<std::string_view, const char *> xmpTwins[] = {
     {"StarRating", "Xmp.acdsee.rating"}};
 // Some cameras and programs put whole blocks into the one of Exif as well.
 constexpr uint16_t xmpInExif = 700;
-constexpr uint16_t iptcInExif[] = {33723, 34377}; // itself, and among Photoshop's resources
+constexpr uint16_t photoshopInExif = 34377;
+constexpr uint16_t iptcInExif[] = {33723, photoshopInExif}; // itself, and among Photoshop's resources
 
 // Small copies of the old picture, and what tells of pictures, sounds and movies behind it in the old file.
 constexpr const char *xmpOfOldFile[] = {"Xmp.xmp.Thumbnails", "Xmp.xmpNote.HasExtendedXMP", "Xmp.GImage.Data",
@@ -275,6 +276,8 @@ QByteArray SavedMetadata::revisedExif() const
                 block.remove(Exiv2::ExifKey(tag, "Image"));
         }
     }
+    if (!own->photoshop.empty()) // they get a place of their own
+        block.remove(Exiv2::ExifKey(photoshopInExif, "Image"));
     KXImageIO::ExifBlock revised = block;
     revised.set(exif);
     if (isJPEG && qsizetype(revised.bytes().size()) > roomForExifInJPEG) {

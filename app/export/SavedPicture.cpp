@@ -6,6 +6,7 @@
 #include "Image.h"
 #include "ImageProperties.h"
 #include "MetadataBlocks.h"
+#include "PhotoshopResources.h"
 #include "PixelSpan.h"
 #include "SavedMetadata.h"
 #include "claims.h"
@@ -233,6 +234,8 @@ void SavedPicture::addMetadata(OutputPicture &output) const
         metadata.date = m_settings.date;
     output.exif = metadata.exif();
     output.iptc = metadata.iptc();
+    if (m_ownMetadata)
+        output.photoshop = revisedResources(m_ownMetadata->photoshop, metadata.geometry);
     output.xmp = metadata.xmp();
 }
 

@@ -27,6 +27,7 @@ struct OutputPicture {
     QByteArray profile = {};
     QByteArray exif = {}; // from its TIFF header on
     QByteArray iptc = {};
+    QByteArray photoshop = {}; // its other resources
     QByteArray xmp = {};
 
     std::stop_token stop = {}; // ends the wait for memory

@@ -1,7 +1,6 @@
 #include "encoders.h"
 
 #include "Handle.h"
-#include "text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -59,14 +58,15 @@ struct JPEGDestination : jpeg_destination_mgr {
 
 constexpr qsizetype largestMarker = 65533;
 
-void writeMarker(jpeg_compress_struct &jpeg, int marker, std::string_view name, const QByteArray &block)
+// What is too long for one goes on in the next of that name.
+void writeMarkers(jpeg_compress_struct &jpeg, int marker, std::string_view name, const QByteArray &block)
 {
-    if (block.isEmpty())
-        return;
-    const QByteArray data = QByteArray(name.data(), qsizetype(name.size())) + block;
-    if (data.size() > largestMarker)
-        throw std::runtime_error(text("The metadata is too long for this format").toStdString());
-    jpeg_write_marker(&jpeg, marker, reinterpret_cast<const JOCTET *>(data.data()), unsigned(data.size()));
+    const qsizetype partSize = largestMarker - qsizetype(name.size());
+    for (qsizetype i = 0; i < block.size(); i += partSize) {
+        const QByteArray data = QByteArray(name.data(), qsizetype(name.size())) + block.mid(i, partSize);
+        jpeg_write_marker(
+            &jpeg, marker, reinterpret_cast<const JOCTET *>(data.data()), unsigned(data.size()));
+    }
 }
 
 QByteArray packetOf(const Exiv2::XmpData &xmp)
@@ -97,7 +97,7 @@ void moveLargest(Exiv2::XmpData &from, Exiv2::XmpData &to)
     }
 }
 
-// What is too long for one marker goes on in others, as an extension that the first names by its sum.
+// Here, others hold an extension, which the first one names by its sum.
 void writeXMP(jpeg_compress_struct &jpeg, QByteArray packet)
 {
     using namespace std::string_view_literals;
@@ -115,24 +115,24 @@ void writeXMP(jpeg_compress_struct &jpeg, QByteArray packet)
             packet = packetOf(xmp);
         }
     }
-    writeMarker(jpeg, xmpMarker, "http://ns.adobe.com/xap/1.0/\0"sv, packet);
+    writeMarkers(jpeg, xmpMarker, "http://ns.adobe.com/xap/1.0/\0"sv, packet);
     for (qsizetype i = 0; i < extension.size(); i += partSize) {
-        writeMarker(jpeg, xmpMarker, "http://ns.adobe.com/xmp/extension/\0"sv,
+        writeMarkers(jpeg, xmpMarker, "http://ns.adobe.com/xmp/extension/\0"sv,
             sum + bigEndian(4, {extension.size(), i}) + extension.mid(i, partSize));
     }
 }
 
-void writeMarkers(jpeg_compress_struct &jpeg, const OutputPicture &picture)
+void writeMetadata(jpeg_compress_struct &jpeg, const OutputPicture &picture)
 {
     using namespace std::string_view_literals;
-    writeMarker(jpeg, JPEG_APP0 + 1, "Exif\0\0"sv, picture.exif);
+    writeMarkers(jpeg, JPEG_APP0 + 1, "Exif\0\0"sv, picture.exif);
     writeXMP(jpeg, picture.xmp);
     if (!picture.profile.isEmpty()) {
         jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET *>(picture.profile.data()),
             unsigned(picture.profile.size()));
     }
-    const QByteArray iptc = photoshopResource(PhotoshopResource::IPTC, picture.iptc);
-    writeMarker(jpeg, JPEG_APP0 + 13, "Photoshop 3.0\0"sv, iptc);
+    writeMarkers(jpeg, JPEG_APP0 + 13, "Photoshop 3.0\0"sv,
+        photoshopResource(PhotoshopResource::IPTC, picture.iptc) + picture.photoshop);
 }
 
 } // namespace
@@ -163,7 +163,7 @@ void encodeJPEG(const OutputPicture &picture, const EncoderOptions &options, QIO
     jpeg.Y_density = UINT16(frame.resolution.height());
 
     jpeg_start_compress(&jpeg, TRUE);
-    writeMarkers(jpeg, picture);
+    writeMetadata(jpeg, picture);
     FrameRows rows(frame);
     for (int y = 0; y < frame.size.height(); ++y) {
         JSAMPROW row = const_cast<JSAMPROW>(rows.pixels(y));

@@ -83,12 +83,13 @@ private:
         if (!m_picture.xmp.isEmpty())
             write("iTXt", "XML:com.adobe.xmp" + QByteArray(5, 0) + m_picture.xmp);
         // PNG has no chunk for IPTC; this is what other programs have agreed on.
-        if (const QByteArray iptc = photoshopResource(PhotoshopResource::IPTC, m_picture.iptc);
-            !iptc.isEmpty()) {
-            const QByteArray length = QByteArray::number(iptc.size()).rightJustified(8);
+        if (const QByteArray resources =
+                photoshopResource(PhotoshopResource::IPTC, m_picture.iptc) + m_picture.photoshop;
+            !resources.isEmpty()) {
+            const QByteArray length = QByteArray::number(resources.size()).rightJustified(8);
             write("zTXt",
                 "Raw profile type iptc" + endAndMethod
-                    + deflated("\niptc\n" + length + '\n' + iptc.toHex() + '\n'));
+                    + deflated("\niptc\n" + length + '\n' + resources.toHex() + '\n'));
         }
         if (!m_picture.profile.isEmpty())
             write("iCCP", "ICC profile" + endAndMethod + deflated(m_picture.profile));

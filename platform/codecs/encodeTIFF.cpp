@@ -77,6 +77,7 @@ public:
             }
         }
         setBlock(TIFFTAG_RICHTIFFIPTC, picture.iptc);
+        setBlock(TIFFTAG_PHOTOSHOP, picture.photoshop);
         setBlock(TIFFTAG_XMLPACKET, picture.xmp);
     }
 

@@ -2,9 +2,11 @@
 #include "BatchTargets.h"
 #include "IVImageDrawable.h"
 #include "IVImageStandardFilters.h"
+#include "PhotoshopResources.h"
 #include "ProgramUpToCommands.h"
 #include "StoredEdits.h"
 #include "Trash.h"
+#include "encoders.h"
 #include "support.h"
 #include "systemImages.h"
 
@@ -401,6 +403,44 @@ TEST_F(SaveImageTest, OverItselfKeepsMetadataThatFillsAllItsRoom)
     image->load();
     saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
     EXPECT_EQ(run("exiftool -s3 -UserComment a.jpg"), readFile(folder / "a.txt") + '\n');
+}
+
+TEST_F(SaveImageTest, OverItselfKeepsPhotoshopsResources)
+{
+    run("convert -size 60x40 gradient:red-blue a.jpg && convert a.jpg a.tif && convert a.jpg a.png"
+        " && head -c 100000 /dev/zero | tr '\\0' x > a.txt" // more than one marker holds
+        " && exiftool -q -overwrite_original -n -IPTC:City=Rome -Photoshop:CopyrightFlag=1"
+        " -Photoshop:IPTCDigest=00112233445566778899aabbccddeeff '-Photoshop:URL<=a.txt' a.jpg a.tif a.png");
+    for (const auto &[type, name] :
+        {std::pair("public.jpeg", "a.jpg"), {"public.tiff", "a.tif"}, {"public.png", "a.png"}}) {
+        const auto image = IVImage::imageWithPath(folder / name);
+        image->load();
+        saveImage(*image, folder / name, {.type = type}, {.replaces = true});
+        EXPECT_EQ(run("exiftool -s3 -n -City -CopyrightFlag -IPTCDigest -URL " + std::string(name)),
+            "Rome\n1\n" + readFile(folder / "a.txt") + '\n')
+            << name;
+    }
+}
+
+TEST(PhotoshopResourcesTest, StayWhileTheyHoldForThePixels)
+{
+    constexpr int copyright = 1034, thumbnail = 1036, guides = 1032, path = 2000, nameOfClippingPath = 2999;
+    const auto resources = [](std::initializer_list<int> kinds) {
+        QByteArray bytes;
+        for (const int kind : kinds)
+            bytes += photoshopResource(PhotoshopResource(kind), "odd");
+        return bytes;
+    };
+    const QByteArray all = resources({copyright, thumbnail, guides, path, nameOfClippingPath});
+    const auto revised = [&](const PictureGeometry &geometry) {
+        const size_t cut = size_t(all.size()) - 2; // amid the last one
+        return revisedResources({reinterpret_cast<const uint8_t *>(all.data()), cut}, geometry);
+    };
+    const QSize size(60, 40);
+    EXPECT_EQ(revised({.frameSize = size}), resources({copyright, guides, path}));
+    EXPECT_EQ(revised({.frameSize = size, .scale = 0.5}), resources({copyright, path}));
+    EXPECT_EQ(revised({.frameSize = size, .orientation = 6}), resources({copyright}));
+    EXPECT_EQ(revised({.frameSize = size, .crop = {0, 0, 20, 20}}), resources({copyright}));
 }
 
 TEST_F(SaveImageTest, OverItselfKeepsHowEachPageLies)

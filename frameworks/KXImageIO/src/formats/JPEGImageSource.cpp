@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <string>
 #include <string_view>
 
 #include <jerror.h>
@@ -34,6 +35,22 @@ std::string_view text(const jpeg_marker_struct &marker)
 std::span<const uint8_t> bytes(std::string_view text)
 {
     return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
+}
+
+// What is too long for one marker goes on in the next of that name.
+std::vector<std::string> blocksOf(const jpeg_marker_struct *marker, int kind, std::string_view name)
+{
+    std::vector<std::string> blocks;
+    for (; marker; marker = marker->next) {
+        const std::string_view data = text(*marker);
+        if (marker->marker != kind || !data.starts_with(name))
+            continue;
+        const std::string_view part = data.substr(name.size());
+        if (blocks.empty())
+            blocks.emplace_back();
+        blocks.back() += part;
+    }
+    return blocks;
 }
 
 [[noreturn]] void throwError(j_common_ptr jpeg)
@@ -213,16 +230,15 @@ LayerFormat JPEGImageSource::layerFormat() const
 
 void JPEGImageSource::readMarkers()
 {
+    constexpr auto resourcesName = "Photoshop 3.0\0"sv;
     constexpr auto xmpNamespace = "http://ns.adobe.com/xap/1.0/\0"sv;
     constexpr auto extensionNamespace = "http://ns.adobe.com/xmp/extension/\0"sv;
     // Behind it follow a sum, the length of all parts, and where this one belongs.
     constexpr size_t extensionHeader = extensionNamespace.size() + 32 + 4 + 4;
     std::string extension;
     // Where Exif stands in two places, its own marker counts.
-    for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
-        if (marker->marker == iptcMarker)
-            metadata().readIPTCProfile(bytes(text(*marker)));
-    }
+    for (const std::string &resources : blocksOf(m_jpeg.marker_list, iptcMarker, resourcesName))
+        metadata().readIPTCProfile(bytes(resources));
     for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
         const std::string_view data = text(*marker);
         if (marker->marker == exifMarker && data.starts_with("Exif\0"sv))
@@ -233,6 +249,8 @@ void JPEGImageSource::readMarkers()
             extension += data.substr(std::min(extensionHeader, data.size()));
         else if (marker->marker == exifMarker && data.starts_with('<')) // XMP without its name
             metadata().readXMPPacket(bytes(data));
+        else if (marker->marker == iptcMarker && !data.starts_with(resourcesName)) // IPTC alone
+            metadata().readIPTCProfile(bytes(data));
         else if (marker->marker == JPEG_COM)
             metadata().addTag(Metadata::Image, Tag::buildTagComment(data));
     }

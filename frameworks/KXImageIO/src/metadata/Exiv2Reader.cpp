@@ -107,6 +107,7 @@ ReadTags readIPTCBlock(Metadata::Bytes data)
         data = data.subspan(header.size());
     ReadTags read;
     if (startsWith(data, "8BIM")) {
+        BlockRecorder::record(&MetadataBlocks::photoshop, data);
         read = exifAmong(data);
         data = resource(data, iptcResource);
     }
@@ -171,6 +172,13 @@ static void recordBlocks(Exiv2::Image &image)
     BlockRecorder::record(&MetadataBlocks::exif, exif);
     const Exiv2::DataBuf iptc = Exiv2::IptcParser::encode(image.iptcData());
     BlockRecorder::record(&MetadataBlocks::iptc, {iptc.pData_, size_t(iptc.size_)});
+    constexpr uint16_t photoshopTag = 34377;
+    const auto resources = image.exifData().findKey(Exiv2::ExifKey(photoshopTag, "Image"));
+    if (resources != image.exifData().end()) {
+        std::vector<uint8_t> bytes(size_t(resources->size()));
+        resources->copy(bytes.data(), image.byteOrder());
+        BlockRecorder::record(&MetadataBlocks::photoshop, bytes);
+    }
     const std::string &xmp = image.xmpPacket();
     BlockRecorder::record(&MetadataBlocks::xmp, {reinterpret_cast<const uint8_t *>(xmp.data()), xmp.size()});
 }

@@ -12,6 +12,7 @@ namespace KXImageIO {
 struct MetadataBlocks {
     std::vector<uint8_t> exif = {};
     std::vector<uint8_t> iptc = {};
+    std::vector<uint8_t> photoshop = {}; // all of Photoshop's resources, IPTC too
     std::vector<uint8_t> xmp = {};
     std::vector<uint8_t> xmpExtension = {}; // of a packet too long for its place in a JPEG
 
