@@ -3,6 +3,7 @@
 #include "ExifBlock.h"
 #include "ExifKey.h"
 #include "Exiv2Tags.h"
+#include "FileFacts.h"
 #include "PictureRegions.h"
 #include "keywords.h"
 #include "xmpFields.h"
@@ -35,6 +36,9 @@ constexpr const char *copiedExifTags[] = {"ExposureTime", "FNumber", "ISOSpeedRa
 constexpr std::pair<const char *, std::string_view> describingTags[] = {
     {"ImageDescription", "Caption-Abstract"}, {"Artist", "By-line"}, {"Copyright", "CopyrightNotice"}};
 constexpr uint16_t lastCopiedGPSTag = 30; // all from the first one behind the version
+// Latitude and longitude, and what holds only there: altitude, direction, name, time of the fix and more.
+constexpr uint16_t firstTagOfPlace = 1;
+constexpr uint16_t lastTagOfPlace = 31;
 
 // Where other programs keep the same once more. It would contradict what has changed.
 constexpr std::pair<std::string_view, const char *> exifTwins[] = {{"ObjectName", "Exif.Image.XPTitle"},
@@ -252,6 +256,10 @@ QByteArray SavedMetadata::revisedExif() const
         if (value.count() > 0)
             exif.add(key, &value);
     }
+    if (movesPlace()) {
+        for (uint16_t tag = firstTagOfPlace; tag <= lastTagOfPlace; ++tag)
+            block.remove(Exiv2::ExifKey(tag, "GPSInfo"));
+    }
     if (edits.location) {
         writePlace(exif, *edits.location);
         if (!block.has(Exiv2::ExifKey("Exif.GPSInfo.GPSVersionID")))
@@ -335,6 +343,16 @@ QString SavedMetadata::ownComment() const
 QString SavedMetadata::comment() const
 {
     return edits.iptc.value("UserComment", ownComment()).toString();
+}
+
+// The user's places and those of Exif are rounded differently.
+bool SavedMetadata::movesPlace() const
+{
+    constexpr double sameDegrees = 1e-5;
+    const auto own = FileFacts(source).location;
+    return edits.location
+        && !(own && std::abs(own->latitude - edits.location->latitude) < sameDegrees
+            && std::abs(own->longitude - edits.location->longitude) < sameDegrees);
 }
 
 bool SavedMetadata::changes(std::string_view field) const
@@ -455,9 +473,9 @@ void SavedMetadata::reviseXMP(Exiv2::XmpData &xmp) const
             removeXMP(xmp, twin);
     }
     removeFromKeywordTrees(xmp, keysOf(ownKeywords()) - keysOf(preset.mergedKeywords(edits.keywords)));
-    if (edits.location) {
-        removeXMP(xmp, "Xmp.exif.GPSLatitude");
-        removeXMP(xmp, "Xmp.exif.GPSLongitude");
+    if (movesPlace()) {
+        for (auto field = xmp.begin(); field != xmp.end();)
+            field = field->key().starts_with("Xmp.exif.GPS") ? xmp.erase(field) : std::next(field);
     }
     for (const char *field : xmpOfOldFile)
         removeXMP(xmp, field);

@@ -52,6 +52,7 @@ private:
     QStringList ownKeywords() const;
     QString comment() const;
     QString ownComment() const;
+    bool movesPlace() const; // to another one than the picture tells
     // Whether a field of IPTC, the keywords or the comment say something else than in the picture.
     bool changes(std::string_view field) const;
 };

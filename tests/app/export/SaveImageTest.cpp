@@ -443,6 +443,24 @@ TEST(PhotoshopResourcesTest, StayWhileTheyHoldForThePixels)
     EXPECT_EQ(revised({.frameSize = size, .crop = {0, 0, 20, 20}}), resources({copyright}));
 }
 
+TEST_F(SaveImageTest, OverItselfForgetsWhatHeldForAPlaceThatTheUserChanged)
+{
+    run("convert -size 60x40 xc:red a.jpg && exiftool -q -overwrite_original -n -GPSLatitude=33.5"
+        " -GPSLatitudeRef=S -GPSLongitude=151 -GPSLongitudeRef=E -GPSAltitude=900 -GPSImgDirection=80"
+        " -GPSAreaInformation=Hills -GPSTimeStamp=10:20:30 -GPSDateStamp=2020:01:02 -GPSHPositioningError=4"
+        " -XMP-exif:GPSAltitude=900 -XMP-exif:GPSImgDirection=80 a.jpg");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    const auto savedAt = [&](GeoLocation place) {
+        image->load();
+        image->editingObject().change([&](Edits &edits) { edits.location = place; });
+        saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
+        return run("exiftool -a -s -s -n -EXIF:GPS* -XMP:GPS* a.jpg | cut -d: -f1 | wc -l");
+    };
+    EXPECT_EQ(savedAt({-33.5, 151}), "13\n");
+    EXPECT_EQ(savedAt({10, 20}), "5\n");
+    EXPECT_EQ(run("exiftool -s3 -n -GPSPosition a.jpg"), "10 20\n");
+}
+
 TEST_F(SaveImageTest, OverItselfKeepsHowEachPageLies)
 {
     run("convert -size 60x40 gradient:red-blue gradient:green-blue a.tif && tiffset -d 1 -s 274 6 a.tif"
