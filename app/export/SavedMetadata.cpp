@@ -67,7 +67,7 @@ constexpr const char *xmpOfOldFile[] = {"Xmp.xmp.Thumbnails", "Xmp.xmpNote.HasEx
 
 constexpr std::string_view starRating = "StarRating";
 
-constexpr qsizetype roomForExifInJPEG = 65527;
+constexpr size_t roomForExifInJPEG = 65527; // in one marker: few programs read on in the next
 
 constexpr qsizetype characterCodeSize = 8;
 
@@ -288,7 +288,8 @@ QByteArray SavedMetadata::revisedExif() const
         block.remove(Exiv2::ExifKey(photoshopInExif, "Image"));
     KXImageIO::ExifBlock revised = block;
     revised.set(exif);
-    if (isJPEG && qsizetype(revised.bytes().size()) > roomForExifInJPEG) {
+    const auto fits = [](const std::vector<uint8_t> &bytes) { return bytes.size() <= roomForExifInJPEG; };
+    if (isJPEG && fits(own->exif) && !fits(revised.bytes())) {
         // What the picture can do without gives way.
         exif.erase(exif.findKey(Exiv2::ExifKey("Exif.Image.Software")));
         for (const char *name : {"Exif.Image.DateTime", "Exif.Image.Orientation"}) {

@@ -461,6 +461,16 @@ TEST_F(SaveImageTest, OverItselfForgetsWhatHeldForAPlaceThatTheUserChanged)
     EXPECT_EQ(run("exiftool -s3 -n -GPSPosition a.jpg"), "10 20\n");
 }
 
+TEST_F(SaveImageTest, OverItselfKeepsExifOfSeveralMarkers)
+{
+    run("convert -size 60x40 xc:red a.jpg && head -c 100000 /dev/zero | tr '\\0' x > a.txt"
+        " && exiftool -q -m -overwrite_original '-EXIF:UserComment<=a.txt' a.jpg");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    image->load();
+    saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
+    EXPECT_EQ(run("exiftool -s3 -UserComment a.jpg"), readFile(folder / "a.txt") + '\n');
+}
+
 TEST_F(SaveImageTest, OverItselfKeepsHowEachPageLies)
 {
     run("convert -size 60x40 gradient:red-blue gradient:green-blue a.tif && tiffset -d 1 -s 274 6 a.tif"

@@ -37,7 +37,7 @@ std::span<const uint8_t> bytes(std::string_view text)
     return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
 }
 
-// What is too long for one marker goes on in the next of that name.
+// What is too long for one marker goes on in the next of that name. A file may have several Exif blocks.
 std::vector<std::string> blocksOf(const jpeg_marker_struct *marker, int kind, std::string_view name)
 {
     std::vector<std::string> blocks;
@@ -46,7 +46,7 @@ std::vector<std::string> blocksOf(const jpeg_marker_struct *marker, int kind, st
         if (marker->marker != kind || !data.starts_with(name))
             continue;
         const std::string_view part = data.substr(name.size());
-        if (blocks.empty())
+        if (blocks.empty() || part.starts_with("II*\0"sv) || part.starts_with("MM\0*"sv))
             blocks.emplace_back();
         blocks.back() += part;
     }
@@ -239,11 +239,11 @@ void JPEGImageSource::readMarkers()
     // Where Exif stands in two places, its own marker counts.
     for (const std::string &resources : blocksOf(m_jpeg.marker_list, iptcMarker, resourcesName))
         metadata().readIPTCProfile(bytes(resources));
+    for (const std::string &exif : blocksOf(m_jpeg.marker_list, exifMarker, "Exif\0\0"sv))
+        metadata().readExifProfile(bytes(exif));
     for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
         const std::string_view data = text(*marker);
-        if (marker->marker == exifMarker && data.starts_with("Exif\0"sv))
-            metadata().readExifProfile(bytes(data));
-        else if (marker->marker == exifMarker && data.starts_with(xmpNamespace))
+        if (marker->marker == exifMarker && data.starts_with(xmpNamespace))
             metadata().readXMPPacket(bytes(data.substr(xmpNamespace.size())));
         else if (marker->marker == exifMarker && data.starts_with(extensionNamespace))
             extension += data.substr(std::min(extensionHeader, data.size()));
