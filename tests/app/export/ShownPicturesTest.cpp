@@ -218,7 +218,7 @@ protected:
         std::copy_n(colors.begin(), 4, file.pixels.begin());
         const int orientation = 1 + below(8);
         // A turn is for pictures that lie as the one did for which it was made.
-        if (file.turn != turns[size_t(orientation)] || std::exchange(file.isUpright, false))
+        if (std::exchange(file.isUpright, false) || file.turn != turns[size_t(orientation)])
             file.edited.turn.reset();
         file.turn = turns[size_t(orientation)];
         const std::string bytes = jpegOf(file.pixels, orientation);
