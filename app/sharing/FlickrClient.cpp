@@ -94,10 +94,15 @@ QVariantMap FlickrClient::fetchAlbums()
 
 void FlickrClient::upload(const UploadedFile &file)
 {
+    if (m_lost)
+        throw *m_lost;
     const QString photo = sendPhoto(file);
     try {
         addToAlbum(photo, file.isCover);
     } catch (const std::runtime_error &error) {
+        // The others would lie loose in the account, or in a second album of that name.
+        if (m_album.isNew() || dynamic_cast<const ServiceLost *>(&error))
+            m_lost.emplace(error.what());
         throw NotFiled(
             text("Uploaded, but the album wasn't changed (%1)", {failureReason(error)}).toStdString());
     }

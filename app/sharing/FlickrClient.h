@@ -2,6 +2,8 @@
 
 #include "OAuth1Client.h"
 
+#include <optional>
+
 // Each photo joins its album as soon as it has arrived, so the album is right whenever the upload ends.
 class FlickrClient : public OAuth1Client {
 public:
@@ -22,4 +24,5 @@ private:
     AlbumChoice m_album;
     QStringList m_photos;
     QString m_cover;
+    std::optional<ServiceLost> m_lost; // after which no photo would find its album
 };

@@ -327,8 +327,10 @@ TEST_P(EachServiceTest, SendsEachPhotoOnceAndNoneInVain)
 TEST_P(EachServiceTest, TellsWhenTheAlbumCannotBeMade)
 {
     addPhoto("1.jpg");
-    // Flickr's albums begin with a photo.
-    const char *count = service == "Flickr" ? "Uploaded 1 images." : "Uploaded 0 images, failed 1 images.";
+    addPhoto("2.jpg");
+    // Flickr's albums begin with a photo, and the others don't follow it.
+    const char *count =
+        service == "Flickr" ? "Uploaded 1 images, failed 1 images." : "Uploaded 0 images, failed 2 images.";
     EXPECT_THAT(publish(openWindow(service), "refuse"),
         AllOf(HasSubstr("Upload failed!"), HasSubstr("No more albums"), HasSubstr(count)));
     EXPECT_EQ(services.state().value("photos").toObject().size(), service == "Flickr" ? 1 : 0);
