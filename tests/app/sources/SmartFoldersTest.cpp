@@ -207,8 +207,8 @@ TEST_F(SmartFoldersTest, KeepsWhatWasEditedUntilTheUserGoesOn)
     rate("4.png", 5);
     ASSERT_TRUE(lists({"3.png", "4.png"}));
     fs::remove(folder / "3.png"); // by others
-    rate("4.png", 4);
-    EXPECT_TRUE(lists({}));
+    rate("1.png", 5);
+    EXPECT_TRUE(lists({"1.png", "4.png"}));
 }
 
 TEST_F(SmartFoldersTest, StaysWithItsFolder)
