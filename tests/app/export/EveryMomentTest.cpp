@@ -221,7 +221,12 @@ struct Trial {
     // Empty when it has all that its user has said, and what the other program has saved is still there.
     std::string difference(int rating) const
     {
-        const Edits stored = StoredEdits::read(image->path()).edits;
+        Edits stored;
+        try {
+            stored = StoredEdits::read(image->path()).edits;
+        } catch (const fs::filesystem_error &) { // it may be on its way
+            return "no file";
+        }
         for (const auto &[edits, place] :
             {std::pair(image->facts().edits, "in the window"), {stored, "on disk"}}) {
             if (edits.rating != rating || edits.keywords != QStringList("mine"))
