@@ -48,12 +48,27 @@ void dieAtRename(const char *call, const char *)
 
 } // namespace
 
-// A lock that another thread holds when the process is copied stays locked in the copy, which then stands
-// still before it has begun. Another one is made.
+// Whether no other thread of this process is at work.
+static bool doOthersRest()
+{
+    const std::string own = std::to_string(gettid());
+    for (const auto &thread : fs::directory_iterator("/proc/self/task")) {
+        std::ifstream file(thread.path() / "stat");
+        const std::string status(std::istreambuf_iterator<char>(file), {});
+        const size_t name = status.rfind(')'); // behind which the state follows
+        if (thread.path().filename() != own && name != std::string::npos && status[name + 2] != 'S')
+            return false;
+    }
+    return true;
+}
+
+// A lock that another thread holds when the process is copied stays locked in the copy, and what it was about
+// to do is never done there. The copy then stands still before it has begun, and another one is made.
 bool isKilledAtRename(int number, const std::function<void()> &work)
 {
     int status = 0;
     do {
+        waitFor([] { return doOthersRest(); });
         const pid_t child = fork();
         if (child == 0) {
             renamesUntilDeath = number;
