@@ -73,7 +73,7 @@ bool isKilledAtRename(int number, const std::function<void()> &work)
         if (child == 0) {
             renamesUntilDeath = number;
             diskCallObserver = dieAtRename;
-            alarm(30);
+            alarm(10);
             work();
             _exit(0);
         }
