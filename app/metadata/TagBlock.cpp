@@ -300,10 +300,10 @@ void join(std::vector<TagBlock> &blocks, std::vector<TagBlock> others)
 
 void shortenTexts(std::vector<TagBlock> &blocks)
 {
-    constexpr qsizetype longest = 10'000;
     for (TagBlock &block : blocks) {
         for (TagItem &item : block.items) {
-            if (item.value.typeId() != QMetaType::QString || item.value.toString().size() <= longest)
+            if (item.value.typeId() != QMetaType::QString
+                || item.value.toString().size() <= longestEditedText)
                 continue;
             item.value = shownText(item.value.toString());
             item.isEditable = false;

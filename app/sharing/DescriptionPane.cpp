@@ -69,8 +69,7 @@ void DescriptionPane::setImage(const ImagePtr &image)
 void DescriptionPane::show(const PictureDescription &description)
 {
     m_title->setText(description.title);
-    constexpr qsizetype longestCaption = 10'000; // a longer one stays as it is
-    m_caption->setReadOnly(description.caption.size() > longestCaption);
+    m_caption->setReadOnly(description.caption.size() > longestEditedText); // and stays as it is
     m_caption->setPlainText(
         m_caption->isReadOnly() ? shownText(description.caption) : description.caption);
     QList<KXToken> tokens;
