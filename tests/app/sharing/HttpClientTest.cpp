@@ -37,19 +37,23 @@ TEST(HttpClient, SendsAgainOnlyWhatCannotHaveArrived)
     const QByteArray photo(8 << 20, 'x');
     struct Case {
         qint64 readBeforeBreak;
-        int connections;
+        int timesSent;
         bool isAnswered;
     };
-    for (const auto &[readBeforeBreak, connections, isAnswered] :
+    for (const auto &[readBeforeBreak, timesSent, isAnswered] :
         {Case{photo.size() / 2, 2, true}, Case{photo.size(), 1, false}}) {
-        int count = 0;
+        int connections = 0;
+        int count = 0; // of those that bring the photo. Qt opens one more before it learns that it can't resend
         QTcpServer server;
         ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
         QObject::connect(&server, &QTcpServer::newConnection, &server, [&] {
             QTcpSocket *socket = server.nextPendingConnection();
-            const bool breaks = count++ == 0;
+            const bool breaks = connections++ == 0;
             const auto read = [&, breaks, socket, size = qint64(0)]() mutable {
+                constexpr qint64 longestHeader = 4096;
+                const bool hadBegun = size > longestHeader;
                 size += socket->readAll().size();
+                count += !hadBegun && size > longestHeader;
                 if (breaks && size >= readBeforeBreak)
                     socket->abort();
                 else if (size >= photo.size())
@@ -63,6 +67,6 @@ TEST(HttpClient, SendsAgainOnlyWhatCannotHaveArrived)
             EXPECT_TRUE(send().isSuccess());
         else
             EXPECT_THROW(send(), std::runtime_error);
-        EXPECT_EQ(count, connections);
+        EXPECT_EQ(count, timesSent);
     }
 }
