@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
+#include <optional>
 #include <sstream>
 #include <string_view>
 
@@ -15,7 +16,6 @@
 #include <sched.h>
 #include <sys/mount.h>
 #include <sys/prctl.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <QApplication>
@@ -38,6 +38,7 @@ void become(uid_t user)
     prctl(PR_SET_DUMPABLE, 1); // or the process's own files in procfs stay root's
 }
 
+constexpr char workOption[] = "--work-until-killed";
 std::atomic<int> renamesUntilDeath;
 
 void dieAtRename(const char *call, const char *)
@@ -48,38 +49,29 @@ void dieAtRename(const char *call, const char *)
 
 } // namespace
 
-// Whether no other thread of this process is at work.
-static bool doOthersRest()
+// A copy of this process would stand still: it lacks the threads that hold its locks. In another run of the
+// program, functions are as far apart as here.
+bool isKilledAtRename(int number, const fs::path &folder, WorkInFolder work)
 {
-    const std::string own = std::to_string(gettid());
-    for (const auto &thread : fs::directory_iterator("/proc/self/task")) {
-        std::ifstream file(thread.path() / "stat");
-        const std::string status(std::istreambuf_iterator<char>(file), {});
-        const size_t name = status.rfind(')'); // behind which the state follows
-        if (thread.path().filename() != own && name != std::string::npos && status[name + 2] != 'S')
-            return false;
-    }
-    return true;
+    const intptr_t distance =
+        reinterpret_cast<intptr_t>(work) - reinterpret_cast<intptr_t>(&isKilledAtRename);
+    QProcess run;
+    run.setProcessChannelMode(QProcess::ForwardedChannels);
+    run.start(QCoreApplication::applicationFilePath(),
+        {workOption, QString::number(number), QString::number(distance), QString::fromStdString(folder)});
+    EXPECT_TRUE(run.waitForFinished(-1)) << run.errorString().toStdString();
+    const bool isKilled = run.exitStatus() == QProcess::CrashExit;
+    EXPECT_EQ(run.exitCode(), isKilled ? SIGKILL : 0);
+    return isKilled;
 }
 
-// A lock that another thread holds when the process is copied stays locked in the copy, and what it was about
-// to do is never done there. The copy then stands still before it has begun, and another one is made.
-bool isKilledAtRename(int number, const std::function<void()> &work)
+static int workUntilKilled(char **arguments)
 {
-    int status = 0;
-    do {
-        waitFor([] { return doOthersRest(); });
-        const pid_t child = fork();
-        if (child == 0) {
-            renamesUntilDeath = number;
-            diskCallObserver = dieAtRename;
-            alarm(10);
-            work();
-            _exit(0);
-        }
-        waitpid(child, &status, 0);
-    } while (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM);
-    return WIFSIGNALED(status);
+    renamesUntilDeath = std::stoi(arguments[2]);
+    diskCallObserver = dieAtRename;
+    const intptr_t work = reinterpret_cast<intptr_t>(&isKilledAtRename) + std::stol(arguments[3]);
+    reinterpret_cast<WorkInFolder>(work)(arguments[4]);
+    return 0;
 }
 
 AsUser::AsUser(uid_t user)
@@ -254,21 +246,28 @@ extern "C" const char *__tsan_default_suppressions()
            "called_from_lib:libavutil.so\n";
 }
 
+static void moveInto(const fs::path &home)
+{
+    // Tests run side by side, and the silent card of one must not be a volume to the others. Only root may.
+    if (unshare(CLONE_NEWNS) == 0)
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
+    for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
+        setenv(name, home.c_str(), 1);
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // without any, a bus of the machine would be started
+}
+
 // Every test program has a home of its own and a user whose numbers have decimal commas.
 int main(int argc, char **argv)
 {
     testing::InitGoogleMock(&argc, argv);
-    // Tests run side by side, and the silent card of one must not be a volume to the others. Only root may.
-    if (unshare(CLONE_NEWNS) == 0)
-        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
-    TempFolder home;
-    for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
-        setenv(name, home.path().c_str(), 1);
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // without any, a bus of the machine would be started
+    const bool isAtWork = argc > 1 && std::string_view(argv[1]) == workOption;
+    std::optional<TempFolder> home;
+    if (!isAtWork)
+        moveInto(home.emplace().path());
 
     QApplication application(argc, argv);
     QLocale::setDefault(QLocale(QLocale::German));
     std::setlocale(LC_NUMERIC, "de_DE.UTF-8");
-    return RUN_ALL_TESTS();
+    return isAtWork ? workUntilKilled(argv) : RUN_ALL_TESTS();
 }

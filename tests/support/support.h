@@ -109,9 +109,11 @@ private:
 // Runs the event loop until the condition holds. False when it doesn't within a minute.
 bool waitFor(const std::function<bool()> &condition);
 
-// Works in a process of its own, which is killed when it sets out to rename this file of all that it renames,
-// counted from 0. False when it renames fewer.
-bool isKilledAtRename(int number, const std::function<void()> &work);
+// Another run of this test program works in the folder, and is killed when it sets out to rename this file of
+// all that it renames, counted from 0. False when it renames fewer. It has the same home and nothing else of
+// this one: what the work needs of the program it makes itself.
+using WorkInFolder = void (*)(const std::filesystem::path &folder);
+bool isKilledAtRename(int number, const std::filesystem::path &folder, WorkInFolder work);
 
 void writeFile(const std::filesystem::path &path, const std::string &bytes);
 std::string readFile(const std::filesystem::path &path);

@@ -42,6 +42,15 @@ NamePattern patternOf(const QString &format, QVariantMap values = {})
     return NamePattern(values);
 }
 
+std::shared_ptr<FileTask> renaming(const fs::path &folder, const Names &from, const Names &to)
+{
+    std::vector<KXFSRef> refs;
+    for (const std::string &name : from)
+        refs.push_back(KXFSRef::fsRefForPath(folder / name));
+    return std::make_shared<BatchProcessorRenameOperation>(
+        refs, [=](size_t item) { return folder / to[item]; });
+}
+
 class BatchTest : public TestWithFolder, protected ProgramUpToCommands {
 protected:
     static void SetUpTestSuite() { installSystemImages(); }
@@ -73,15 +82,6 @@ protected:
     {
         fileTasks.addFileOperation(task);
         finish();
-    }
-
-    std::shared_ptr<FileTask> renaming(const Names &from, const Names &to) const
-    {
-        std::vector<KXFSRef> refs;
-        for (const auto &image : imagesOf(from))
-            refs.push_back(image->fsRef());
-        return std::make_shared<BatchProcessorRenameOperation>(
-            refs, [=, this](size_t item) { return folder / to[item]; });
     }
 
     void exportAll(const Names &names, BatchProcessor processor, QSize box = {0, 0})
@@ -147,7 +147,7 @@ TEST_F(BatchTest, RenamingLosesNothing)
     for (const auto &[what, others, from, to, after] : cases) {
         makeFiles(others);
         makeFiles(from);
-        renaming(from, to)->run({});
+        renaming(folder.path(), from, to)->run({});
         EXPECT_EQ(files(), after) << what;
         run("rm -- *");
     }
@@ -159,7 +159,7 @@ TEST_F(BatchTest, ARingThatFailsGoesBack)
     const std::string longName = std::string(250, 'x') + ".jpg";
     makeFiles({"a.jpg", "a.jpg.xmp", "b.jpg", longName});
     const Files before = files();
-    renaming({"b.jpg", "a.jpg", longName}, {"a.jpg", longName, "b.jpg"})->run({});
+    renaming(folder.path(), {"b.jpg", "a.jpg", longName}, {"a.jpg", longName, "b.jpg"})->run({});
     EXPECT_EQ(files(), before);
 }
 
@@ -191,16 +191,16 @@ TEST_F(BatchTest, EqualNamesAreNumberedAndUndoneInOneStep)
 
 TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
 {
-    const Names from{"a.jpg", "b.jpg", "c.jpg", "d.jpg"}, to{"b.jpg", "c.jpg", "a.jpg", "e.jpg"};
     bool isKilled = true;
     for (int renames = 1; isKilled; ++renames) {
         SCOPED_TRACE(renames);
-        makeFiles(from);
-        makeFiles({"a.xmp"});
+        makeFiles({"a.jpg", "a.xmp", "b.jpg", "c.jpg", "d.jpg"});
         const Files before = files();
-        // What a worker holds now would never be let go in the process that is killed.
-        EXPECT_TRUE(root.readers().waitUntilDone(std::chrono::seconds(20)));
-        isKilled = isKilledAtRename(renames, [&] { renaming(from, to)->run({}); });
+        isKilled = isKilledAtRename(renames, folder.path(), [](const fs::path &folder) {
+            const ProgramUpToCommands program;
+            renaming(folder, {"a.jpg", "b.jpg", "c.jpg", "d.jpg"}, {"b.jpg", "c.jpg", "a.jpg", "e.jpg"})
+                ->run({});
+        });
         if (isKilled) {
             RenameJournal::finishLeftovers();
             const NextAlert report("Ok");

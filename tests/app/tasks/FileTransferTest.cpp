@@ -1,9 +1,8 @@
 #include "FileTransfer.h"
 
 #include "ExtendedAttributes.h"
-#include "IVEditingManager.h"
 #include "MovedItem.h"
-#include "VolumeTable.h"
+#include "ProgramUpToImages.h"
 #include "support.h"
 
 #include <sys/stat.h>
@@ -72,10 +71,7 @@ void moveItem(const fs::path &from, const fs::path &to, const FileTransfer::Opti
 
 using Transfer = decltype(&copyItem);
 
-class Transfers : public testing::Test {
-    VolumeTable m_volumes;
-    IVEditingManager m_edits;
-};
+class Transfers : public testing::Test, protected ProgramUpToImages { };
 
 // Once within a device, once between two.
 class Files : public Transfers, public testing::WithParamInterface<fs::path> {
@@ -564,8 +560,10 @@ TEST_F(Transfers, LeaveNoNameEmptyWhenKilledWhileTheyReplace)
             writeFile(folder / name, "old");
             writeFile(folder / "new" / name, "new");
         }
-        isKilled = isKilledAtRename(
-            renames, [&] { copyItem(folder / "new/a.jpg", folder / "a.jpg", {Existing::Trash}); });
+        isKilled = isKilledAtRename(renames, folder.path(), [](const fs::path &folder) {
+            const ProgramUpToImages program;
+            copyItem(folder / "new/a.jpg", folder / "a.jpg", {Existing::Trash});
+        });
         RenameJournal::finishLeftovers();
         UnfinishedItem::removeLeftovers();
         EXPECT_THAT(names(folder.path()), ElementsAre("a.jpg", "a.xmp", "new")) << renames;

@@ -2,13 +2,13 @@
 
 #include "AppleDouble.h"
 #include "FileTransfer.h"
-#include "IVEditingManager.h"
+#include "ProgramUpToImages.h"
 #include "programFolders.h"
-#include "VolumeTable.h"
 #include "support.h"
 
-#include <sys/wait.h>
 #include <unistd.h>
+
+#include <QScopeGuard>
 
 namespace fs = std::filesystem;
 
@@ -24,10 +24,8 @@ size_t countIn(const fs::path &folder)
     return size_t(std::distance(fs::directory_iterator(folder), {}));
 }
 
-class TrashTest : public testing::Test {
+class TrashTest : public testing::Test, protected ProgramUpToImages {
 protected:
-    VolumeTable volumes;
-    IVEditingManager edits;
     std::vector<FileTransfer::Trashed> items;
 };
 
@@ -96,20 +94,19 @@ TEST_F(TrashTest, ForgetsWhatAKilledProgramDidNotBringOrHasTakenOut)
     fs::remove_all(homeTrash());
     fs::create_directories(homeTrash() / "info");
     writeFile(homeTrash() / "info/b.jpg.trashinfo", "another program is about to bring it");
-    const auto trash = [&] { return FileTransfer().trash(folder / "a.jpg"); };
-    const auto expectKilledAndForgotten = [&](int rename, const std::function<void()> &work) {
-        EXPECT_TRUE(isKilledAtRename(rename, work));
+    bool isKilled = true;
+    for (int renames = 0; isKilled; ++renames) {
+        for (const char *name : {"a.jpg", "a.xmp"})
+            writeFile(folder / name, "a");
+        isKilled = isKilledAtRename(renames, folder.path(), [](const fs::path &folder) {
+            const ProgramUpToImages program;
+            FileTransfer().restore(FileTransfer().trash(folder / "a.jpg"));
+        });
         RenameJournal::finishLeftovers();
         Trash::forgetLeftovers();
-        EXPECT_EQ(countIn(homeTrash() / "info"), countIn(homeTrash() / "files") + 1) << rename;
-        EXPECT_TRUE(fs::is_empty(programFolders::data() / "trashed"));
-    };
-    for (const char *name : {"a.jpg", "a.xmp"})
-        writeFile(folder / name, "a");
-    expectKilledAndForgotten(0, trash);
-    const FileTransfer::Trashed trashed = trash();
-    expectKilledAndForgotten(1, [&] { FileTransfer().restore(trashed); });
-    expectKilledAndForgotten(1, trash);
+        EXPECT_EQ(countIn(homeTrash() / "info"), countIn(homeTrash() / "files") + 1) << renames;
+        EXPECT_TRUE(fs::is_empty(programFolders::data() / "trashed")) << renames;
+    }
 }
 
 TEST_F(TrashTest, IsNothingThatAnotherUserHasPrepared)
@@ -121,16 +118,16 @@ TEST_F(TrashTest, IsNothingThatAnotherUserHasPrepared)
     const fs::path trash = "/dev/shm/.Trash-" + std::to_string(victim);
     const TempFolder folder("/dev/shm");
     fs::permissions(folder.path(), fs::perms::all);
+    const auto restore = qScopeGuard([data = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", data); });
+    qputenv("XDG_DATA_HOME", "/tmp"); // since the test's own home is closed to the victim
     const auto isRefused = [&] {
-        const pid_t child = fork();
-        if (child == 0) {
-            setenv("XDG_DATA_HOME", "/tmp", 1);
-            _exit(!setuid(victim) && !FileTransfer().hasTrash(folder.path()));
-        }
-        int status = 0;
-        waitpid(child, &status, 0);
+        const auto hasTrash = [&] {
+            const AsUser user(victim);
+            return FileTransfer().hasTrash(folder.path());
+        };
+        const bool isRefused = !hasTrash();
         fs::remove_all(trash);
-        return WEXITSTATUS(status) == 1;
+        return isRefused;
     };
     EXPECT_FALSE(isRefused());
     fs::create_symlink(folder.path(), trash);

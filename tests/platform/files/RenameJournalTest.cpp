@@ -21,7 +21,7 @@ TEST(RenameJournal, FinishesWhatAKilledProgramBeganAndOverwritesNothing)
         const TempFolder folder;
         writeFile(folder / "a.jpg", "picture");
         writeFile(folder / "a.xmp", "sidecar");
-        EXPECT_TRUE(isKilledAtRename(0, [&] {
+        EXPECT_TRUE(isKilledAtRename(0, folder.path(), [](const fs::path &folder) {
             RenameJournal().run({{folder / "a.xmp", folder / "b.xmp"}, {folder / "a.jpg", folder / "b.jpg"}});
         }));
         const std::string there = "cd " + quoted(folder.path()) + "; ";
