@@ -4,12 +4,15 @@
 
 using namespace KXImageIO;
 
+// Documents have decoders of their own. A plug-in would draw them in this process, with the files that they
+// name.
 bool PluginPicture::check(std::string_view header)
 {
     QByteArray bytes = QByteArray::fromRawData(header.data(), qsizetype(header.size()));
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::ReadOnly);
-    return !QImageReader::imageFormat(&buffer).isEmpty();
+    const QByteArray format = QImageReader::imageFormat(&buffer);
+    return !format.isEmpty() && !format.startsWith("svg") && format != "pdf";
 }
 
 PluginPicture::PluginPicture(IOStream &stream)

@@ -110,6 +110,18 @@ TEST(SystemImagesTest, showTheColorsThatAHEIFNames)
     EXPECT_NEAR(shown[2], 31, 3);
 }
 
+// A plug-in of Qt would take a drawing that begins with a long comment, and show another file in it.
+TEST(SystemImagesTest, leaveDrawingsToTheirDecoder)
+{
+    const PictureFolder folder;
+    folder.make("convert -size 9x9 xc:yellow other.png", "other.png");
+    const auto image = loadBytes("<!--" + std::string(70'000, ' ')
+        + "--><svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='64' "
+          "height='64'><rect width='64' height='64' fill='blue'/><image width='64' height='64' xlink:href='"
+        + (folder / "other.png").string() + "'/></svg>");
+    EXPECT_THAT(shownColor(*image), testing::ElementsAre(0, 0, 255)) << image->failure();
+}
+
 // The encoder writes odd sizes as a grid of one tile.
 TEST(SystemImagesTest, holdTheGridOfAHEIFToItsSize)
 {

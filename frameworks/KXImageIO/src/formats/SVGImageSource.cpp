@@ -37,8 +37,7 @@ static std::string beginningOf(const Probe &probe)
     std::vector<uint8_t> bytes(longestProlog);
     probe.stream.seek(0);
     bytes.resize(probe.stream.read(bytes.data(), bytes.size()));
-    std::string text =
-        unpacked({reinterpret_cast<const char *>(bytes.data()), bytes.size()}, longestProlog);
+    std::string text = unpacked({reinterpret_cast<const char *>(bytes.data()), bytes.size()}, longestProlog);
     std::erase(text, '\0'); // of UTF-16
     return text;
 }
@@ -63,6 +62,8 @@ bool SVGImageSource::checkImageFormat(const Probe &probe)
     while (const size_t end = endOfProlog(text)) {
         text.remove_prefix(end);
         text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+        if (text.empty()) // what follows, only the decoder can tell
+            return true;
     }
     const std::string_view root = text.substr(0, text.find_first_of(" \t\r\n/>"));
     return root == "<svg" || (root.starts_with('<') && root.ends_with(":svg")); // of any name space
