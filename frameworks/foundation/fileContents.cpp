@@ -1,10 +1,15 @@
 #include "fileContents.h"
 
+#include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <thread>
 
 #include "fileError.h"
 #include "openFiles.h"
+
+using namespace std::chrono_literals;
+using std::chrono::steady_clock;
 
 namespace {
 
@@ -35,7 +40,14 @@ FileDescriptor openRegularFile(const std::filesystem::path &file, int flags)
         errno = ENXIO;
         return FileDescriptor();
     }
-    return FileDescriptor(open(pathOfOpenFile(place).c_str(), O_RDONLY | O_CLOEXEC));
+    // Another program that has a lease on it, such as a file server, gets a moment to give it up.
+    const auto end = steady_clock::now() + 500ms;
+    for (;;) {
+        FileDescriptor opened(open(pathOfOpenFile(place).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+        if (opened.isOpen() || errno != EWOULDBLOCK || steady_clock::now() > end)
+            return opened;
+        std::this_thread::sleep_for(1ms);
+    }
 }
 
 std::optional<QByteArray> fileContents(const std::filesystem::path &file, size_t largest)

@@ -1,31 +1,11 @@
 #include "BrowsingTest.h"
 
-#include "FileDescriptor.h"
-
 #include <csignal>
-
-#include <fcntl.h>
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
 
 namespace {
-
-// Whoever opens the file has to wait until this object ends, as for a slow card.
-class HeldFile {
-public:
-    explicit HeldFile(const fs::path &file)
-        : m_file(open(file.c_str(), O_RDWR | O_CLOEXEC))
-    {
-        fcntl(m_file, F_SETSIG, SIGURG); // which is ignored
-        EXPECT_EQ(fcntl(m_file, F_SETLEASE, F_WRLCK), 0);
-    }
-
-    bool isWaitedFor() const { return fcntl(m_file, F_GETLEASE) != F_WRLCK; }
-
-private:
-    const FileDescriptor m_file;
-};
 
 class QuittingTest : public BrowsingTest {
 protected:

@@ -12,6 +12,7 @@
 #include <sstream>
 #include <string_view>
 
+#include <fcntl.h>
 #include <grp.h>
 #include <sched.h>
 #include <sys/mount.h>
@@ -85,6 +86,23 @@ AsUser::~AsUser()
     become(m_before);
 }
 
+HeldFile::HeldFile(const fs::path &file)
+    : m_file(open(file.c_str(), O_RDWR | O_CLOEXEC))
+{
+    fcntl(m_file, F_SETSIG, SIGURG); // which is ignored
+    EXPECT_EQ(fcntl(m_file, F_SETLEASE, F_WRLCK), 0);
+}
+
+HeldFile::~HeldFile()
+{
+    close(m_file);
+}
+
+bool HeldFile::isWaitedFor() const
+{
+    return fcntl(m_file, F_GETLEASE) != F_WRLCK;
+}
+
 TempFolder::TempFolder(const fs::path &where)
 {
     std::string name = (where / "vosk-test-XXXXXX").string();
@@ -134,8 +152,8 @@ SessionBus::SessionBus()
         "<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><policy context='default'>"
         "<allow send_destination='*' eavesdrop='true'/><allow eavesdrop='true'/><allow own='*'/></policy>"
         "</busconfig>");
-    m_daemon.start(
-        "dbus-daemon", {"--nofork", "--print-address", "--config-file", QString::fromStdString(configuration)});
+    m_daemon.start("dbus-daemon",
+        {"--nofork", "--print-address", "--config-file", QString::fromStdString(configuration)});
     if (!m_daemon.waitForReadyRead())
         throw std::runtime_error("no D-Bus");
     m_address = m_daemon.readLine().trimmed();

@@ -56,6 +56,21 @@ private:
     const uid_t m_before;
 };
 
+// Whoever opens the file has to wait until this object ends, as for a slow card. Any user may do that with
+// his own files, for the better part of a minute.
+class HeldFile {
+public:
+    explicit HeldFile(const std::filesystem::path &file);
+    ~HeldFile();
+    HeldFile(const HeldFile &) = delete;
+    HeldFile &operator=(const HeldFile &) = delete;
+
+    bool isWaitedFor() const;
+
+private:
+    const int m_file;
+};
+
 // A mounted memory card, whose file system keeps no attributes of files. Tests skip where a machine can't
 // mount one.
 class MemoryCard {

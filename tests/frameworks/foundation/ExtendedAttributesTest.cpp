@@ -196,3 +196,12 @@ TEST(ExtendedAttributes, ReachAFileThatAnotherProgramKeepsLocked)
     ExtendedAttributes(folder / "a.mkv").setValue(AttributeNames::rating, 4.0);
     EXPECT_EQ(ExtendedAttributes(folder / "a.mkv").value(AttributeNames::rating), 4.0);
 }
+
+TEST(ExtendedAttributes, KeepNobodyWaitingForWhatAnotherUserHoldsBack)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "");
+    writeFile(folder / "._a.jpg", "");
+    const HeldFile held(folder / "._a.jpg");
+    EXPECT_THROW(ExtendedAttributes(folder / "a.jpg").all(), fs::filesystem_error);
+}

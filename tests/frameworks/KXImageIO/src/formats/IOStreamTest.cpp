@@ -53,6 +53,14 @@ TEST_P(IOStreamTest, tellsAMissingByteFromAShortRead)
     EXPECT_THROW(m_stream->readByte(), EndOfData);
 }
 
+TEST(FileStream, waitsForNoFileThatAnotherUserHoldsBack)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "");
+    const HeldFile held(folder / "a.jpg");
+    EXPECT_THROW(FileStream(folder / "a.jpg"), std::system_error);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , IOStreamTest, testing::Bool(), [](const auto &info) { return info.param ? "File" : "Memory"; });
 
