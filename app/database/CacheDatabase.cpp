@@ -9,7 +9,7 @@ static const fs::path &withFolder(const fs::path &file)
     return file;
 }
 
-CacheDatabase::CacheDatabase(const fs::path &file)
+CacheDatabase::CacheDatabase(const fs::path &file, std::initializer_list<const char *> statements)
     : SQLiteDatabase(withFolder(file))
 {
     std::error_code ignored;
@@ -17,6 +17,8 @@ CacheDatabase::CacheDatabase(const fs::path &file)
     execute("pragma auto_vacuum = incremental"); // for a new file alone, and before anything else
     execute("pragma journal_mode = wal");
     execute("pragma synchronous = normal");
+    for (const char *statement : statements)
+        execute(statement);
 }
 
 void CacheDatabase::remove(const fs::path &file)

@@ -2,7 +2,6 @@
 
 #include "CacheDatabase.h"
 
-#include <functional>
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -33,15 +32,18 @@ private:
         QByteArray version;
         QByteArray facts;
     };
+    struct Tables {
+        explicit Tables(const std::filesystem::path &file);
 
-    void use(const std::function<void()> &work);
-    void open();
+        CacheDatabase database;
+        // Parsed once, since many thousands follow each other.
+        SQLiteDatabase::Rows question =
+            database.query("select facts from Facts where file = ? and version = ?");
+    };
+
     void write();
 
-    const std::filesystem::path m_file;
     std::mutex m_mutex; // guards all below
-    std::optional<CacheDatabase> m_database;
-    std::optional<SQLiteDatabase::Rows> m_question; // parsed once, since many thousands follow each other
+    CacheTables<Tables> m_tables;
     std::vector<Row> m_unsaved;
-    bool m_hasFailed = false;
 };

@@ -3,7 +3,6 @@
 #include "SearchScope.h"
 
 #include <QDataStream>
-#include <QDebug>
 #include <QIODevice>
 
 namespace fs = std::filesystem;
@@ -41,15 +40,20 @@ IndexedFiles unpackedFiles(const QByteArray &bytes)
 
 } // namespace
 
+SearchIndex::Tables::Tables(const fs::path &file)
+    : CacheDatabase(file, {"create table if not exists Folder (path varchar primary key, files blob)"})
+{
+}
+
 SearchIndex::SearchIndex(fs::path file)
-    : m_file(std::move(file))
+    : m_tables(std::move(file))
 {
 }
 
 std::map<std::string, IndexedFiles> SearchIndex::foldersIn(const std::string &root)
 {
     std::map<std::string, IndexedFiles> folders;
-    use([&](SQLiteDatabase &database) {
+    m_tables.use([&](Tables &database) {
         const std::string first = withEndSlash(root);
         std::string end = first;
         ++end.back();
@@ -70,7 +74,7 @@ void SearchIndex::save()
 {
     if (m_unsaved.empty())
         return;
-    use([this](SQLiteDatabase &database) {
+    m_tables.use([this](Tables &database) {
         database.execute("begin immediate");
         for (const auto &[folder, files] : m_unsaved) {
             if (files.isEmpty())
@@ -81,29 +85,4 @@ void SearchIndex::save()
         database.execute("commit");
     });
     m_unsaved.clear();
-}
-
-// A failure may pass with a new connection, and without the index every picture would be opened again.
-void SearchIndex::use(const std::function<void(SQLiteDatabase &)> &work)
-{
-    if (!attempt(work))
-        attempt(work);
-}
-
-bool SearchIndex::attempt(const std::function<void(SQLiteDatabase &)> &work)
-{
-    try {
-        if (!m_database) {
-            m_database.emplace(m_file);
-            m_database->execute("create table if not exists Folder (path varchar primary key, files blob)");
-        }
-        work(*m_database);
-        return true;
-    } catch (const SQLiteError &error) {
-        qWarning() << "The index of the smart folders fails:" << error.what() << error.code();
-        m_database.reset(); // which ends a transaction
-        if (error.isDamage())
-            CacheDatabase::remove(m_file);
-        return false;
-    }
 }

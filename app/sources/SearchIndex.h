@@ -2,9 +2,7 @@
 
 #include "CacheDatabase.h"
 
-#include <functional>
 #include <map>
-#include <optional>
 #include <vector>
 
 // A picture or movie as a search saw it last.
@@ -31,10 +29,10 @@ public:
     void save();
 
 private:
-    void use(const std::function<void(SQLiteDatabase &)> &work);
-    bool attempt(const std::function<void(SQLiteDatabase &)> &work);
+    struct Tables : CacheDatabase {
+        explicit Tables(const std::filesystem::path &file);
+    };
 
-    const std::filesystem::path m_file;
-    std::optional<CacheDatabase> m_database;
+    CacheTables<Tables> m_tables;
     std::map<std::string, QByteArray> m_unsaved;
 };
