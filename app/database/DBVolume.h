@@ -12,9 +12,11 @@ struct DBVolume {
     std::string volumeUUID;
     std::string bsdName; // the device when it was seen first
     std::filesystem::path path; // where it is mounted now
+    bool keepsIdentities = false; // see Volume
 
     // The volume's part of a path and back. Only on the root volume do folders keep their whole path.
     std::string relative(const std::filesystem::path &path) const;
+    std::filesystem::path absolute(const std::string &relative) const;
 };
 
 // Finds the volume of a path. Its identity may come from the disk, so it is remembered. Safe to use from any

@@ -233,12 +233,34 @@ private:
 
 } // namespace
 
-// Other programs move a file without what stands beside it. False when that stays where it is.
+// The noted picture that others have moved here without what stands beside it, or have copied without its
+// attributes. One that was copied before it had any edits has none.
+static std::optional<PictureLedger::Relative> originOf(
+    const fs::path &place, const Found &found, PictureLedger &ledger)
+{
+    std::optional<PictureLedger::Relative> origin;
+    std::optional<PictureMark> mark;
+    for (const PictureLedger::Relative &relative : ledger.relativesOf(place, found.file)) {
+        const Entry &noted = relative.entry;
+        if (!relative.place.empty() && noted.file.isSameFile(found.file))
+            return noted.isBesideOwn ? std::optional(relative) : std::nullopt; // else somebody removed them
+        if (!noted.mark || !noted.mark->time || !noted.mark->pixels
+            || (found.birthTime && found.birthTime < noted.since))
+            continue;
+        if (!mark)
+            mark = markOf(place);
+        if (mark->time == noted.mark->time && mark->pixels == noted.mark->pixels)
+            origin = relative;
+    }
+    return origin;
+}
+
+// False when what stands beside it stays where it is.
 static bool bringAttributes(const fs::path &from, const fs::path &to, PictureLedger &ledger)
 {
     const fs::path attributes = AppleDouble::pathFor(from);
     try {
-        if (isTaken(from) || !isTaken(attributes))
+        if (from.empty() || isTaken(from) || !isTaken(attributes))
             return false;
         renameToFree(attributes, AppleDouble::pathFor(to));
     } catch (const fs::filesystem_error &) {
@@ -259,15 +281,14 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
         const std::optional<Entry> known = ledger.find(place);
         std::optional<Entry> noted = known;
         if (!known && !found->hasAttributes()) {
-            const auto before = ledger.placeBefore(place, found->file);
-            if (!before)
+            const auto origin = originOf(place, *found, ledger);
+            if (!origin)
                 return PictureEdits{
                     .file = found->identity, .changeTime = found->changeTime, .entry = {.file = found->file}};
-            if (bringAttributes(*before, place, ledger))
+            if (bringAttributes(origin->place, place, ledger))
                 continue;
-            noted = ledger.find(*before);
-            if (noted)
-                noted->file = {}; // whose attributes are missing here
+            noted = origin->entry;
+            noted->file = {}; // whose attributes are missing here
         }
         const Judgement judgement(place, *found, noted);
         // Replaced just now: what was found may be of either file.
@@ -324,8 +345,8 @@ bool PictureEdits::write(
     return true;
 }
 
-void PictureEdits::expect(const fs::path &path, const fs::path &version, const Attributes &attributes,
-    PictureLedger &ledger)
+void PictureEdits::expect(
+    const fs::path &path, const fs::path &version, const Attributes &attributes, PictureLedger &ledger)
 {
     const auto old = PictureVersion::File::of(path);
     std::optional<Entry> noted;
@@ -334,7 +355,9 @@ void PictureEdits::expect(const fs::path &path, const fs::path &version, const A
         noted = ledger.find(path);
         next = {.file = FileMark::ofTarget(version).value_or(FileMark()),
             .mark = markOf(version),
-            .since = noted ? noted->since : old ? old->changeTime : 0,
+            .since = noted ? noted->since
+                : old      ? old->changeTime
+                           : 0,
             .attributes = packed(attributes)};
         next.picture = noted ? noted->picture : next.since;
     } while (!ledger.note(path, noted, next));

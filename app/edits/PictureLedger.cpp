@@ -1,12 +1,10 @@
 #include "PictureLedger.h"
 
-#include <chrono>
-#include <thread>
+#include <algorithm>
+#include <unordered_map>
 #include <utility>
 
 #include <QDataStream>
-#include <QDebug>
-#include <QHash>
 #include <QIODevice>
 
 #include "LinkedFolders.h"
@@ -15,20 +13,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// What happens within it is committed together.
-constexpr std::chrono::milliseconds shortWhile{100};
-// For a database that can't be opened.
-constexpr std::chrono::seconds rest{1};
+using Entry = PictureLedger::Entry;
+
 // Taking them out of the log waits for the disk.
-constexpr int mostChangesInLog = 5000;
+constexpr int mostChangesInLog = 1000;
 
-// What all marks of one file have in common.
-int64_t originOf(const FileMark &mark)
-{
-    return mark.birthTime ? mark.birthTime : int64_t(qHashMulti(0, mark.size, mark.modificationTime));
-}
-
-QByteArray bytesOf(const PictureLedger::Entry &entry)
+QByteArray bytesOf(const Entry &entry)
 {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
@@ -40,10 +30,10 @@ QByteArray bytesOf(const PictureLedger::Entry &entry)
     return bytes;
 }
 
-PictureLedger::Entry entryOf(const QByteArray &bytes)
+Entry entryOf(const QByteArray &bytes)
 {
     QDataStream stream(bytes);
-    PictureLedger::Entry entry;
+    Entry entry;
     bool isMarked = false;
     stream >> entry.file >> isMarked;
     if (isMarked) {
@@ -60,97 +50,342 @@ PictureLedger::Entry entryOf(const QByteArray &bytes)
     return entry;
 }
 
+// ---- Folders have rows too, whose keys end with a slash
+
+bool isFolder(const QByteArray &key)
+{
+    return key.endsWith('/');
+}
+
+QByteArray folderOfKey(const QByteArray &key)
+{
+    return key.left(key.lastIndexOf('/') + 1);
+}
+
+// ---- Traces: what stays the same when others move or copy something. Different things may share one.
+
+int64_t traceOf(const std::string &name, int64_t number)
+{
+    return int64_t(std::hash<std::string>()(name + '/' + std::to_string(number)));
+}
+
+int64_t traceOfFolder(const FileMark &folder)
+{
+    return traceOf(std::to_string(folder.inode), folder.birthTime);
+}
+
+// All marks of one file have it in common.
+int64_t traceOfFile(const FileMark &file)
+{
+    return file.birthTime ? traceOf({}, file.birthTime)
+                          : traceOf(std::to_string(file.size), file.modificationTime);
+}
+
+int64_t traceOfCopies(const std::string &name, const FileMark &file)
+{
+    return traceOf(name, int64_t(file.size));
+}
+
+std::vector<int64_t> tracesOf(const QByteArray &key, const Entry &entry)
+{
+    if (isFolder(key))
+        return {traceOfFolder(entry.file)};
+    const QByteArray name = key.mid(key.lastIndexOf('/') + 1);
+    std::vector traces{traceOfCopies(name.toStdString(), entry.file)};
+    if (entry.isBesideOwn) // others leave those behind
+        traces.push_back(traceOfFile(entry.file));
+    return traces;
+}
+
 } // namespace
 
+struct PictureLedger::Tables {
+    using Rows = std::vector<std::pair<QByteArray, Entry>>;
+
+    explicit Tables(const fs::path &file);
+
+    std::optional<Entry> read(const QByteArray &key);
+    void write(const QByteArray &key, const Entry &entry);
+    void remove(const QByteArray &key);
+    std::vector<QByteArray> keysWithin(const QByteArray &item);
+    void addWithTrace(Rows &rows, int64_t trace);
+
+    Rows takeFolder(const QByteArray &folder);
+    void exchange(const QByteArray &folder, const QByteArray &other);
+    void noteFolder(const QByteArray &key, const FileMark &folder);
+
+    CacheDatabase database;
+    // Parsed once, since many thousands follow each other.
+    SQLiteDatabase::Rows entry = database.query("select entry from Picture where path = ?");
+    SQLiteDatabase::Rows newEntry = database.query("replace into Picture (path, entry) values (?, ?)");
+    SQLiteDatabase::Rows newTrace = database.query("insert or ignore into Trace (trace, path) values (?, ?)");
+    std::unordered_map<int64_t, QByteArray> folders; // by their traces
+
+private:
+    void learn(int64_t trace, const QByteArray &key);
+    std::vector<bool>::reference mark(int64_t trace) { return m_marks[uint64_t(trace) % m_marks.size()]; }
+
+    // By the traces that there may be: most pictures have no edits, and leave none.
+    std::vector<bool> m_marks = std::vector<bool>(1 << 23);
+};
+
+PictureLedger::Tables::Tables(const fs::path &file)
+    : database(file,
+        {
+            "pragma wal_autocheckpoint = 0",
+            "create table if not exists Picture (path blob primary key, entry blob) without rowid",
+            "create table if not exists Trace (trace integer, path blob, primary key (trace, path)) "
+            "without rowid",
+        })
+{
+    auto traces = database.query("select trace, path from Trace");
+    while (traces.next())
+        learn(traces.integer(0), traces.bytes(1));
+}
+
+void PictureLedger::Tables::learn(int64_t trace, const QByteArray &key)
+{
+    mark(trace) = true;
+    if (isFolder(key))
+        folders[trace] = key;
+}
+
+std::optional<Entry> PictureLedger::Tables::read(const QByteArray &key)
+{
+    std::optional<Entry> found;
+    entry.ask(key);
+    while (entry.next()) // to the end, or the database would stay as it is for this connection
+        found = entryOf(entry.bytes(0));
+    return found;
+}
+
+void PictureLedger::Tables::write(const QByteArray &key, const Entry &entry)
+{
+    newEntry.ask(key, bytesOf(entry));
+    newEntry.next();
+    for (const int64_t trace : tracesOf(key, entry)) {
+        newTrace.ask(trace, key);
+        newTrace.next();
+        learn(trace, key);
+    }
+}
+
+void PictureLedger::Tables::remove(const QByteArray &key)
+{
+    const std::optional<Entry> entry = read(key);
+    if (!entry)
+        return;
+    for (const int64_t trace : tracesOf(key, *entry)) {
+        database.execute("delete from Trace where trace = ? and path = ?", trace, key);
+        if (const auto folder = folders.find(trace); folder != folders.end() && folder->second == key)
+            folders.erase(folder);
+    }
+    database.execute("delete from Picture where path = ?", key);
+}
+
+std::vector<QByteArray> PictureLedger::Tables::keysWithin(const QByteArray &item)
+{
+    std::vector<QByteArray> keys;
+    // Those of what a folder holds begin with its own and a slash, after which comes a zero.
+    auto rows = database.query(
+        "select path from Picture where path = ? or (path >= ? and path < ?)", item, item + '/', item + '0');
+    while (rows.next())
+        keys.push_back(rows.bytes(0));
+    return keys;
+}
+
+void PictureLedger::Tables::addWithTrace(Rows &rows, int64_t trace)
+{
+    if (!mark(trace))
+        return;
+    auto found =
+        database.query("select path, entry from Trace join Picture using (path) where trace = ?", trace);
+    while (found.next())
+        rows.emplace_back(found.bytes(0), entryOf(found.bytes(1)));
+}
+
+// Without its subfolders.
+PictureLedger::Tables::Rows PictureLedger::Tables::takeFolder(const QByteArray &folder)
+{
+    Rows rows;
+    for (const QByteArray &key : keysWithin(folder.chopped(1))) {
+        if (folderOfKey(key) != folder)
+            continue;
+        rows.emplace_back(key.mid(folder.size()), *read(key));
+        remove(key);
+    }
+    return rows;
+}
+
+// What may have stood there before isn't lost either.
+void PictureLedger::Tables::exchange(const QByteArray &folder, const QByteArray &other)
+{
+    const Rows rows = takeFolder(folder);
+    for (const auto &[name, entry] : takeFolder(other))
+        write(folder + name, entry);
+    for (const auto &[name, entry] : rows)
+        write(other + name, entry);
+}
+
+void PictureLedger::Tables::noteFolder(const QByteArray &key, const FileMark &folder)
+{
+    const auto known = folders.find(traceOfFolder(folder));
+    if (known != folders.end() && known->second == key)
+        return;
+    remove(key);
+    write(key, {.file = folder});
+}
+
 PictureLedger::PictureLedger(fs::path file)
-    : m_file(std::move(file))
+    : m_file(file)
+    , m_tables(std::move(file))
 {
 }
 
-PictureLedger::~PictureLedger()
-{
-    m_queue.cancelAllOperations();
-    m_queue.waitUntilDone();
-    std::lock_guard lock(m_mutex);
-    if (m_isChanging)
-        use([this] { m_database->execute("commit"); });
-}
+PictureLedger::~PictureLedger() = default;
 
 // Where it really is, or links would lead to rows of their own.
-QByteArray PictureLedger::keyOf(const fs::path &file) const
+PictureLedger::Place PictureLedger::placeOf(const fs::path &file) const
 {
     const fs::path place = LinkedFolders::resolved(file.parent_path()) / file.filename();
     const DBVolume volume = m_volumes.volumeOf(place);
-    return QByteArray::fromStdString(volume.volumeUUID + ':' + volume.relative(place));
+    return {volume, QByteArray::fromStdString(volume.volumeUUID + ':' + volume.relative(place))};
 }
 
-std::optional<PictureLedger::Entry> PictureLedger::find(const fs::path &file)
+// Empty where nothing would tell it from others.
+FileMark PictureLedger::folderOf(const fs::path &file, const Place &place) const
 {
-    const QByteArray key = keyOf(file);
+    const auto folder = place.volume.keepsIdentities ? FileMark::ofTarget(file.parent_path()) : std::nullopt;
+    return folder && folder->birthTime ? *folder : FileMark();
+}
+
+void PictureLedger::followFolder(const fs::path &file, const Place &place)
+{
+    const FileMark folder = folderOf(file, place);
+    const QByteArray now = folderOfKey(place.key);
+    QByteArray before = now;
+    {
+        std::lock_guard lock(m_mutex);
+        m_tables.use([&](Tables &tables) {
+            if (const auto known = tables.folders.find(traceOfFolder(folder)); known != tables.folders.end())
+                before = known->second;
+        });
+    }
+    const QByteArray volume = QByteArray::fromStdString(place.volume.volumeUUID + ':');
+    if (before == now || !before.startsWith(volume))
+        return;
+    // It may be seen at two places: in a snapshot, or mounted twice.
+    const auto left = FileMark::ofTarget(place.volume.absolute(before.mid(volume.size()).toStdString()));
+    if (!left || !left->isSameFile(folder))
+        change([&](Tables &tables) { tables.exchange(before, now); });
+}
+
+std::optional<Entry> PictureLedger::find(const fs::path &file)
+{
+    const Place place = placeOf(file);
+    followFolder(file, place);
     std::optional<Entry> entry;
     std::lock_guard lock(m_mutex);
-    use([&] { entry = read(key); });
+    m_tables.use([&](Tables &tables) { entry = tables.read(place.key); });
     return entry;
 }
 
-std::optional<fs::path> PictureLedger::placeBefore(const fs::path &file, const FileMark &mark)
+std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const FileMark &mark)
 {
-    std::optional<fs::path> place;
-    const int64_t origin = originOf(mark);
-    std::unique_lock lock(m_mutex);
-    use([] { });
-    if (!m_originsBeside.contains(origin))
-        return place;
-    lock.unlock();
-    const DBVolume volume = m_volumes.volumeOf(file);
+    Tables::Rows rows;
+    {
+        std::lock_guard lock(m_mutex);
+        m_tables.use([&](Tables &tables) {
+            rows.clear();
+            tables.addWithTrace(rows, traceOfFile(mark));
+            tables.addWithTrace(rows, traceOfCopies(file.filename(), mark));
+        });
+    }
+    std::vector<Relative> relatives;
+    if (rows.empty())
+        return relatives;
+    const DBVolume volume = placeOf(file).volume;
     const QByteArray start = QByteArray::fromStdString(volume.volumeUUID + ':');
-    lock.lock();
-    use([&] {
-        auto rows = m_database->query("select path, entry from Picture where originBeside = ?", origin);
+    for (const auto &[key, entry] : rows)
+        relatives.push_back({entry,
+            key.startsWith(start) ? volume.absolute(key.mid(start.size()).toStdString()) : fs::path()});
+    std::ranges::sort(relatives, {}, [](const Relative &relative) { return relative.entry.since; });
+    return relatives;
+}
+
+// With a connection of its own: a large folder would hold up all others.
+std::vector<fs::path> PictureLedger::changedIn(const fs::path &folder)
+{
+    const fs::path any = folder / "any";
+    const Place place = placeOf(any);
+    followFolder(any, place);
+    const QByteArray start = folderOfKey(place.key);
+    std::vector<fs::path> changed;
+    try {
+        SQLiteDatabase database(m_file);
+        auto rows = database.query(
+            "select path, entry from Picture where path > ? and path < ?", start, start.chopped(1) + '0');
         while (rows.next()) {
             const QByteArray key = rows.bytes(0);
-            if (key.startsWith(start) && entryOf(rows.bytes(1)).file.isSameFile(mark))
-                place = volume.path == "/" ? key.mid(start.size()).toStdString()
-                                           : volume.path.native() + key.mid(start.size()).toStdString();
+            const fs::path file = folder / key.mid(start.size()).toStdString();
+            if (folderOfKey(key) != start)
+                continue;
+            const auto now = FileMark::ofTarget(file);
+            if (now && *now != entryOf(rows.bytes(1)).file)
+                changed.push_back(file);
         }
-    });
-    return place;
+    } catch (const SQLiteError &) { // nobody knows
+    }
+    return changed;
 }
 
 bool PictureLedger::note(const fs::path &file, const std::optional<Entry> &found, const Entry &entry)
 {
-    const QByteArray key = keyOf(file);
+    const Place place = placeOf(file);
+    const FileMark folder = folderOf(file, place);
     bool isNoted = true;
-    change([&] {
-        isNoted = read(key) == found;
-        if (isNoted)
-            write(key, entry);
+    change([&](Tables &tables) {
+        isNoted = tables.read(place.key) == found;
+        if (!isNoted)
+            return;
+        tables.write(place.key, entry);
+        if (folder.birthTime)
+            tables.noteFolder(folderOfKey(place.key), folder);
     });
     return isNoted;
 }
 
 void PictureLedger::moved(const fs::path &from, const fs::path &to)
 {
-    const QByteArray before = keyOf(from);
-    const QByteArray now = keyOf(to);
+    const QByteArray before = placeOf(from).key;
+    const QByteArray now = placeOf(to).key;
     if (before == now)
         return;
-    change([&] {
-        for (const QByteArray &key : keysWithin(now))
-            remove(key);
-        for (const QByteArray &key : keysWithin(before)) {
-            write(now + key.mid(before.size()), *read(key));
-            remove(key);
+    // A reader may have found the folder there already, and brought its rows.
+    const auto hasFollowed = [&](Tables &tables, const QByteArray &key) {
+        const QByteArray folder = folderOfKey(key);
+        const auto noted = tables.read(folder);
+        const auto found = FileMark::ofTarget(to.native() + folder.mid(now.size()).toStdString());
+        return noted && found && noted->file.isSameFile(*found);
+    };
+    change([&](Tables &tables) {
+        for (const QByteArray &key : tables.keysWithin(now)) {
+            if (key == now || !hasFollowed(tables, key))
+                tables.remove(key);
+        }
+        for (const QByteArray &key : tables.keysWithin(before)) {
+            tables.write(now + key.mid(before.size()), *tables.read(key));
+            tables.remove(key);
         }
     });
 }
 
 void PictureLedger::forget(const fs::path &item)
 {
-    const QByteArray place = keyOf(item);
-    change([&] {
-        for (const QByteArray &key : keysWithin(place))
-            remove(key);
+    const QByteArray place = placeOf(item).key;
+    change([&](Tables &tables) {
+        for (const QByteArray &key : tables.keysWithin(place))
+            tables.remove(key);
     });
 }
 
@@ -158,8 +393,8 @@ bool PictureLedger::isFilled()
 {
     bool isFilled = true;
     std::lock_guard lock(m_mutex);
-    use([&] {
-        auto version = m_database->query("pragma user_version");
+    m_tables.use([&](Tables &tables) {
+        auto version = tables.database.query("pragma user_version");
         isFilled = !version.next() || version.integer(0) > 0;
     });
     return isFilled;
@@ -167,114 +402,28 @@ bool PictureLedger::isFilled()
 
 void PictureLedger::setFilled(bool isFilled)
 {
-    change([&] { m_database->execute(isFilled ? "pragma user_version = 1" : "pragma user_version = 0"); });
-}
-
-// ---- With the mutex
-
-std::vector<QByteArray> PictureLedger::keysWithin(const QByteArray &key)
-{
-    std::vector<QByteArray> keys;
-    // Those of what a folder holds begin with its own and a slash, after which comes a zero.
-    auto rows = m_database->query("select path from Picture where path = ? or (path > ? and path < ?)", key,
-        key + '/', key + '0');
-    while (rows.next())
-        keys.push_back(rows.bytes(0));
-    return keys;
-}
-
-std::optional<PictureLedger::Entry> PictureLedger::read(const QByteArray &key)
-{
-    std::optional<Entry> entry;
-    m_question->ask(key);
-    while (m_question->next()) // to the end, or the database would stay as it is for this connection
-        entry = entryOf(m_question->bytes(0));
-    return entry;
-}
-
-void PictureLedger::write(const QByteArray &key, const Entry &entry)
-{
-    const int64_t origin = entry.isBesideOwn ? originOf(entry.file) : 0;
-    if (origin)
-        m_originsBeside.insert(origin);
-    m_note->ask(key, bytesOf(entry), origin);
-    m_note->next();
-}
-
-void PictureLedger::remove(const QByteArray &key)
-{
-    m_database->execute("delete from Picture where path = ?", key);
-}
-
-void PictureLedger::change(const std::function<void()> &work)
-{
-    std::lock_guard lock(m_mutex);
-    use([&] {
-        if (!m_isChanging) {
-            m_database->execute("begin immediate");
-            m_isChanging = true;
-            m_queue.addOperation([this](const std::stop_token &stop) { commitSoon(stop); });
-        }
-        work();
-        ++m_changes;
+    change([&](Tables &tables) {
+        tables.database.execute(isFilled ? "pragma user_version = 1" : "pragma user_version = 0");
     });
 }
 
-void PictureLedger::commitSoon(const std::stop_token &stop)
+// Committed at once, since the program may be killed. That waits for no disk.
+void PictureLedger::change(const std::function<void(Tables &)> &work)
 {
-    std::unique_lock lock(m_mutex);
-    m_pause.wait_for(lock, stop, shortWhile, [] { return false; });
-    if (!m_isChanging)
-        return;
-    use([this] { m_database->execute("commit"); });
-    m_isChanging = false;
-    if (m_changes < mostChangesInLog)
-        return;
-    m_changes = 0;
-    lock.unlock(); // since the disk may take a while
+    std::lock_guard lock(m_mutex);
+    m_tables.use([&](Tables &tables) {
+        tables.database.execute("begin immediate");
+        work(tables);
+        tables.database.execute("commit");
+        if (++m_changes % mostChangesInLog == 0)
+            m_queue.addOperation([this](std::stop_token) { shortenLog(); });
+    });
+}
+
+void PictureLedger::shortenLog() const
+{
     try {
         SQLiteDatabase(m_file).execute("pragma wal_checkpoint");
     } catch (const SQLiteError &) { // it waits for the next time
     }
-}
-
-// Where it is damaged, it is begun anew: most of it comes back from the attributes. A disk that is full has
-// room again some day.
-void PictureLedger::use(const std::function<void()> &work)
-{
-    using std::chrono::steady_clock;
-    for (int attempt = 0; attempt < 2 && steady_clock::now() >= m_restsUntil; ++attempt) {
-        try {
-            if (!m_database)
-                open();
-            return work();
-        } catch (const SQLiteError &error) {
-            qWarning() << "The ledger of pictures fails:" << error.what() << error.code();
-            const bool isLasting = error.isDamage() ? attempt > 0 : !m_note || attempt > 0;
-            if (isLasting)
-                m_restsUntil = steady_clock::now() + rest;
-            m_question.reset();
-            m_note.reset();
-            m_database.reset(); // which ends a transaction
-            m_isChanging = false;
-            if (!error.isDamage())
-                return;
-            CacheDatabase::remove(m_file);
-        }
-    }
-}
-
-void PictureLedger::open()
-{
-    m_database.emplace(m_file);
-    m_database->execute("pragma wal_autocheckpoint = 0");
-    m_database->execute("create table if not exists Picture (path blob primary key, entry blob, "
-                        "originBeside integer) without rowid");
-    m_database->execute(
-        "create index if not exists Beside on Picture (originBeside) where originBeside <> 0");
-    m_question = m_database->query("select entry from Picture where path = ?");
-    auto origins = m_database->query("select originBeside from Picture where originBeside <> 0");
-    while (origins.next())
-        m_originsBeside.insert(origins.integer(0));
-    m_note = m_database->query("replace into Picture (path, entry, originBeside) values (?, ?, ?)");
 }

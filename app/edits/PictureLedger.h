@@ -6,21 +6,19 @@
 #include "PictureMark.h"
 #include "RAOperationQueue.h"
 
-#include <chrono>
-#include <condition_variable>
 #include <filesystem>
 #include <functional>
 #include <mutex>
 #include <optional>
-#include <unordered_set>
 #include <vector>
 
 #include <QByteArray>
 
 // What edits stood with which picture when somebody looked last. The attributes of the files are what counts.
 // This tells which ones have got lost with their file, and which ones another picture has left behind. It has
-// one row a picture, found by its path on its volume; a link has its own. Nothing here throws: without its
-// database the program goes by the attributes alone. Needs a VolumeTable; safe to use from any thread.
+// one row a picture, found by its path on its volume; a link has its own. Rows follow a folder that others
+// rename. Nothing here throws: without its database the program goes by the attributes alone. Needs a
+// VolumeTable; safe to use from any thread.
 class PictureLedger {
 public:
     struct Entry {
@@ -33,6 +31,10 @@ public:
         bool isBesideOwn = false; // else it was another picture's
         bool operator==(const Entry &) const = default;
     };
+    struct Relative {
+        Entry entry;
+        std::filesystem::path place; // of the same volume; else empty
+    };
 
     explicit PictureLedger(std::filesystem::path file);
     ~PictureLedger();
@@ -40,10 +42,11 @@ public:
     PictureLedger &operator=(const PictureLedger &) = delete;
 
     std::optional<Entry> find(const std::filesystem::path &file);
-    // Where a file was that is found here now, if its attributes stood beside it: other programs leave those
-    // behind.
-    std::optional<std::filesystem::path> placeBefore(
-        const std::filesystem::path &file, const FileMark &mark);
+    // What may be the same picture, for one that is found where nothing is noted. Those whose edits are
+    // younger come last.
+    std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileMark &mark);
+    // Pictures of a folder whose files are others by now, or were changed.
+    std::vector<std::filesystem::path> changedIn(const std::filesystem::path &folder);
     // False when others have noted something since that was found.
     bool note(const std::filesystem::path &file, const std::optional<Entry> &found, const Entry &entry);
 
@@ -58,29 +61,24 @@ public:
     void volumesChanged() { m_volumes.forget(); }
 
 private:
-    QByteArray keyOf(const std::filesystem::path &file) const;
-    std::vector<QByteArray> keysWithin(const QByteArray &key);
-    std::optional<Entry> read(const QByteArray &key);
-    void write(const QByteArray &key, const Entry &entry);
-    void remove(const QByteArray &key);
+    struct Tables;
+    struct Place {
+        DBVolume volume;
+        QByteArray key;
+    };
 
-    void use(const std::function<void()> &work);
-    void open();
-    void change(const std::function<void()> &work);
-    void commitSoon(const std::stop_token &stop);
+    Place placeOf(const std::filesystem::path &file) const;
+    FileMark folderOf(const std::filesystem::path &file, const Place &place) const;
+    void followFolder(const std::filesystem::path &file, const Place &place);
+    void change(const std::function<void(Tables &)> &work);
+    void shortenLog() const;
 
     const std::filesystem::path m_file;
     DBVolumes m_volumes;
 
-    std::mutex m_mutex; // guards the rest but the queue
-    std::optional<CacheDatabase> m_database;
-    std::optional<SQLiteDatabase::Rows> m_question; // parsed once, since many thousands follow each other
-    std::optional<SQLiteDatabase::Rows> m_note;
-    std::unordered_set<int64_t> m_originsBeside; // of files whose attributes stand beside them
-    std::chrono::steady_clock::time_point m_restsUntil; // after it has failed
-    bool m_isChanging = false; // the last changes aren't committed yet
-    int m_changes = 0; // that stand in the database's log
-    std::condition_variable_any m_pause;
+    std::mutex m_mutex; // guards the next two
+    CacheTables<Tables> m_tables;
+    int m_changes = 0;
 
-    RAOperationQueue m_queue{1}; // commits
+    RAOperationQueue m_queue{1}; // for what waits for the disk
 };

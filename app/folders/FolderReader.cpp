@@ -544,7 +544,6 @@ bool FolderReader::wasRenamed()
     for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
         if (!identity.birthTime || FileIdentity::of(entry->path()) != identity || isStopped())
             continue;
-        IVEditingManager::defaultEditingManager().ledger().moved(m_path, entry->path());
         KXFSRef::moved(m_path, entry->path());
         return true;
     }

@@ -61,12 +61,12 @@ protected:
         ExtendedAttributes(folder / "c.jpg").setValue(AttributeNames::rating, 1.0);
     }
 
-    void edit(const Edits &edits)
+    void edit(const Edits &edits, const char *name = "a.jpg")
     {
         Session session;
-        session.object(folder / "a.jpg")->change([&](Edits &now) { now = edits; });
+        session.object(folder / name)->change([&](Edits &now) { now = edits; });
         EXPECT_TRUE(session.manager.saveChanges());
-        PictureEdits::mark(folder / "a.jpg", session.manager.ledger());
+        PictureEdits::mark(folder / name, session.manager.ledger());
     }
 
     Edits editsOf(const char *name)
@@ -149,6 +149,48 @@ TEST_F(PictureEditsTest, stayWithThePictureWhateverOthersDo)
     }
 }
 
+TEST_F(PictureEditsTest, goWithAFolderThatOthersRename)
+{
+    run("mkdir near far; mv a.jpg near; mv b.jpg far/a.jpg; convert -size 64x48 -seed 7 plasma: "
+        "near/scan.jpg");
+    edit(made(), "near/a.jpg");
+    edit(stars(3), "near/scan.jpg"); // without a date
+    edit(stars(2), "far/a.jpg");
+    const std::string save = "find . -name '*.jpg' -exec exiftool -q -overwrite_original -Artist=me {} +";
+    run("mkdir above; mv near above; " + save);
+    EXPECT_EQ(editsOf("above/near/a.jpg"), made());
+    EXPECT_EQ(editsOf("above/near/scan.jpg"), stars(3));
+    run("mv above/near new; mv far above/near; mv new far; " + save);
+    EXPECT_EQ(editsOf("above/near/a.jpg"), stars(2));
+    EXPECT_EQ(editsOf("far/a.jpg"), made());
+    EXPECT_EQ(editsOf("far/scan.jpg"), stars(3));
+}
+
+TEST_F(PictureEditsTest, areThoseOfACopyThatOthersMakeWithoutAttributes)
+{
+    run("convert -size 64x48 -seed 7 plasma: scan.jpg; mkdir before new; cp a.jpg before; sleep 0.05");
+    edit(made());
+    edit(stars(3), "scan.jpg");
+    const Case cases[] = {
+        {"cp a.jpg new", made()}, {"cp a.jpg new; mv a.jpg gone.jpg", made()},
+        {"cp before/a.jpg new; exiftool -q -overwrite_original -Artist=me a.jpg", made()},
+        {"mv before/a.jpg new", {}}, // made to keep the picture as it was
+        {"cp b.jpg new/a.jpg; truncate -s $(stat -c %s a.jpg) new/a.jpg", {}}, // its neighbour
+    };
+    for (const auto &[act, expected] : cases) {
+        run("rm -f new/*; [ -e a.jpg ] || mv gone.jpg a.jpg");
+        {
+            const VolumeTable volumes;
+            IVEditingManager().ledger().forget(folder / "new");
+        }
+        run(act);
+        EXPECT_EQ(editsOf("new/a.jpg"), expected) << act;
+        EXPECT_EQ(StoredEdits::read(folder / "new/a.jpg").over({}), expected) << act;
+    }
+    run("cp scan.jpg new"); // what has no date can't be told from others for sure
+    EXPECT_EQ(editsOf("new/scan.jpg"), Edits());
+}
+
 // A slow copy is looked at before its beginning has arrived.
 TEST_F(PictureEditsTest, waitForAPictureThatIsStillArriving)
 {
@@ -192,6 +234,15 @@ TEST_F(PictureEditsTest, areMarkedWheneverTheProgramEnds)
     Session session;
     EXPECT_TRUE(isMarked(session, "a.jpg"));
     EXPECT_TRUE(session.manager.ledger().isFilled());
+}
+
+TEST_F(PictureEditsTest, areNotedBeforeTheProgramCanBeKilled)
+{
+    const VolumeTable volumes;
+    PictureLedger ledger(folder / "pictures.db");
+    const PictureLedger::Entry entry{.since = 1};
+    ledger.note(folder / "a.jpg", {}, entry);
+    EXPECT_EQ(PictureLedger(folder / "pictures.db").find(folder / "a.jpg"), entry);
 }
 
 TEST_F(PictureEditsTest, areNotedAgainWhenTheDiskOfTheLedgerHasRecovered)
