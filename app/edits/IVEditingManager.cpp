@@ -42,20 +42,48 @@ std::vector<KXFSRef> allNames(const KXFSRef &ref)
     return names;
 }
 
-void notePicturesIn(const fs::path &folder, PictureLedger &ledger, const std::stop_token &stop)
+// Where it is mounted stands for the disk, which isn't asked.
+uint64_t diskOf(const fs::path &folder)
 {
-    std::error_code error;
-    fs::directory_iterator file(folder, error);
-    for (; !error && file != fs::directory_iterator() && !stop.stop_requested(); file.increment(error)) {
-        try {
-            if (fileKindOf(file->path().native()) == FileKind::Other)
-                continue;
-            const auto found = PictureEdits::read(file->path(), ledger);
-            if (found && found->entry.since && !found->entry.mark)
-                PictureEdits::mark(file->path(), ledger);
-        } catch (const fs::filesystem_error &) { // whoever opens it will see
+    const auto volume = VolumeTable::shared().volumeOf(folder);
+    return volume ? hash_value(volume->path) : noDisk;
+}
+
+bool isOnOtherComputer(const fs::path &folder)
+{
+    const auto volume = VolumeTable::shared().volumeOf(folder);
+    return volume && volume->kind == Volume::Kind::Network;
+}
+
+void notePicture(const fs::path &file, PictureLedger &ledger)
+{
+    try {
+        const auto found = PictureEdits::read(file, ledger);
+        if (found && found->entry.since && !found->entry.mark)
+            PictureEdits::mark(file, ledger);
+    } catch (const fs::filesystem_error &) { // whoever opens it will see
+    }
+}
+
+// Answers its subfolders, but for those that are hidden or on other computers.
+std::vector<fs::path> notePicturesIn(
+    const fs::path &folder, PictureLedger &ledger, const std::stop_token &stop)
+{
+    std::vector<fs::path> subfolders;
+    std::error_code error, unknown;
+    fs::directory_iterator entry(folder, error);
+    for (; !error && entry != fs::directory_iterator() && !stop.stop_requested(); entry.increment(error)) {
+        const fs::path &path = entry->path();
+        if (path.filename().native().starts_with('.'))
+            continue;
+        if (entry->is_directory(unknown) && !entry->is_symlink(unknown)) {
+            if (!isOnOtherComputer(path))
+                subfolders.push_back(path);
+        } else if (fileKindOf(path.native()) != FileKind::Other) {
+            notePicture(path, ledger);
         }
     }
+    return subfolders;
 }
 
 } // namespace
@@ -234,33 +262,62 @@ void IVEditingManager::markSoon(const KXFSRef &ref)
     });
 }
 
-void IVEditingManager::fillLedger()
+void IVEditingManager::fillLedger(const std::vector<fs::path> &places)
 {
     if (m_ledger.isFilled())
         m_isFilled = true;
-    if (FactsDatabase::running() && !m_isFilled)
-        m_markers.addOperation(noDisk, [this](const std::stop_token &) { noteKnownFolders(); });
+    if (m_isFilled)
+        return;
+    ++m_unfilled;
+    m_markers.addOperation(noDisk, [=, this](std::stop_token) {
+        for (const fs::path &place : places)
+            fillFrom(place, !isOnOtherComputer(place));
+        if (FactsDatabase::running()) { // what was added last comes first
+            for (const fs::path &folder : FactsDatabase::running()->folders())
+                fillFrom(folder, false);
+        }
+        hasFilled();
+    });
 }
 
-void IVEditingManager::noteKnownFolders()
+void IVEditingManager::fillFrom(const fs::path &folder, bool isDeep)
 {
-    const std::vector<fs::path> folders = FactsDatabase::running()->folders();
-    const auto left = std::make_shared<std::atomic<size_t>>(folders.size());
-    const auto end = [this] {
-        m_isFilled = true;
-        m_ledger.setFilled(!m_isMarking); // else when the program ends
-    };
-    if (folders.empty())
-        end();
-    for (const fs::path &folder : folders) {
-        const auto volume = VolumeTable::shared().volumeOf(folder);
-        m_markers.addOperation(
-            volume ? hash_value(volume->path) : noDisk, [=, this](const std::stop_token &stop) {
-                notePicturesIn(folder, m_ledger, stop);
-                if (!stop.stop_requested() && --*left == 0)
-                    end();
-            });
-    }
+    ++m_unfilled;
+    m_markers.addOperation(diskOf(folder), [=, this](const std::stop_token &stop) {
+        for (const fs::path &subfolder : notePicturesIn(folder, m_ledger, stop)) {
+            if (isDeep)
+                fillFrom(subfolder, true);
+        }
+        if (!stop.stop_requested())
+            hasFilled();
+    });
+}
+
+void IVEditingManager::hasFilled()
+{
+    if (--m_unfilled > 0)
+        return;
+    m_isFilled = true;
+    m_ledger.setFilled(!m_isMarking); // else when the program ends
+}
+
+void IVEditingManager::restoreSoon(const fs::path &folder)
+{
+    std::unique_lock lock(m_mutex);
+    if (!m_toRestore.insert(folder).second)
+        return;
+    lock.unlock();
+    m_markers.addOperation(diskOf(folder), [=, this](const std::stop_token &stop) {
+        std::unique_lock lock(m_mutex);
+        m_toRestore.erase(folder);
+        lock.unlock();
+        for (const fs::path &file : m_ledger.changedIn(folder)) {
+            if (stop.stop_requested())
+                return;
+            if (const KXFSRef ref = KXFSRef::fsRefForPath(file))
+                editingObjectForFSRef(ref)->edits();
+        }
+    });
 }
 
 bool IVEditingManager::saveChanges(const std::function<void()> &waiting)

@@ -35,9 +35,12 @@ public:
     void pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left);
 
     PictureLedger &ledger() { return m_ledger; }
-    // Notes quietly what was edited in the folders that the program knows, unless that has been done: others
-    // may write those pictures anew before anybody looks at them again.
-    void fillLedger();
+    // Notes quietly what was edited in these places, and in the folders that the program knows, unless that
+    // has been done: others may write those pictures anew before anybody looks at them again.
+    void fillLedger(const std::vector<std::filesystem::path> &places);
+    // To be told by whoever has read a folder. Edits that others have wiped out there are written again, also
+    // of pictures that nobody looks at.
+    void restoreSoon(const std::filesystem::path &folder);
 
     bool hasChanges() const { return numberOfChanges() > 0; }
     size_t numberOfChanges() const; // files whose edits are yet to be written
@@ -71,7 +74,8 @@ private:
     void saveAtOnce(const ObjectPtr &object);
     void saveSoon(const ObjectPtr &object);
     void markSoon(const KXFSRef &ref);
-    void noteKnownFolders();
+    void fillFrom(const std::filesystem::path &folder, bool isDeep);
+    void hasFilled();
     void save(const ObjectPtr &object, uint64_t disk, const std::stop_token &stop);
     void noteSilentDisks();
     void tellFailures();
@@ -85,11 +89,13 @@ private:
     std::set<ObjectPtr> m_due; // those that nobody has queued since
     std::map<uint64_t, std::set<ObjectPtr>> m_queued; // by disk, until their save begins
     std::map<ObjectPtr, Failure> m_failures; // of their last save
+    std::set<std::filesystem::path> m_toRestore; // folders
 
     QTimer m_timer;
     DiskQueues m_readers; // for the main thread
     DiskQueues m_writers;
     std::atomic<bool> m_isFilled = false; // the ledger, but for the pictures that wait for their marks
+    std::atomic<int> m_unfilled = 0; // folders that are still to be noted
     std::atomic<bool> m_isMarking = false;
     std::atomic<int> m_unmarked = 0;
     DiskQueues m_markers{DiskQueues::usualPatience, 1, DiskQueues::Manners::Nice};

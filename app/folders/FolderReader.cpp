@@ -177,6 +177,7 @@ void FolderReader::readChanged(const QuarvQueue::Names &changed)
     if (!m_task.wantsImages)
         return;
     QuarvQueue::Names deleted;
+    std::set<fs::path> folders;
     for (const std::string &path : changed) {
         followLink(path);
         std::error_code error;
@@ -187,10 +188,13 @@ void FolderReader::readChanged(const QuarvQueue::Names &changed)
             takeFile(*entry);
         else if (!error)
             deleted.insert(path);
+        folders.insert(fs::path(path).parent_path());
     }
     if (!deleted.empty())
         forgetDeleted(deleted);
     sidecarsChanged(changed);
+    for (const fs::path &folder : folders)
+        IVEditingManager::defaultEditingManager().restoreSoon(folder);
 }
 
 void FolderReader::forgetDeleted(const QuarvQueue::Names &paths)
@@ -307,8 +311,12 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
     if (isStopped())
         return {};
     const std::error_code error = readEntries(*directory, folder, level);
-    if (level == 0 && !error && !isStopped())
+    if (isStopped())
+        return {};
+    if (level == 0 && !error)
         listFolders();
+    if (m_task.wantsImages)
+        IVEditingManager::defaultEditingManager().restoreSoon(folder);
     return error;
 }
 

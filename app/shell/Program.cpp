@@ -32,7 +32,7 @@
 namespace {
 
 // For windows and thumbnails, before what nobody waits for.
-constexpr std::chrono::seconds timeToOpen{20};
+constexpr std::chrono::seconds timeToOpen{5};
 
 // For all to end once the edits are saved.
 constexpr std::chrono::seconds timeToEnd{8};
@@ -76,7 +76,7 @@ Program::Program()
         for (const char *name : {"thumbs.db", "searches.db"}) // they lie in the cache now
             CacheDatabase::remove(programFolders::data() / name);
     });
-    QTimer::singleShot(timeToOpen, &edits, &IVEditingManager::fillLedger);
+    QTimer::singleShot(timeToOpen, &edits, [this] { edits.fillLedger(browserPrefs.userPlaces()); });
     addCommands();
     addUndo();
     sorting.addCommands(actions);

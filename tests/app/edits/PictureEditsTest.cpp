@@ -213,6 +213,7 @@ TEST_F(PictureEditsTest, waitForAPictureThatIsStillArriving)
 // Without marks, the next picture of that name would count as a new version.
 TEST_F(PictureEditsTest, areMarkedWheneverTheProgramEnds)
 {
+    run("mkdir -p place/deep; cp --preserve=all c.jpg place/deep");
     {
         FactsDatabase facts(folder / "facts.db");
         facts.save(folder / "c.jpg", "version", "facts");
@@ -224,9 +225,10 @@ TEST_F(PictureEditsTest, areMarkedWheneverTheProgramEnds)
     };
     {
         Session session; // the first one that has a ledger
-        session.manager.fillLedger();
+        session.manager.fillLedger({folder / "place"});
         EXPECT_TRUE(waitFor([&] { return session.manager.ledger().isFilled(); }));
         EXPECT_TRUE(isMarked(session, "c.jpg"));
+        EXPECT_TRUE(isMarked(session, "place/deep/c.jpg"));
         session.object(folder / "a.jpg")->change([](Edits &edits) { edits.rating = 4; });
         EXPECT_TRUE(session.manager.saveChanges());
         EXPECT_FALSE(session.manager.ledger().isFilled()); // should it be killed now

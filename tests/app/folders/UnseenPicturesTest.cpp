@@ -224,4 +224,19 @@ TEST_F(UnseenPicturesTest, FollowTheFilesBesideThemFromOneReadingToTheNext)
     EXPECT_TRUE(comesToHave("plain.jpg", 5));
 }
 
+// Users open a folder and copy it away with another program.
+TEST_F(UnseenPicturesTest, GetBackTheEditsThatOthersHaveWipedOut)
+{
+    edits.editingObjectForFSRef(KXFSRef::fsRefForPath(folder / "plain.jpg"))->change([](Edits &edits) {
+        edits.rating = 3;
+    });
+    EXPECT_TRUE(edits.saveChanges());
+    run("exiftool -q -overwrite_original -Artist=me plain.jpg");
+    const auto scan = root.directoryAtPath(folder.path())->scan();
+    const auto isComplete = [&] { return StoredEdits::read(folder / "plain.jpg").edits.rating == 3; };
+    EXPECT_TRUE(waitFor(isComplete));
+    run("exiftool -q -overwrite_original -Artist=you plain.jpg"); // while the folder is shown
+    EXPECT_TRUE(waitFor(isComplete));
+}
+
 } // namespace
