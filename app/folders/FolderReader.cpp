@@ -178,6 +178,7 @@ void FolderReader::readChanged(const QuarvQueue::Names &changed)
         return;
     QuarvQueue::Names deleted;
     std::set<fs::path> folders;
+    const auto numberBefore = m_contents.items.size();
     for (const std::string &path : changed) {
         followLink(path);
         std::error_code error;
@@ -190,7 +191,7 @@ void FolderReader::readChanged(const QuarvQueue::Names &changed)
             deleted.insert(path);
         folders.insert(fs::path(path).parent_path());
     }
-    if (!deleted.empty())
+    if (!deleted.empty() || m_contents.items.size() > numberBefore) // a newcomer may have another's name
         forgetDeleted(deleted);
     sidecarsChanged(changed);
     for (const fs::path &folder : folders)
