@@ -41,11 +41,17 @@ LiveSearch::~LiveSearch()
 void LiveSearch::followOwnChanges()
 {
     m_editsWritten.setSingleShot(true);
-    connect(&m_editsWritten, &QTimer::timeout, this,
-        [this] { addChanges(std::exchange(m_edited, {}), SearchWalk::Own); });
+    connect(&m_editsWritten, &QTimer::timeout, this, [this] {
+        addChanges(std::exchange(m_edited, {}), SearchWalk::Own);
+        // Their folders are watched in vain: the system tells only the one whose name was used.
+        addChanges(std::exchange(m_otherNames, {}), SearchWalk::Watched);
+    });
     connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, [this](const QSet<KXFSRef> &files) {
-        for (const KXFSRef &file : files)
+        for (const KXFSRef &file : files) {
             m_edited.insert(file.path());
+            for (const KXFSRef &other : file.otherNames())
+                m_otherNames.insert(other.path());
+        }
         m_editsWritten.start(timeToWriteEdits);
     });
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,

@@ -29,5 +29,6 @@ private:
     std::shared_ptr<SearchWalk> m_walk;
     std::optional<std::stop_source> m_work;
     QuarvQueue::Names m_edited;
+    QuarvQueue::Names m_otherNames; // of the same files
     QTimer m_editsWritten;
 };

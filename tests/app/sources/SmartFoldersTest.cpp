@@ -171,6 +171,28 @@ TEST_F(SmartFoldersTest, FollowsChangesWhileShownAndThoseMadeMeanwhile)
     EXPECT_TRUE(waitFor([&] { return best->images().isEmpty() && best->state() == FolderState::Gone; }));
 }
 
+TEST_F(SmartFoldersTest, HearsOfEditsUnderOtherNames)
+{
+    makePicture("1.png", 5);
+    makePicture("2.png", 5);
+    const TempFolder elsewhere;
+    fs::create_hard_link(folder / "1.png", elsewhere / "1.png");
+    fs::create_symlink(folder / "2.png", elsewhere / "2.png");
+    const auto best = searches.add(fiveStars());
+    const auto scan = best->scan();
+    ASSERT_TRUE(comesToShow(*best, {"1.png", "2.png"}));
+    const auto rate = [&](const char *name) {
+        edits.editingObjectForFSRef(KXFSRef::fsRefForPath(elsewhere / name))->change([](Edits &edits) {
+            edits.rating = 4;
+        });
+        edits.saveSoon();
+    };
+    rate("1.png");
+    EXPECT_TRUE(comesToShow(*best, {"2.png"}));
+    rate("2.png");
+    EXPECT_TRUE(comesToShow(*best, {}));
+}
+
 // Who takes stars away, goes on and takes stars away must not miss every second picture.
 TEST_F(SmartFoldersTest, KeepsWhatWasEditedUntilTheUserGoesOn)
 {
