@@ -137,6 +137,7 @@ AppleDouble::AppleDouble(const fs::path &file)
     const fs::path path = pathFor(file);
     if (!isTaken(path))
         return;
+    const auto version = FileVersion::of(path);
     try {
         const auto bytes = regularFileContents(path, largestAppleDouble);
         if (!bytes && isTaken(path))
@@ -148,6 +149,7 @@ AppleDouble::AppleDouble(const fs::path &file)
         *this = {};
         m_senseless = path;
     }
+    m_version = version;
 }
 
 void AppleDouble::read(const QByteArray &bytes)
@@ -268,4 +270,18 @@ void AppleDouble::save(const fs::path &file) const
     FileReplacement replacement(path);
     replacement.write(bytes());
     replacement.replace();
+}
+
+bool AppleDouble::update(const fs::path &file) const
+{
+    const fs::path path = pathFor(file);
+    if (isEmpty() || path == m_senseless) {
+        if (FileVersion::of(path) != m_version)
+            return false;
+        save(file);
+        return true;
+    }
+    FileReplacement replacement(path);
+    replacement.write(bytes());
+    return m_version ? replacement.replaceVersion(*m_version) : replacement.takeFreePlace();
 }

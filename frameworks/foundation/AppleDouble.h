@@ -2,8 +2,11 @@
 
 #include <filesystem>
 #include <map>
+#include <optional>
 
 #include <QByteArray>
+
+#include "FileVersion.h"
 
 // The file "._name" that several systems put beside a file whose file system can't keep its attributes. It
 // holds the attributes and, as entries of their own, things that only other systems know: those are kept as
@@ -30,6 +33,9 @@ public:
     // Writes it beside a file, or removes it when nothing is left. Throws std::filesystem::filesystem_error,
     // also where something was found that made no sense: it may to others.
     void save(const std::filesystem::path &file) const;
+    // The same for the one that was read there, with changes. False when somebody has written another since,
+    // perhaps on another computer: that one stays.
+    bool update(const std::filesystem::path &file) const;
 
 private:
     void read(const QByteArray &bytes);
@@ -40,4 +46,5 @@ private:
 
     std::filesystem::path m_senseless; // where that was found
     std::map<quint32, QByteArray> m_entries;
+    std::optional<FileVersion> m_version; // that was read
 };

@@ -111,19 +111,20 @@ bool ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values,
 void ExtendedAttributes::write(
     const fs::path &opened, const Changes &changes, const std::function<QByteArray()> &picture)
 {
-    AppleDouble beside(m_file);
-    const Attributes refused = takeOurs(beside);
-    Changes all = changes;
-    all.insert(refused.begin(), refused.end());
-    try {
-        writeInside(opened, all);
-    } catch (const fs::filesystem_error &error) {
-        if (error.code() == std::errc::no_such_file_or_directory)
-            throw;
-        return writeBeside(opened, changes, picture());
+    for (bool isWritten = false; !isWritten;) {
+        AppleDouble beside(m_file);
+        const Attributes refused = takeOurs(beside);
+        Changes all = changes;
+        all.insert(refused.begin(), refused.end());
+        try {
+            writeInside(opened, all);
+        } catch (const fs::filesystem_error &error) {
+            if (error.code() == std::errc::no_such_file_or_directory)
+                throw;
+            return writeBeside(opened, changes, picture());
+        }
+        isWritten = refused.empty() || beside.update(m_file);
     }
-    if (!refused.empty())
-        beside.save(m_file);
 }
 
 void ExtendedAttributes::writeInside(const fs::path &opened, const Changes &changes)
@@ -139,24 +140,26 @@ void ExtendedAttributes::writeInside(const fs::path &opened, const Changes &chan
 void ExtendedAttributes::writeBeside(
     const fs::path &opened, const Changes &changes, const QByteArray &picture)
 {
-    AppleDouble beside(m_file);
-    for (const char *name : AttributeNames::all) {
-        if (auto value = SystemAttributes::read(opened, name))
-            beside.attributes.emplace(name, *std::move(value));
-    }
-    for (const auto &[name, value] : changes) {
-        if (value)
-            beside.attributes[name] = *value;
-        else
-            beside.attributes.erase(name);
-    }
-    const bool isNeeded = std::ranges::any_of(
-        AttributeNames::all, [&](const char *name) { return beside.attributes.contains(name); });
-    if (!isNeeded)
-        beside.attributes.erase(AttributeNames::picture);
-    else if (!picture.isEmpty())
-        beside.attributes[AttributeNames::picture] = picture;
-    beside.save(m_file);
+    AppleDouble beside;
+    do {
+        beside = AppleDouble(m_file);
+        for (const char *name : AttributeNames::all) {
+            if (auto value = SystemAttributes::read(opened, name))
+                beside.attributes.emplace(name, *std::move(value));
+        }
+        for (const auto &[name, value] : changes) {
+            if (value)
+                beside.attributes[name] = *value;
+            else
+                beside.attributes.erase(name);
+        }
+        const bool isNeeded = std::ranges::any_of(
+            AttributeNames::all, [&](const char *name) { return beside.attributes.contains(name); });
+        if (!isNeeded)
+            beside.attributes.erase(AttributeNames::picture);
+        else if (!picture.isEmpty())
+            beside.attributes[AttributeNames::picture] = picture;
+    } while (!beside.update(m_file));
 
     // Only now, so that each value stands somewhere at any time. The file's other names have nothing beside
     // them, and keep what the change doesn't remove.
@@ -180,10 +183,12 @@ void ExtendedAttributes::removeOldLabel(const fs::path &opened)
     const auto inside = SystemAttributes::read(opened, FinderInfo::attribute);
     if (inside && FinderInfo::label(*inside) != 0)
         SystemAttributes::write(opened, FinderInfo::attribute, FinderInfo::withoutLabel(*inside));
-    AppleDouble beside(m_file);
-    QByteArray &info = beside.attributes[FinderInfo::attribute];
-    if (FinderInfo::label(info) == 0)
-        return;
-    info = FinderInfo::withoutLabel(info);
-    beside.save(m_file);
+    for (bool isWritten = false; !isWritten;) {
+        AppleDouble beside(m_file);
+        QByteArray &info = beside.attributes[FinderInfo::attribute];
+        if (FinderInfo::label(info) == 0)
+            return;
+        info = FinderInfo::withoutLabel(info);
+        isWritten = beside.update(m_file);
+    }
 }

@@ -38,6 +38,8 @@ bool FileReplacement::replaceVersion(const FileVersion &old, const QByteArrayLis
 {
     complete(dropped);
     m_version.willSwap(m_file, old);
+    // Opened, or another computer's version may not be seen yet.
+    const FileDescriptor present(open(m_file.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     if (FileVersion::of(m_file) != old)
         return false;
     // Many file systems can swap two names, which shows what came in the last moment.
@@ -50,6 +52,19 @@ bool FileReplacement::replaceVersion(const FileVersion &old, const QByteArrayLis
     if (!rename(RENAME_EXCHANGE))
         throwFileError("Can't replace", m_file);
     return false;
+}
+
+bool FileReplacement::takeFreePlace()
+{
+    complete({});
+    try {
+        renameToFree(m_version.path(), m_file);
+        return true;
+    } catch (const fs::filesystem_error &error) {
+        if (error.code() != std::errc::file_exists)
+            throw;
+        return false;
+    }
 }
 
 void FileReplacement::complete(const QByteArrayList &dropped)

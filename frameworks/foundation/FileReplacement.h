@@ -26,6 +26,8 @@ public:
     // The same for the version that the new one was made from. False when somebody has written another since:
     // that one stays.
     bool replaceVersion(const FileVersion &old, const QByteArrayList &dropped = {});
+    // The same where nothing stood. False when something does by now.
+    bool takeFreePlace();
     // Afterwards: false when some who could read the old version may be locked out.
     bool hasAllRights() const { return m_hasAllRights; }
 

@@ -7,11 +7,16 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
 namespace {
+
+bool seesLocks = true;
 
 const QByteArray tooMuch(70'000, 'x'); // more than any file system takes
 
@@ -31,6 +36,12 @@ std::string attributeNames(const fs::path &file)
 }
 
 } // namespace
+
+// In place of the system's. Computers don't see the locks of each other everywhere.
+extern "C" int flock(int file, int operation) noexcept
+{
+    return seesLocks ? int(syscall(SYS_flock, file, operation)) : 0;
+}
 
 TEST(ExtendedAttributes, StandWhereOthersLookForThem)
 {
@@ -173,6 +184,33 @@ TEST(ExtendedAttributes, LoseNothingWhenSeveralThreadsWrite)
     }
     for (const char *name : AttributeNames::all)
         EXPECT_EQ(ExtendedAttributes(file).value(name), name);
+}
+
+TEST(ExtendedAttributes, LoseNothingWhenTwoComputersWriteBesideTheFile)
+{
+    const TempFolder folder;
+    const auto file = folder / "a.jpg";
+    writeFile(file, "");
+    ExtendedAttributes(file).setValue(AttributeNames::iptc, tooMuch);
+    seesLocks = false;
+    const auto numberOfLost = [&](const char *name) {
+        int lost = 0;
+        for (int i = 0; i < 40; ++i) {
+            lost += i > 0 && ExtendedAttributes(file).value(name) != i - 1;
+            ExtendedAttributes(file).setValue(name, i);
+        }
+        return lost;
+    };
+    const pid_t other = fork();
+    if (other == 0)
+        _exit(numberOfLost(AttributeNames::flag));
+    EXPECT_EQ(numberOfLost(AttributeNames::rating), 0);
+    int status = 0;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(WEXITSTATUS(status), 0);
+    seesLocks = true;
+    for (const char *name : {AttributeNames::flag, AttributeNames::rating})
+        EXPECT_EQ(ExtendedAttributes(file).value(name), 39);
 }
 
 TEST(ExtendedAttributes, StayOnAMemoryCard)
