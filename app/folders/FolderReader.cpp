@@ -28,7 +28,8 @@ constexpr std::chrono::milliseconds firstDelivery{100};
 constexpr std::chrono::milliseconds laterDeliveries{700};
 // So many are sorted while the next ones are read.
 constexpr int largestDelivery = 10'000;
-constexpr uint64_t largestSearchFile = 1 << 20;
+// Each is a row of the sidebar, whatever little it says.
+constexpr size_t leastOfSearchFile = 2048;
 
 std::string_view nameOf(std::string_view path)
 {
@@ -441,9 +442,14 @@ void FolderReader::takeFolder(const Entry &entry, int level)
 
 void FolderReader::takeSearchFile(const Entry &entry)
 {
+    if (m_roomForSearches < leastOfSearchFile)
+        return;
     try {
-        if (const auto bytes = fileContents(entry.path, largestSearchFile))
-            m_searchFiles.push_back({entry.ref(), PropertyList::read(*bytes).toMap()});
+        const auto bytes = fileContents(entry.path, m_roomForSearches);
+        if (!bytes)
+            return;
+        m_roomForSearches -= std::min(m_roomForSearches, std::max(size_t(bytes->size()), leastOfSearchFile));
+        m_searchFiles.push_back({entry.ref(), PropertyList::read(*bytes).toMap()});
     } catch (const fs::filesystem_error &) { // it gives no smart folders
     }
 }

@@ -150,5 +150,6 @@ private:
     std::set<std::string> m_failed; // what could not be read
     std::vector<KXFSRef> m_folders;
     std::vector<SearchFile> m_searchFiles;
+    size_t m_roomForSearches = 1 << 20; // a stranger's folder may have thousands
     QuarvQueue::Names m_changedSidecars;
 };

@@ -376,6 +376,13 @@ TEST_F(SmartFoldersTest, AFolderShowsTheSearchesOfItsFiles)
     PropertyList::save(
         file, QVariantMap{{"CompatibleVersion", "1"}, {"Searches", QVariantList(1000, fiveStars("One"))}});
     EXPECT_TRUE(waitFor([&] { return directory->directories().size() == 1; }));
+    fs::create_directory(folder / "many");
+    for (int number = 0; number < 1000; ++number)
+        fs::create_hard_link(
+            folder / "Other.savedSearch", folder / ("many/" + std::to_string(number) + ".savedSearch"));
+    const auto many = root.directoryAtPath(folder / "many");
+    EXPECT_TRUE(waitFor([&] { return !many->directories().isEmpty(); }));
+    EXPECT_LT(many->directories().size(), 600);
 }
 
 TEST_F(SmartFoldersTest, ThePopoverCommitsWhenItsWindowEndsAndKeepsANewName)
