@@ -69,6 +69,7 @@ public:
 
     KXQualifier whole()
     {
+        require(m_query.isValidUtf16());
         const KXQualifier result = alternatives(0);
         require(QStringView(m_query).mid(m_place).trimmed().isEmpty());
         return result;
@@ -150,14 +151,16 @@ private:
         });
     }
 
-    // What comes next, when it looks like this.
+    // What comes next, when it looks like this. To check the whole rest each time would take minutes for the
+    // longest queries.
     QRegularExpressionMatch take(const QString &pattern)
     {
         QRegularExpression &expression = m_expressions[pattern];
         if (expression.pattern().isEmpty())
             expression = QRegularExpression("\\s*" + pattern, QRegularExpression::DotMatchesEverythingOption);
-        const auto match = expression.match(
-            m_query, m_place, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
+        const auto match = expression.match(m_query, m_place, QRegularExpression::NormalMatch,
+            QRegularExpression::AnchorAtOffsetMatchOption
+                | QRegularExpression::DontCheckSubjectStringMatchOption);
         m_place += match.capturedLength();
         return match;
     }

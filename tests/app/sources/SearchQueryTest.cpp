@@ -91,3 +91,10 @@ TEST(SearchQueryTest, ReadsTheQueriesOfOthers)
     for (const auto &[query, expected] : cases)
         EXPECT_EQ(found(query), expected) << query.left(80).toStdString();
 }
+
+// As large as a file with a smart folder may be.
+TEST(SearchQueryTest, ReadsALongQueryInAMoment)
+{
+    const QString clause = "kMDItemStarRating == 4 || ";
+    EXPECT_EQ(found(clause.repeated(40'000) + "kMDItemStarRating == 5"), "c");
+}
