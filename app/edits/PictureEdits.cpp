@@ -57,12 +57,17 @@ std::optional<PictureMark> ownerIn(const QByteArray &text)
         : std::nullopt;
 }
 
+// The ledger has a row for each picture that was looked at, and one large file may stand beside all of them.
+constexpr qsizetype mostNoted = 1 << 17;
+
 QByteArray packed(const Attributes &attributes)
 {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
-    for (const auto &[name, value] : attributes)
-        stream << name << value;
+    for (const auto &[name, value] : attributes) {
+        if (bytes.size() + value.size() <= mostNoted)
+            stream << name << value;
+    }
     return bytes;
 }
 

@@ -238,8 +238,11 @@ StoredEdits StoredEdits::read(const fs::path &file)
 
 StoredEdits::Attributes StoredEdits::partOf(const Attributes &attributes)
 {
+    constexpr qsizetype largest = 1 << 20; // nobody writes as much about a picture
     Attributes part;
     for (const auto &[name, value] : attributes) {
+        if (value.size() > largest)
+            continue;
         const bool isLabel = name == FinderInfo::attribute && FinderInfo::label(value) != 0;
         if (isLabel
             || std::ranges::any_of(AttributeNames::all, [&](const char *own) { return name == own; }))

@@ -296,6 +296,25 @@ TEST_F(PictureEditsTest, areNotThoseOfADeletedPictureThatLeftThemBesideItsName)
     EXPECT_EQ(editsOf("new.jpg"), Edits());
 }
 
+// The same file may stand beside thousands of them.
+TEST_F(PictureEditsTest, takeLittleRoomWhateverStrangersPutBesideThePicture)
+{
+    const auto noted = [&](int letters) {
+        AppleDouble beside;
+        beside.attributes[AttributeNames::keywords] =
+            PropertyList::toBinary(QStringList{QString(letters, 'x')});
+        beside.attributes[AttributeNames::rating] = PropertyList::toBinary(3.0);
+        beside.save(folder / "b.jpg");
+        Session session;
+        EXPECT_EQ(session.object(folder / "b.jpg")->edits().rating, 3);
+        EXPECT_EQ(session.object(folder / "b.jpg")->edits().keywords.size(), letters < 1'000'000);
+        return session.manager.ledger().find(folder / "b.jpg").value().attributes.size();
+    };
+    EXPECT_GT(noted(100'000), 100'000);
+    EXPECT_LT(noted(500'000), 1000);
+    EXPECT_LT(noted(5'000'000), 1000);
+}
+
 TEST_F(PictureEditsTest, followAFileThatOthersMoveWithoutWhatStandsBesideIt)
 {
     Edits large = stars(4);
