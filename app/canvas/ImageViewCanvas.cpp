@@ -488,7 +488,7 @@ void ImageViewCanvas::paintEvent(QPaintEvent *event)
     m_background.paint(painter, event->rect());
     if (m_drawable)
         paintPicture(painter);
-    else if (m_image)
+    if (m_image && (!m_drawable || m_drawable->hasFailed()))
         paintFailure(painter);
 }
 
@@ -538,5 +538,5 @@ void ImageViewCanvas::paintFailure(QPainter &painter) const
     const QRect texts = view.adjusted(16, sign.bottom() + 12, -16, 0);
     const QString name = painter.fontMetrics().elidedText(m_image->name(), Qt::ElideMiddle, texts.width());
     painter.drawText(texts, Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap,
-        name + '\n' + text("This file can't be displayed."));
+        name + '\n' + text(hasPages() ? "This page can't be displayed." : "This file can't be displayed."));
 }

@@ -30,6 +30,8 @@ public:
     void paint(QPainter &painter, const QRect &placement, const QRect &visible, double scale, bool isSmooth);
     // True when the last painting was sharp and complete.
     bool isSharp() const { return m_picture->isComplete() && m_tiles->isSharp(); }
+    // It left a part blank for good, which can't be drawn.
+    bool hasFailed() const { return m_tiles->hasFailed(); }
     bool hasAlpha() const;
     // The whole picture fitted into a box of device pixels, made while the caller waits.
     QImage imageOfSize(QSize box) const;

@@ -69,29 +69,25 @@ struct PictureTiles::Sheet {
     const QSize size;
     const int content;
     const uint64_t number = ++lastNumber;
+    mutable bool hasFailed = false; // has tiles that can't be drawn
 
     inline static std::atomic<uint64_t> lastNumber = 0;
 };
 
 namespace {
 
-// A tile that can't be drawn stays blank; asking again would lead to the same.
+// Null when it can't be drawn. Asking again would lead to the same.
 QImage drawTile(const RenderImage &image, const QRect &rect, const std::stop_token &stop)
 {
-    QImage tile;
+    // Opaque pixels are painted much quicker where the format says so.
+    const bool isOpaque = image.source && !image.source->hasAlpha();
     try {
-        // Opaque pixels are painted much quicker where the format says so.
-        if (image.source)
-            tile = CpuRenderer().render(image, rect, *IVColorSpace::sRGB(),
-                image.source->hasAlpha() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32, stop);
+        return CpuRenderer().render(image, rect, *IVColorSpace::sRGB(),
+            isOpaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, stop);
     } catch (const std::exception &error) {
         qWarning("A part of a picture can't be drawn: %s", error.what());
+        return {};
     }
-    if (tile.isNull()) {
-        tile = QImage(1, 1, QImage::Format_ARGB32_Premultiplied);
-        tile.fill(Qt::transparent);
-    }
-    return tile;
 }
 
 // A part of a tile that is stretched over a target, with pixels as squares. Without OpenGL, QPainter steps
@@ -176,6 +172,7 @@ void PictureTiles::paint(
     }
     painter.restore();
     work();
+    m_hasFailed = m_wanted->hasFailed && !missing.isEmpty() && m_jobs.empty();
 }
 
 // Tiles of the newest look come between older ones only where nobody sees the difference.
@@ -205,7 +202,7 @@ void PictureTiles::paintSheet(
             const QRect target(edge(rect.topLeft()), edge(rect.bottomRight() + QPoint(1, 1)) - QPoint(1, 1));
             const QImage *tile = m_store->images.object({sheet.number, column, row});
             const QRegion part = missing & target; // most often a rectangle, which is painted quickest
-            if (!tile || part.isEmpty())
+            if (!tile || tile->isNull() || part.isEmpty())
                 continue;
             painter.setClipRegion(part);
             if (isSmooth || painter.paintEngine()->type() == QPaintEngine::OpenGL2)
@@ -229,17 +226,24 @@ void PictureTiles::work()
     }
     if (!isDrawing()) {
         m_next = nextSheet();
-        if (m_next != m_front)
+        if (m_next != m_front && !m_next->hasFailed)
             cancel(); // what was drawn ahead for it
         m_clock.start();
     }
     if (queueTiles(m_next, m_visible, true))
         return;
-    m_front = m_next;
-    if (m_front == m_wanted)
+    showNext();
+    if (m_next == m_wanted)
         drawAhead();
     else
         work();
+}
+
+// What can't be drawn at this scale is seen as it was at another.
+void PictureTiles::showNext()
+{
+    if (!m_next->hasFailed || !m_front || !m_next->looksLike(*m_front))
+        m_front = m_next;
 }
 
 PictureTiles::SheetPtr PictureTiles::nextSheet() const
@@ -256,10 +260,12 @@ void PictureTiles::drawAhead()
         -margin / m_front->size.height(), margin / m_front->size.width(), margin / m_front->size.height());
     queueTiles(m_front, around & QRectF(0, 0, 1, 1), false);
 
+    if (m_overview && !m_overview->looksLike(*m_front))
+        m_overview.reset();
     const double scale = m_front->image.geometry.scaleToFit({overviewSide, overviewSide}, false);
     if (m_front->scale() <= scale)
         return;
-    if (!m_overview || !m_overview->looksLike(*m_front))
+    if (!m_overview)
         m_overview = scaledSheet(*m_front, scale);
     queueTiles(m_overview, QRectF(0, 0, 1, 1), false);
 }
@@ -313,12 +319,17 @@ void PictureTiles::add(const TileStore::Key &key, const QImage &tile)
     const Job job = std::move(found->second);
     m_jobs.erase(found);
     m_store->images.insert(key, new QImage(tile), std::max<int>(1, int(tile.sizeInBytes() / 1024)));
-    if (!job.isUrgent)
+    if (tile.isNull())
+        job.sheet->hasFailed = true;
+    if (!job.isUrgent) {
+        if (m_next->hasFailed)
+            m_ready(); // it may be seen in place of what failed
         return;
+    }
     const bool isMixed = canMix();
     const bool isComplete = !isDrawing();
     if (isComplete) {
-        m_front = m_next;
+        showNext();
         if (m_front->scale() == m_wanted->scale())
             m_lastDuration = m_clock.elapsed();
         work();

@@ -52,6 +52,8 @@ public:
         QPainter &painter, const QRect &placement, const QRect &visible, double scale, double largestScale);
     // The last painting had every tile, at its own scale and in the newest look.
     bool isSharp() const { return m_isSharp; }
+    // It left a part blank for good, which can't be drawn.
+    bool hasFailed() const { return m_hasFailed; }
     // The same recipe gives other pixels now.
     void contentChanged() { ++m_content; }
 
@@ -70,6 +72,7 @@ private:
     bool canMix() const;
 
     void work();
+    void showNext();
     SheetPtr nextSheet() const;
     void drawAhead();
     bool queueTiles(const SheetPtr &sheet, const QRectF &part, bool isUrgent);
@@ -87,8 +90,9 @@ private:
     SheetPtr m_wanted;
     QRectF m_visible; // the part of the picture, from 0 to 1
     bool m_isSharp = false;
+    bool m_hasFailed = false;
 
-    SheetPtr m_front; // the last one that was complete
+    SheetPtr m_front; // the last one that was complete, or as far as it can be drawn
     SheetPtr m_next; // in work
     SheetPtr m_overview; // the whole picture, small, for what scrolls into view
 

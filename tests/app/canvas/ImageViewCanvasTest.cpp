@@ -1,5 +1,6 @@
 #include "CanvasTest.h"
 #include "CanvasTools.h"
+#include "nestedForms.h"
 
 #include <algorithm>
 
@@ -194,4 +195,23 @@ TEST_F(ImageViewCanvasTest, ShowsWhatTheSettingsPutBehindTransparentPixels)
     displayPrefs.renderAlphaChannel.set(false);
     fontsAndColorsPrefs.thumbnailTransparentColor.set(Qt::red);
     EXPECT_EQ(colors(), (QList<QColor>{Qt::blue, Qt::red, Qt::red}));
+}
+
+TEST_F(ImageViewCanvasTest, SaysThatAPageCantBeDrawnAsItDoesOfADamagedFile)
+{
+    const auto shown = [&](const std::string &where, const std::string &file) {
+        std::filesystem::create_directory(folder / where);
+        writeFile(folder / where / "a.pdf", file);
+        const auto image = IVImage::imageWithPath(folder / where / "a.pdf");
+        const auto picture = image->load();
+        canvas.setImage(image);
+        EXPECT_TRUE(waitFor([&] {
+            canvas.viewport()->grab();
+            return canvas.image() == image && (!picture || canvas.drawable()->hasFailed());
+        }));
+        return canvas.viewport()->grab().toImage();
+    };
+    zoom.setMode(ZoomController::Mode::Fit);
+    const QImage damaged = shown("damaged", "%PDF-1.4\n");
+    EXPECT_EQ(shown("endless", nestedForms(9)), damaged);
 }

@@ -11,6 +11,7 @@
 
 #include <QElapsedTimer>
 #include <QPainter>
+#include <QSignalSpy>
 
 namespace {
 
@@ -163,6 +164,43 @@ TEST_F(IVImageTest, DrawsWhatArrivesAndThenAllOfIt)
     EXPECT_FALSE(drawable.isSharp());
     picture->isDone = true;
     EXPECT_TRUE(waitFor([&] { return shows(Qt::green) && drawable.isSharp(); }));
+}
+
+TEST_F(IVImageTest, KeepsWhatWasDrawnOfAPageThatCantBeDrawnLarger)
+{
+    struct TooMuch : ImagePixels {
+        using ImagePixels::ImagePixels;
+        void copyPixels(float *, const QRect &, size_t) const override { throw std::bad_alloc(); }
+        void copyPixels(uint8_t *, const QRect &, size_t) const override { throw std::bad_alloc(); }
+    };
+    struct Document : ArrivingPicture {
+        int numberOfFrames() const override { return 2; }
+        bool isComplete() const override { return true; }
+        double largestScale() const override { return 8; }
+        std::shared_ptr<const PixelSource> pixels(int page, QSize wanted) const override
+        {
+            if (page == 0 && wanted.width() <= 40)
+                return ArrivingPicture::pixels(page, wanted);
+            return std::make_shared<TooMuch>(QImage(wanted, QImage::Format_RGB32));
+        }
+    };
+    IVImageDrawable drawable(makeImage("page.png"), std::make_shared<Document>());
+    paint(drawable, {0, 0, 40, 30}, {40, 30});
+    QImage canvas(80, 60, QImage::Format_RGB32);
+    const auto colorOfLargePage = [&] {
+        canvas.fill(Qt::black);
+        QPainter painter(&canvas);
+        drawable.paint(painter, canvas.rect(), canvas.rect());
+        return canvas.pixelColor(60, 45);
+    };
+    QSignalSpy ready(&drawable, &IVImageDrawable::ready);
+    colorOfLargePage();
+    ASSERT_TRUE(ready.wait());
+    EXPECT_EQ(colorOfLargePage(), QColor(Qt::red));
+    EXPECT_FALSE(drawable.hasFailed());
+
+    drawable.setFrame(1); // of which there is nothing to show
+    EXPECT_TRUE(waitFor([&] { return colorOfLargePage() == QColor(Qt::black) && drawable.hasFailed(); }));
 }
 
 // Files may ask for a hundred thousand frames a second.
