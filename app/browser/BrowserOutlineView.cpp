@@ -123,7 +123,8 @@ QPalette BrowserOutlineView::paletteOf(const QModelIndex &row) const
     QPalette colors = palette();
     if (hasFocus() && selectionModel()->isSelected(row))
         return colors;
-    colors.setColor(QPalette::Highlight, appearanceIsDark() ? QColor(102, 102, 102) : QColor(0, 0, 0, 32));
+    const int grey = hasHighContrast() ? 76 : 102;
+    colors.setColor(QPalette::Highlight, appearanceIsDark() ? QColor(grey, grey, grey) : QColor(0, 0, 0, 32));
     colors.setBrush(QPalette::HighlightedText, colors.text());
     return colors;
 }
@@ -151,8 +152,7 @@ void BrowserOutlineView::drawBranches(QPainter *painter, const QRect &rect, cons
     const int top = SidebarModel::isHeading(row) ? BrowserOutlineCell::headingSpace : 0;
     const QRect place(rect.right() - triangleSize + 3, rect.y() + (top + rect.height() - triangleSize) / 2,
         triangleSize, triangleSize);
-    QColor color = paletteOf(row).color(QPalette::HighlightedText);
-    color.setAlphaF(0.8F);
+    const QColor color = faded(paletteOf(row).color(QPalette::HighlightedText), 0.8F);
     icon(isExpanded(row) ? "down" : "right", color).paint(painter, place);
 }
 

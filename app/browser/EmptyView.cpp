@@ -9,12 +9,6 @@ namespace {
 
 constexpr int iconSide = 48;
 
-QColor faded(QColor color, float opacity)
-{
-    color.setAlphaF(opacity);
-    return color;
-}
-
 } // namespace
 
 EmptyView::EmptyView(std::function<QColor()> color, QWidget *parent)

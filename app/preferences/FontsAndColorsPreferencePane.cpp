@@ -103,6 +103,7 @@ FontsAndColorsPreferencePane::FontsAndColorsPreferencePane()
     form->addItem(new QSpacerItem(0, look::spacing));
     form->addRow(text("Map:"),
         colors({{text("Pins"), &m_prefs.mapsPinColor}, {text("Selected"), &m_prefs.mapsSelectedPinColor}}));
+    enableWells();
 }
 
 QWidget *FontsAndColorsPreferencePane::appearanceButtons()
@@ -165,12 +166,11 @@ void FontsAndColorsPreferencePane::addAreas(Form &form)
         FontSetting *font;
         std::vector<Setting<QColor> *> backgrounds;
         ThemeImageSetting *picture;
-        bool isLightOnly = false;
     };
     const Area areas[] = {
-        {text("Sidebar:"), &m_prefs.sidebarFont, {&m_prefs.sidebarBgColor}, nullptr, true},
+        {text("Sidebar:"), &m_prefs.sidebarFont, {&m_prefs.sidebarBgColor}, nullptr},
         {text("List:"), &m_prefs.listviewFont, {&m_prefs.listviewBgColor, &m_prefs.listviewAlternateBgColor},
-            nullptr, true},
+            nullptr},
         {text("Thumbnails:"), nullptr, {&m_prefs.thumbnailBgColor}, &m_prefs.thumbnailBgPattern},
         {text("Viewer:"), nullptr, {&m_prefs.previewBgColor}, &m_prefs.previewBgPattern},
         {text("Fullscreen:"), nullptr, {&m_prefs.fullscreenBgColor}, &m_prefs.fullscreenBgPattern},
@@ -187,30 +187,29 @@ void FontsAndColorsPreferencePane::addAreas(Form &form)
         for (Setting<QColor> *background : area.backgrounds)
             layout->addWidget(colorWell(*background));
         layout->addStretch();
-        if (area.isLightOnly)
-            m_lightOnly.append(wells);
         QWidget *row = areaRow({area.font ? fontField(*area.font) : new QWidget, wells,
             area.picture ? pictureButton(*area.picture) : new QWidget});
         nameControls(*wells, area.title + ' ' + text("Background"));
         nameControls(*row, area.title);
         form.addRow(area.title, row);
     }
-    enableLightOnly();
 }
 
 void FontsAndColorsPreferencePane::changeEvent(QEvent *event)
 {
     KXPreferencePane::changeEvent(event);
     if (event->type() == QEvent::PaletteChange)
-        enableLightOnly();
+        enableWells();
 }
 
-// A dark program has colours of its own there.
-void FontsAndColorsPreferencePane::enableLightOnly()
+// The program's look may have colours of its own there.
+void FontsAndColorsPreferencePane::enableWells()
 {
-    for (QWidget *wells : m_lightOnly) {
-        wells->setEnabled(!appearanceIsDark());
-        wells->setToolTip(appearanceIsDark() ? text("Only in the light appearance") : QString());
+    for (const auto &[well, setting] : m_replaceable) {
+        well->setEnabled(setting->isInUse());
+        well->setToolTip(setting->isInUse() ? QString()
+                : hasHighContrast()         ? text("Not with high contrast")
+                                            : text("Only in the light appearance"));
     }
 }
 
@@ -253,6 +252,8 @@ QWidget *FontsAndColorsPreferencePane::colorWell(Setting<QColor> &setting)
             well->choose();
     });
     connect(well, &ColorWell::colorChosen, this, [&setting](const QColor &color) { setting.set(color); });
+    if (const auto *replaceable = dynamic_cast<const ThemeColorSetting *>(&setting))
+        m_replaceable.emplace_back(well, replaceable);
     return well;
 }
 

@@ -18,7 +18,7 @@ private:
     QWidget *themeChoice();
     void addAreas(settingControls::Form &form);
     void changeEvent(QEvent *event) override;
-    void enableLightOnly();
+    void enableWells();
     // Each below its caption.
     QLayout *colors(const std::vector<std::pair<QString, Setting<QColor> *>> &settings);
 
@@ -36,5 +36,5 @@ private:
 
     FontsAndColorsPrefs &m_prefs = FontsAndColorsPrefs::sharedPrefs();
     GeneralPrefs &m_general = GeneralPrefs::sharedPrefs();
-    QList<QWidget *> m_lightOnly;
+    std::vector<std::pair<QWidget *, const ThemeColorSetting *>> m_replaceable;
 };

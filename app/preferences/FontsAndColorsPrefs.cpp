@@ -2,16 +2,25 @@
 
 #include "theme.h"
 
-LightColorSetting::LightColorSetting(
-    const QString &key, const QColor &standard, Settings &theme, QColor (*dark)())
+ThemeColorSetting::ThemeColorSetting(const QString &key, const QColor &standard, Settings &theme,
+    QPalette::ColorRole highContrast, QColor (*dark)())
     : Setting(key, standard, theme)
+    , m_highContrast(highContrast)
     , m_dark(dark)
 {
+    connect(&HighContrast::shared(), &HighContrast::changed, this, &SettingBase::changed);
 }
 
-QColor LightColorSetting::operator()() const
+QColor ThemeColorSetting::operator()() const
 {
-    return appearanceIsDark() ? m_dark() : Setting::operator()();
+    if (isInUse())
+        return Setting::operator()();
+    return hasHighContrast() ? QApplication::palette().color(m_highContrast) : m_dark();
+}
+
+bool ThemeColorSetting::isInUse() const
+{
+    return !hasHighContrast() && !(m_dark && appearanceIsDark());
 }
 
 QFont FontsAndColorsPrefs::sidebarLabelFont()

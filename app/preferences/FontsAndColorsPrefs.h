@@ -8,14 +8,18 @@
 #include "ThemeImageSetting.h"
 #include "ThemesController.h"
 
-// A colour of the selected theme that counts while the program is light. A dark one has its own.
-class LightColorSetting : public Setting<QColor> {
+// A colour of the selected theme. High contrast takes one of the palette instead, and where a dark program
+// has its own, the theme's counts while that is light.
+class ThemeColorSetting : public Setting<QColor> {
 public:
-    LightColorSetting(const QString &key, const QColor &standard, Settings &theme, QColor (*dark)());
+    ThemeColorSetting(const QString &key, const QColor &standard, Settings &theme,
+        QPalette::ColorRole highContrast, QColor (*dark)() = nullptr);
 
     QColor operator()() const;
+    bool isInUse() const;
 
 private:
+    QPalette::ColorRole m_highContrast;
     QColor (*m_dark)();
 };
 
@@ -32,20 +36,23 @@ public:
     FontSetting sidebarFont{"Sidebar", 12, m_theme};
     // For headings.
     static QFont sidebarLabelFont();
-    LightColorSetting sidebarBgColor{"SidebarBgColor", QColor(227, 227, 227), m_theme, darkSidebar};
+    ThemeColorSetting sidebarBgColor{
+        "SidebarBgColor", QColor(227, 227, 227), m_theme, QPalette::Base, darkSidebar};
 
     FontSetting listviewFont{"Listview", 10, m_theme};
-    LightColorSetting listviewBgColor{"ListviewBgColor", QColor(220, 220, 220), m_theme, darkRow};
-    LightColorSetting listviewAlternateBgColor{
-        "ListviewAlternateBgColor", QColor(200, 200, 200), m_theme, darkAlternateRow};
+    ThemeColorSetting listviewBgColor{
+        "ListviewBgColor", QColor(220, 220, 220), m_theme, QPalette::Base, darkRow};
+    ThemeColorSetting listviewAlternateBgColor{"ListviewAlternateBgColor", QColor(200, 200, 200), m_theme,
+        QPalette::AlternateBase, darkAlternateRow};
 
-    Setting<QColor> thumbnailBgColor{"ThumbnailBgColor", QColor(128, 128, 128), m_theme};
+    ThemeColorSetting thumbnailBgColor{"ThumbnailBgColor", QColor(128, 128, 128), m_theme, QPalette::Base};
     ThemeImageSetting thumbnailBgPattern{"ThumbnailBgPattern", m_theme};
     Setting<QColor> thumbnailBorderColor{"ThumbnailBorderColor", QColor(170, 170, 170), m_theme};
-    Setting<QColor> thumbnailSelectedBorderColor{
-        "ThumbnailSelectedBorderColor", QGuiApplication::palette().color(QPalette::Highlight), m_theme};
-    Setting<QColor> thumbnailNameColor{"ThumbnailNameColor", Qt::white, m_theme};
-    Setting<QColor> thumbnailKeywordsColor{"ThumbnailKeywordsColor", QColor(255, 255, 170), m_theme};
+    ThemeColorSetting thumbnailSelectedBorderColor{"ThumbnailSelectedBorderColor",
+        QGuiApplication::palette().color(QPalette::Highlight), m_theme, QPalette::Highlight};
+    ThemeColorSetting thumbnailNameColor{"ThumbnailNameColor", Qt::white, m_theme, QPalette::Text};
+    ThemeColorSetting thumbnailKeywordsColor{
+        "ThumbnailKeywordsColor", QColor(255, 255, 170), m_theme, QPalette::Text};
     Setting<bool> drawsThumbnailBorder{"DrawThumbnailBorder", false, m_theme};
     Setting<bool> drawsThumbnailShadow{"DrawThumbnailShadow", true, m_theme};
     // Behind transparent pixels, in saved images as well.

@@ -187,8 +187,7 @@ void ThumbnailCell::drawPicture(QPainter &painter, const QRect &frame, const Con
 void ThumbnailCell::drawPlaceholder(QPainter &painter, const QRect &frame, const Content &content) const
 {
     drawPlate(painter, frame, m_nameColor, 0.12F);
-    QColor tone = m_nameColor;
-    tone.setAlphaF(0.6F);
+    const QColor tone = faded(m_nameColor, 0.6F);
     if (content.hasFailed)
         icon(QStringLiteral("warning"), tone).paint(&painter, centred({24, 24}, frame));
     else if (content.spinner)
@@ -284,7 +283,8 @@ void ThumbnailCell::drawName(QPainter &painter, const QRect &line, const Content
 QBrush ThumbnailCell::background()
 {
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
-    return themeBackground(theme.thumbnailBgColor(), theme.thumbnailBgPattern());
+    return themeBackground(
+        theme.thumbnailBgColor(), hasHighContrast() ? QString() : theme.thumbnailBgPattern());
 }
 
 QString ThumbnailCell::displayName(const QString &fileName)

@@ -1,5 +1,7 @@
 #include "ThemeStyle.h"
 
+#include <algorithm>
+
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QComboBox>
@@ -31,6 +33,19 @@ void drawRounded(const QRect &rect, const QColor &color, QPainter &painter)
     painter.restore();
 }
 
+// Fusion's lines around controls are hardly darker than the window.
+void drawContrastLine(const QRect &rect, const QPalette &palette, QPainter &painter)
+{
+    if (!hasHighContrast())
+        return;
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(palette.color(QPalette::WindowText));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
+    painter.restore();
+}
+
 // A tool button is plain until the pointer is on it.
 void drawToolButton(const QStyleOption &option, QPainter &painter)
 {
@@ -41,6 +56,8 @@ void drawToolButton(const QStyleOption &option, QPainter &painter)
     QColor shade = option.palette.color(QPalette::WindowText);
     shade.setAlphaF(isPressed ? 0.18F : 0.08F);
     drawRounded(option.rect, shade, painter);
+    if (isPressed)
+        drawContrastLine(option.rect, option.palette, painter);
 }
 
 // The selected tab looks like a pressed button.
@@ -107,9 +124,9 @@ void drawScrollBar(const QStyleOptionSlider &bar, QPainter &painter, const QWidg
     painter.fillRect(bar.rect, ground);
     if (bar.minimum == bar.maximum)
         return;
-    QColor shade = ground.color().lightness() > 140 ? Qt::black : Qt::white;
     const bool isHeld = bar.activeSubControls.testFlag(QStyle::SC_ScrollBarSlider);
-    shade.setAlphaF(isHeld ? 0.5F : 0.28F);
+    const QColor shade =
+        faded(ground.color().lightness() > 140 ? Qt::black : Qt::white, isHeld ? 0.5F : 0.28F);
     const QRect slider = scrollBarPart(bar, QStyle::SC_ScrollBarSlider).adjusted(3, 3, -3, -3);
     drawRounded(slider, shade, painter);
 }
@@ -118,7 +135,9 @@ void drawScrollBar(const QStyleOptionSlider &bar, QPainter &painter, const QWidg
 QStyleOptionButton withVisibleBox(QStyleOptionButton option)
 {
     option.palette.setBrush(QPalette::Base, option.palette.button());
-    if (appearanceIsDark(option.palette))
+    if (hasHighContrast())
+        option.palette.setBrush(QPalette::Window, option.palette.windowText());
+    else if (appearanceIsDark(option.palette))
         option.palette.setColor(QPalette::Window, QColor(0xb0, 0xb0, 0xb0));
     return option;
 }
@@ -126,8 +145,7 @@ QStyleOptionButton withVisibleBox(QStyleOptionButton option)
 // In the colour of the text, since a dark menu has hardly anything darker.
 void drawMenuSeparator(const QStyleOption &option, QPainter &painter)
 {
-    QColor line = option.palette.color(QPalette::WindowText);
-    line.setAlphaF(0.16F);
+    const QColor line = faded(option.palette.color(QPalette::WindowText), 0.16F);
     const QRect rect = option.rect.adjusted(look::spacing, 0, -look::spacing, 0);
     painter.fillRect(rect.x(), rect.center().y(), rect.width(), 1, line);
 }
@@ -311,6 +329,10 @@ void ThemeStyle::drawPrimitive(
         return drawPrimitive(PE_IndicatorCheckBox, &box, painter, widget);
     }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
+    static constexpr PrimitiveElement framed[] = {
+        PE_Frame, PE_FrameGroupBox, PE_FrameLineEdit, PE_FrameMenu, PE_PanelButtonCommand, PE_PanelTipLabel};
+    if (std::ranges::find(framed, element) != std::end(framed))
+        drawContrastLine(option->rect, option->palette, *painter);
     if (element == PE_FrameLineEdit && option->state.testFlag(State_HasFocus))
         drawFocusRing(*painter, option->rect, option->palette);
 }
@@ -344,6 +366,15 @@ void ThemeStyle::drawComplexControl(
         return drawScrollBar(*bar, *painter, widget);
     const IconPalette icons(option->palette);
     QProxyStyle::drawComplexControl(control, option, painter, widget);
+    if (control == CC_ComboBox || control == CC_SpinBox)
+        drawContrastLine(option->rect, option->palette, *painter);
+    if (control == CC_Slider) {
+        const QRect handle = subControlRect(control, option, SC_SliderHandle, widget);
+        if (option->subControls.testFlag(SC_SliderGroove))
+            drawContrastLine(
+                subControlRect(control, option, SC_SliderGroove, widget), option->palette, *painter);
+        drawContrastLine(handle, option->palette, *painter);
+    }
     if (control == CC_SpinBox && option->state.testFlag(State_HasFocus))
         drawFocusRing(*painter, option->rect, option->palette);
 }

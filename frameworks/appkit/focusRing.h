@@ -3,13 +3,18 @@
 #include <QPainter>
 #include <QPalette>
 
-// Around what has the focus. Links have a colour that shows well on windows, fields and buttons, light or dark.
+#include "theme.h"
+
+// Around what has the focus. Links have a colour that shows well on windows, fields and buttons, light or
+// dark.
 inline void drawFocusRing(QPainter &painter, const QRect &rect, const QPalette &palette, double radius = 3)
 {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(palette.color(QPalette::Link), 1.5));
+    const double width = hasHighContrast() ? 3 : 1.5;
+    painter.setPen(QPen(palette.color(QPalette::Link), width));
     painter.setBrush(Qt::NoBrush);
-    painter.drawRoundedRect(QRectF(rect).adjusted(0.75, 0.75, -0.75, -0.75), radius, radius);
+    painter.drawRoundedRect(
+        QRectF(rect).adjusted(width / 2, width / 2, -width / 2, -width / 2), radius, radius);
     painter.restore();
 }

@@ -12,11 +12,14 @@ namespace {
 
 const QString appearance = QStringLiteral("org.freedesktop.appearance");
 const QString colorScheme = QStringLiteral("color-scheme");
+const QString contrast = QStringLiteral("contrast");
 const QString desktopInterface = QStringLiteral("org.gnome.desktop.interface");
 const QString textScalingFactor = QStringLiteral("text-scaling-factor");
+const QString desktopAccess = QStringLiteral("org.gnome.desktop.a11y.interface");
+const QString highContrast = QStringLiteral("high-contrast");
 
 struct Colors {
-    QRgb window, text, base, alternateBase, button, highlight, disabled, placeholder, link;
+    QRgb window, text, base, alternateBase, button, highlight, highlightedText, disabled, placeholder, link;
 };
 
 // Neutral greys, so that nothing beside a picture changes how its colours look.
@@ -26,6 +29,7 @@ constexpr Colors lightColors = {.window = 0xfff3f3f3,
     .alternateBase = 0xfff8f8f8,
     .button = 0xfffcfcfc,
     .highlight = 0xff2f6fd6,
+    .highlightedText = 0xffffffff,
     .disabled = 0xffa6a6a6,
     .placeholder = 0xff6b6b6b,
     .link = 0xff1f5fc4};
@@ -35,9 +39,32 @@ constexpr Colors darkColors = {.window = 0xff2c2c2c,
     .alternateBase = 0xff272727,
     .button = 0xff3c3c3c,
     .highlight = 0xff2f66bf,
+    .highlightedText = 0xffffffff,
     .disabled = 0xff6e6e6e,
     .placeholder = 0xff9c9c9c,
     .link = 0xff7fb0ff};
+
+// All texts have a contrast of 7 and more, the disabled ones as well.
+constexpr Colors lightContrast = {.window = 0xffffffff,
+    .text = 0xff000000,
+    .base = 0xffffffff,
+    .alternateBase = 0xfff2f2f2,
+    .button = 0xffffffff,
+    .highlight = 0xff003f9e,
+    .highlightedText = 0xffffffff,
+    .disabled = 0xff505050,
+    .placeholder = 0xff404040,
+    .link = 0xff003f9e};
+constexpr Colors darkContrast = {.window = 0xff000000,
+    .text = 0xffffffff,
+    .base = 0xff000000,
+    .alternateBase = 0xff1a1a1a,
+    .button = 0xff000000,
+    .highlight = 0xff8cc8ff,
+    .highlightedText = 0xff000000,
+    .disabled = 0xffa8a8a8,
+    .placeholder = 0xffc8c8c8,
+    .link = 0xff8cc8ff};
 
 QPalette paletteOf(const Colors &colors)
 {
@@ -52,7 +79,7 @@ QPalette paletteOf(const Colors &colors)
         {QPalette::ToolTipBase, colors.base},
         {QPalette::ToolTipText, colors.text},
         {QPalette::Highlight, colors.highlight},
-        {QPalette::HighlightedText, 0xffffffff},
+        {QPalette::HighlightedText, colors.highlightedText},
         {QPalette::PlaceholderText, colors.placeholder},
         {QPalette::Link, colors.link},
         {QPalette::LinkVisited, colors.link},
@@ -83,12 +110,12 @@ void renewFrames()
 
 QPalette lightPalette()
 {
-    return paletteOf(lightColors);
+    return paletteOf(hasHighContrast() ? lightContrast : lightColors);
 }
 
 QPalette darkPalette()
 {
-    return paletteOf(darkColors);
+    return paletteOf(hasHighContrast() ? darkContrast : darkColors);
 }
 
 bool appearanceIsDark(const QPalette &palette)
@@ -96,9 +123,28 @@ bool appearanceIsDark(const QPalette &palette)
     return palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
 }
 
+HighContrast &HighContrast::shared()
+{
+    static HighContrast contrast;
+    return contrast;
+}
+
+bool hasHighContrast()
+{
+    return HighContrast::shared().isWanted;
+}
+
 QColor separatorColor(const QPalette &palette)
 {
+    if (hasHighContrast())
+        return palette.color(QPalette::WindowText);
     return appearanceIsDark(palette) ? QColor(0x16, 0x16, 0x16) : QColor(0xd2, 0xd2, 0xd2);
+}
+
+QColor faded(QColor color, float strength)
+{
+    color.setAlphaF(hasHighContrast() ? 1 : strength);
+    return color;
 }
 
 QFont smallFont()
@@ -118,7 +164,7 @@ Theme::Theme()
 
 void Theme::askDesktop()
 {
-    auto *settings = new DesktopSettings({appearance, desktopInterface}, this);
+    auto *settings = new DesktopSettings({appearance, desktopAccess, desktopInterface}, this);
     connect(settings, &DesktopSettings::told, this,
         [this](const QString &group, const QString &key, const QVariant &value) {
             desktopSettingChanged(group, key, QDBusVariant(value));
@@ -133,6 +179,9 @@ void Theme::desktopSettingChanged(const QString &group, const QString &key, cons
 {
     if (group == appearance && key == colorScheme)
         setColorScheme(value.variant());
+    // Some desktops have both.
+    if ((group == appearance && key == contrast) || (group == desktopAccess && key == highContrast))
+        setContrast(key, value.variant().toUInt() == 1);
     // Under X11 it is a part of the screen's resolution.
     if (group == desktopInterface && key == textScalingFactor && QGuiApplication::platformName() != "xcb") {
         if (const double scale = value.variant().toDouble(); scale > 0)
@@ -146,6 +195,19 @@ void Theme::setColorScheme(const QVariant &scheme)
     const uint wish = scheme.toUInt();
     m_isDesktopDark = wish == 1 || (wish != 2 && m_isDarkByDefault);
     apply();
+}
+
+void Theme::setContrast(const QString &key, bool isWanted)
+{
+    if (isWanted)
+        m_contrastWishes.insert(key);
+    else
+        m_contrastWishes.remove(key);
+    HighContrast &contrast = HighContrast::shared();
+    if (std::exchange(contrast.isWanted, !m_contrastWishes.isEmpty()) == contrast.isWanted)
+        return;
+    apply();
+    Q_EMIT contrast.changed();
 }
 
 void Theme::setDark(std::optional<bool> isDark)

@@ -4,10 +4,15 @@
 #include "icon.h"
 #include "support.h"
 
+#include <cmath>
+
+#include <QComboBox>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusMetaType>
 #include <QDBusVariant>
+#include <QLineEdit>
+#include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSpinBox>
@@ -35,6 +40,20 @@ public Q_SLOTS:
 Q_SIGNALS:
     void SettingChanged(const QString &group, const QString &key, const QDBusVariant &value);
 };
+
+// As the guidelines for web pages measure it: from 1 to 21.
+double contrast(const QColor &a, const QColor &b)
+{
+    const auto luminance = [](const QColor &color) {
+        const auto linear = [](double part) {
+            return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+        };
+        return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF())
+            + 0.0722 * linear(color.blueF());
+    };
+    const auto [less, more] = std::minmax({luminance(a), luminance(b)});
+    return (more + 0.05) / (less + 0.05);
+}
 
 } // namespace
 
@@ -64,6 +83,51 @@ TEST(Theme, FollowsTheDesktop)
     Q_EMIT portal.SettingChanged("org.gnome.desktop.interface", "text-scaling-factor", QDBusVariant(1.0));
     EXPECT_TRUE(waitFor([] { return TextScale::shared()() == 1; }));
     EXPECT_DOUBLE_EQ(has.font().pointSizeF(), small);
+}
+
+TEST(Theme, HasTheContrastThatTheDesktopAsksFor)
+{
+    Theme theme;
+    const auto tell = [&](const QString &group, const QString &key, const QVariant &value) {
+        QMetaObject::invokeMethod(&theme, "desktopSettingChanged", Q_ARG(QString, group), Q_ARG(QString, key),
+            Q_ARG(QDBusVariant, QDBusVariant(value)));
+    };
+    const QString access = "org.gnome.desktop.a11y.interface";
+    for (const bool isDark : {false, true}) {
+        theme.setDark(isDark);
+        const QPalette usual = QApplication::palette();
+        tell("org.freedesktop.appearance", "contrast", 1U);
+        tell(access, "high-contrast", true);
+        tell("org.freedesktop.appearance", "contrast", 0U);
+        const QPalette palette = QApplication::palette();
+        EXPECT_NE(palette, usual);
+        EXPECT_EQ(appearanceIsDark(), isDark);
+        using enum QPalette::ColorRole;
+        for (const auto ground : {Window, Base, AlternateBase, Button}) {
+            for (const auto text : {WindowText, Text, ButtonText, PlaceholderText, Link}) {
+                for (const auto group : {QPalette::Active, QPalette::Disabled})
+                    EXPECT_GE(contrast(palette.color(group, text), palette.color(ground)), 7)
+                        << ground << ' ' << text;
+            }
+        }
+        EXPECT_GE(contrast(palette.color(HighlightedText), palette.color(Highlight)), 7);
+
+        // In the middle of its left edge, each control has a line.
+        QPushButton button;
+        QLineEdit field;
+        QComboBox choice;
+        QSpinBox number;
+        for (QWidget *control : std::initializer_list<QWidget *>{&button, &field, &choice, &number}) {
+            control->resize(100, 30);
+            const QImage picture = control->grab().toImage();
+            double line = 0;
+            for (int x = 0; x < 3; ++x)
+                line = std::max(line, contrast(picture.pixelColor(x, 15), palette.color(Window)));
+            EXPECT_GE(line, 4.5) << control->metaObject()->className();
+        }
+        tell(access, "high-contrast", false);
+        EXPECT_EQ(QApplication::palette(), usual);
+    }
 }
 
 TEST(Theme, DrawsIconsInTheTextColourOfThePaletteAround)
