@@ -3,6 +3,7 @@
 #include <QColorDialog>
 #include <QPainter>
 
+#include "focusRing.h"
 #include "theme.h"
 
 ColorWell::ColorWell(QWidget *parent)
@@ -34,9 +35,7 @@ void ColorWell::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setOpacity(isEnabled() ? 1 : 0.4);
     const QRectF frame = QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5);
-    QColor border = palette().color(hasFocus() ? QPalette::Highlight : QPalette::WindowText);
-    border.setAlphaF(hasFocus() ? 1 : 0.35F);
-    painter.setPen(border);
+    painter.setPen(faded(palette().color(QPalette::WindowText), 0.35F));
     painter.setBrush(palette().base());
     painter.drawRoundedRect(frame, look::radius, look::radius);
 
@@ -48,4 +47,6 @@ void ColorWell::paintEvent(QPaintEvent *)
     }
     painter.setBrush(m_color);
     painter.drawRoundedRect(swatch, 2, 2);
+    if (hasFocus())
+        drawFocusRing(painter, rect(), palette(), look::radius);
 }

@@ -6,10 +6,12 @@
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
-#include <QEvent>
+#include <QFocusEvent>
+#include <QFocusFrame>
 #include <QHash>
 #include <QMenu>
 #include <QPainter>
+#include <QPointer>
 #include <QScrollArea>
 #include <QSlider>
 #include <QStyleOption>
@@ -46,6 +48,13 @@ void drawContrastLine(const QRect &rect, const QPalette &palette, QPainter &pain
     painter.restore();
 }
 
+// Fusion only tints its lines, as it does around a default button. Whoever points knows without.
+void drawKeyboardFocus(const QRect &rect, const QStyleOption &option, QPainter &painter)
+{
+    if (option.state.testFlags(QStyle::State_HasFocus | QStyle::State_KeyboardFocusChange))
+        drawFocusRing(painter, rect, option.palette);
+}
+
 // A tool button is plain until the pointer is on it.
 void drawToolButton(const QStyleOption &option, QPainter &painter)
 {
@@ -68,6 +77,7 @@ void drawTab(const QStyleOption &option, QPainter &painter)
     if (option.state.testFlag(QStyle::State_Selected))
         button.state |= QStyle::State_On;
     drawToolButton(button, painter);
+    drawKeyboardFocus(button.rect, option, painter);
 }
 
 void drawToolbar(const QStyleOption &option, QPainter &painter)
@@ -179,6 +189,30 @@ private:
     }
 };
 
+// The content of what scrolls covers all that the area could draw itself, so a frame above it shows the
+// focus.
+class AreaFocus : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
+            return false;
+        delete m_frame;
+        auto *area = static_cast<QWidget *>(watched);
+        if (event->type() == QEvent::FocusIn && area->window()->testAttribute(Qt::WA_KeyboardFocusChange)
+            && static_cast<QFocusEvent *>(event)->reason() != Qt::MouseFocusReason) {
+            m_frame = new QFocusFrame(area);
+            m_frame->setWidget(area);
+        }
+        return false;
+    }
+
+    QPointer<QFocusFrame> m_frame;
+};
+
 // A screen reader can't read a picture, so a button without text is called by its tool tip.
 void nameByToolTip(QAbstractButton &button)
 {
@@ -204,6 +238,7 @@ private:
 ThemeStyle::ThemeStyle()
     : QProxyStyle(QStringLiteral("Fusion"))
     , m_wheelGuard(new WheelGuard(this))
+    , m_areaFocus(new AreaFocus(this))
     , m_buttonNames(new ButtonNames(this))
 {
     QAccessible::installFactory(AccessibleButton::make);
@@ -218,6 +253,8 @@ void ThemeStyle::polish(QWidget *widget)
     }
     if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget))
         assignMnemonics(*buttons);
+    if (qobject_cast<QAbstractScrollArea *>(widget))
+        widget->installEventFilter(m_areaFocus);
     if (!qobject_cast<QSlider *>(widget) && !qobject_cast<QComboBox *>(widget)
         && !qobject_cast<QAbstractSpinBox *>(widget))
         return;
@@ -250,8 +287,11 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
 int ThemeStyle::styleHint(
     StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *details) const
 {
-    if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons)
+    if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons
+        || hint == SH_FocusFrame_Mask)
         return 0;
+    if (hint == SH_FocusFrame_AboveWidget)
+        return 1;
     return QProxyStyle::styleHint(hint, option, widget, details);
 }
 
@@ -333,6 +373,8 @@ void ThemeStyle::drawPrimitive(
         PE_Frame, PE_FrameGroupBox, PE_FrameLineEdit, PE_FrameMenu, PE_PanelButtonCommand, PE_PanelTipLabel};
     if (std::ranges::find(framed, element) != std::end(framed))
         drawContrastLine(option->rect, option->palette, *painter);
+    if (element == PE_PanelButtonCommand)
+        drawKeyboardFocus(option->rect, *option, *painter);
     if (element == PE_FrameLineEdit && option->state.testFlag(State_HasFocus))
         drawFocusRing(*painter, option->rect, option->palette);
 }
@@ -342,6 +384,11 @@ void ThemeStyle::drawControl(
 {
     if (element == CE_ToolBar)
         return drawToolbar(*option, *painter);
+    if (element == CE_FocusFrame) {
+        const int x = pixelMetric(PM_FocusFrameHMargin, option, widget);
+        const int y = pixelMetric(PM_FocusFrameVMargin, option, widget);
+        return drawFocusRing(*painter, option->rect.adjusted(x, y, -x, -y), option->palette);
+    }
     if (element == CE_TabBarTabShape)
         return drawTab(*option, *painter);
     if (element == CE_Splitter)
@@ -368,12 +415,15 @@ void ThemeStyle::drawComplexControl(
     QProxyStyle::drawComplexControl(control, option, painter, widget);
     if (control == CC_ComboBox || control == CC_SpinBox)
         drawContrastLine(option->rect, option->palette, *painter);
+    if (control == CC_ComboBox)
+        drawKeyboardFocus(option->rect, *option, *painter);
     if (control == CC_Slider) {
         const QRect handle = subControlRect(control, option, SC_SliderHandle, widget);
         if (option->subControls.testFlag(SC_SliderGroove))
             drawContrastLine(
                 subControlRect(control, option, SC_SliderGroove, widget), option->palette, *painter);
         drawContrastLine(handle, option->palette, *painter);
+        drawKeyboardFocus(handle, *option, *painter);
     }
     if (control == CC_SpinBox && option->state.testFlag(State_HasFocus))
         drawFocusRing(*painter, option->rect, option->palette);
