@@ -9,13 +9,6 @@
 #include <QScrollBar>
 #include <QWindow>
 
-namespace {
-
-// Of pictures that are selected together, the last ones. Nobody listens to more names.
-constexpr qsizetype mostTold = 20;
-
-} // namespace
-
 class AccessibleThumbnails::Thumbnail : public QAccessibleInterface {
 public:
     Thumbnail(IconThumbnailView &view, std::shared_ptr<IVImage> image)

@@ -13,6 +13,9 @@ class IconThumbnailView;
 // picture's name, its rating and its state. Children are made as they are asked for.
 class AccessibleThumbnails : public QAccessibleWidget {
 public:
+    // Of pictures that are selected together, the last ones. Nobody listens to more names.
+    static constexpr qsizetype mostTold = 20;
+
     explicit AccessibleThumbnails(IconThumbnailView &view);
     ~AccessibleThumbnails() override;
 

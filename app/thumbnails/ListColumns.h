@@ -32,7 +32,7 @@ struct ListColumn {
 
     Number number; // its place in all()
     const char *identifier; // in settings
-    int width; // points
+    int width; // points, for texts of the usual size
     SortKey sortKey;
     QString (*text)(const IVImage &image); // reads the file; none where the view knows by itself
     bool isDefault; // shown until the user chooses

@@ -1,5 +1,6 @@
 #include "ListThumbnailView.h"
 
+#include "AccessibleThumbnails.h"
 #include "BrowserPrefs.h"
 #include "DisplayPrefs.h"
 #include "FileNameValidator.h"
@@ -10,6 +11,7 @@
 #include "ListColumns.h"
 #include "NameEditor.h"
 #include "RateDelegate.h"
+#include "TextScale.h"
 #include "arrangeImages.h"
 #include "fileCommands.h"
 #include "icon.h"
@@ -72,6 +74,22 @@ QIcon spinnerIcon(int step, const QColor &color, double scale)
     KXProgressIndicator::draw(painter, {0, 0, 16, 16}, color, step);
     painter.end();
     return pixmap;
+}
+
+// Of rows that are selected together, the table itself tells a screen reader only the first one.
+void tellRows(QTableView &view, const QItemSelection &selection, QAccessible::Event what)
+{
+    if (selection.isEmpty() || !QAccessible::isActive())
+        return;
+    QAccessibleTableInterface *table = QAccessible::queryAccessibleInterface(&view)->tableInterface();
+    qsizetype left = AccessibleThumbnails::mostTold;
+    for (auto rows = selection.rbegin(); rows != selection.rend(); ++rows) {
+        const int first = &*rows == &selection.first() ? rows->top() + 1 : rows->top();
+        for (int row = rows->bottom(); row >= first && left > 0; --row, --left) {
+            QAccessibleEvent event(table->cellAt(row, rows->left()), what);
+            QAccessible::updateAccessibility(&event);
+        }
+    }
 }
 
 QPixmap onBackdrop(QPixmap picture, double scale)
@@ -145,6 +163,7 @@ void ListThumbnailView::themeChanged()
         setPalette(colors);
     setFont(theme.listviewFont());
     horizontalHeader()->setFont(smallFont());
+    fitColumns();
     updateRowHeight();
 }
 
@@ -180,12 +199,22 @@ void ListThumbnailView::setUpHeader()
     header->setSortIndicatorShown(true);
     header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     header->setMinimumSectionSize(30);
-    header->setFixedHeight(look::rowHeight);
-    for (int i = 0; i < m_model->columnCount(); ++i)
-        setColumnWidth(i, ListColumn::all()[size_t(i)].width);
     arrangeColumns();
     connect(header, &QHeaderView::sectionMoved, this, &ListThumbnailView::storeColumns);
     connect(header, &QHeaderView::sortIndicatorChanged, this, &ListThumbnailView::sortBy);
+}
+
+// Larger texts have wider columns, whatever the user has made of the old ones.
+void ListThumbnailView::fitColumns()
+{
+    constexpr double usualSize = 7.5;
+    const double scale = std::max(font().pointSizeF() / usualSize, TextScale::shared()());
+    if (std::exchange(m_columnScale, scale) == scale)
+        return;
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        setColumnWidth(i, int(std::lround(ListColumn::all()[size_t(i)].width * scale)));
+    QHeaderView *header = horizontalHeader();
+    header->setFixedHeight(std::max(look::rowHeight, header->fontMetrics().height() + look::spacing));
 }
 
 void ListThumbnailView::arrangeColumns()
@@ -382,6 +411,8 @@ void ListThumbnailView::selectionChanged()
 void ListThumbnailView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
     QTableView::selectionChanged(selected, deselected);
+    tellRows(*this, deselected, QAccessible::SelectionRemove);
+    tellRows(*this, selected, QAccessible::SelectionAdd);
     if (m_isFollowing || !objectsController())
         return;
     const QScopedValueRollback following(m_isFollowing, true);

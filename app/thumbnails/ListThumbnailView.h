@@ -41,6 +41,7 @@ private:
     void setUpHeader();
     void themeChanged();
     void updateRowHeight();
+    void fitColumns();
     void arrangeColumns();
     void storeColumns() const;
     void sortBy(int column, Qt::SortOrder order);
@@ -53,6 +54,7 @@ private:
 
     ImageTableModel *const m_model;
     double m_thumbnailSize = 50;
+    double m_columnScale = 0;
     bool m_isFollowing = false; // the list's selection, order or columns
     int m_insertion = -1; // the row before which dragged images would go
 };

@@ -1,6 +1,7 @@
 #include "ListThumbnailView.h"
 #include "ImageOrder.h"
 #include "ListColumns.h"
+#include "TextScale.h"
 #include "ThumbnailViewsTest.h"
 #include "imageDetails.h"
 #include "systemImages.h"
@@ -107,6 +108,15 @@ TEST_F(ListThumbnailViewTest, StaysInPlaceForSelectAll)
     QTest::keyClick(&view, Qt::Key_End);
     EXPECT_THAT(selected(), ElementsAre("yellow"));
     EXPECT_GT(view.rowAt(0), 0);
+}
+
+TEST_F(ListThumbnailViewTest, HasWiderColumnsForLargerTexts)
+{
+    const int width = view.columnWidth(ListColumn::Date);
+    TextScale::shared().set(1.5);
+    EXPECT_EQ(view.columnWidth(ListColumn::Date), width * 3 / 2);
+    TextScale::shared().set(1);
+    EXPECT_EQ(view.columnWidth(ListColumn::Date), width);
 }
 
 TEST_F(ListThumbnailViewTest, DragsWhatIsSelected)
