@@ -45,6 +45,7 @@ void fitFileColumns(QFileDialog &dialog)
     columns->setStretchLastSection(false);
     columns->setSectionResizeMode(QHeaderView::ResizeToContents);
     columns->setSectionResizeMode(0, QHeaderView::Stretch);
+    columns->hideSection(2); // kinds, which the names' endings tell; its menu shows them
 }
 
 void keepButtonEnabled(QFileDialog &dialog)

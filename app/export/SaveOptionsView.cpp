@@ -21,13 +21,13 @@ SaveOptionsView::SaveOptionsView()
     : SaveOptionsView(new IVSLSizeControl(text("Fit within:"),
                           text("px (0: no limit). The box is turned for upright pictures."), 0,
                           largestSavedSide, {640, 480}, IVSLSizeControl::Sides::Free),
-          true)
+        true)
 {
 }
 
 SaveOptionsView::SaveOptionsView(QSize picture, bool isTransparent)
     : SaveOptionsView(
-          new IVSLSizeControl(text("Fit within:"), text("px"), 0, largestSavedSide, picture), isTransparent)
+        new IVSLSizeControl(text("Fit within:"), text("px"), 0, largestSavedSide, picture), isTransparent)
 {
 }
 
@@ -57,7 +57,10 @@ SaveOptionsView::SaveOptionsView(IVSLSizeControl *size, bool isTransparent)
 
 QSize SaveOptionsView::sizeHint() const
 {
-    return {QTabWidget::sizeHint().width(), 9 * look::rowHeight};
+    // Beside its content, a page may need a scroll bar.
+    const int page = static_cast<QScrollArea *>(widget(0))->widget()->sizeHint().width()
+        + style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    return {std::max(QTabWidget::sizeHint().width(), page), 9 * look::rowHeight};
 }
 
 QVariantMap SaveOptionsView::currentState() const
