@@ -345,23 +345,25 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
 
     QString reason;
     bool isMissing = false;
+    bool isGivenUp = false;
     try {
         object->save();
         for (const KXFSRef &other : object->fsRef().otherNames())
             refreshSoon(other);
     } catch (const std::exception &error) {
-        if (!isDeleted(object->fsRef()))
-            reason = failureReason(error);
         // It may be back already.
         const auto *failure = dynamic_cast<const fs::filesystem_error *>(&error);
         isMissing = (failure && failure->code() == std::errc::no_such_file_or_directory)
             || !FileIdentity::ofTarget(object->fsRef().path());
+        isGivenUp = !isMissing && object->isOnlyIncomplete(); // as in a backup that nobody may change
+        if (!isGivenUp && !isDeleted(object->fsRef()))
+            reason = failureReason(error);
     }
     if (stop.stop_requested())
         return;
 
     lock.lock();
-    const bool isSaved = !object->hasChanges(); // or there is nothing to save any more
+    const bool isSaved = isGivenUp || !object->hasChanges(); // or there is nothing to save any more
     if (isSaved)
         m_modified.erase(object);
     else

@@ -154,6 +154,12 @@ bool IVEditingObject::isIncomplete() const
     return m_isIncomplete;
 }
 
+bool IVEditingObject::isOnlyIncomplete() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_isIncomplete && m_words && (m_words == m_known || *m_words == *m_known);
+}
+
 // Under the file's mutex, so that of two who tell the same, neither goes on before the edits have it.
 void IVEditingObject::setOwnValues(const OwnValues &values, const PictureVersion &version)
 {

@@ -49,6 +49,8 @@ public:
 
     bool hasChanges() const; // not all is saved yet
     bool isIncomplete() const; // another program's version of the file lacks edits
+    // No more than that: the user has said nothing since, and the ledger has them.
+    bool isOnlyIncomplete() const;
     bool isModified() const { return words()->edits.isModified(); }
     const KXFSRef &fsRef() const { return m_ref; }
     // Counts the pictures that have stood in the file's place. What was meant for one is not for the next.

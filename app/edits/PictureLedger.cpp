@@ -1,6 +1,7 @@
 #include "PictureLedger.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 #include <utility>
 
@@ -81,17 +82,19 @@ int64_t traceOfFile(const FileMark &file)
                           : traceOf(std::to_string(file.size), file.modificationTime);
 }
 
-int64_t traceOfCopies(const std::string &name, const FileMark &file)
+// By its name and size, and by its name and its folder's, should it have been saved anew.
+std::array<int64_t, 2> tracesOfCopies(const fs::path &path, const FileMark &file)
 {
-    return traceOf(name, int64_t(file.size));
+    const fs::path name = path.filename();
+    return {traceOf(name, int64_t(file.size)), traceOf(path.parent_path().filename() / name, 0)};
 }
 
 std::vector<int64_t> tracesOf(const QByteArray &key, const Entry &entry)
 {
     if (isFolder(key))
         return {traceOfFolder(entry.file)};
-    const QByteArray name = key.mid(key.lastIndexOf('/') + 1);
-    std::vector traces{traceOfCopies(name.toStdString(), entry.file)};
+    const auto copies = tracesOfCopies(key.toStdString(), entry.file);
+    std::vector traces(copies.begin(), copies.end());
     if (entry.isBesideOwn) // others leave those behind
         traces.push_back(traceOfFile(entry.file));
     return traces;
@@ -298,7 +301,8 @@ std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &
         m_tables.use([&](Tables &tables) {
             rows.clear();
             tables.addWithTrace(rows, traceOfFile(mark));
-            tables.addWithTrace(rows, traceOfCopies(file.filename(), mark));
+            for (const int64_t trace : tracesOfCopies(file, mark))
+                tables.addWithTrace(rows, trace);
         });
     }
     std::vector<Relative> relatives;

@@ -4,9 +4,12 @@
 #include "ExtendedAttributes.h"
 #include "FactsDatabase.h"
 #include "IVEditingManager.h"
+#include "ImageNews.h"
 #include "PropertyList.h"
 #include "VolumeTable.h"
 #include "support.h"
+
+#include <QCoreApplication>
 
 namespace fs = std::filesystem;
 
@@ -187,8 +190,29 @@ TEST_F(PictureEditsTest, areThoseOfACopyThatOthersMakeWithoutAttributes)
         EXPECT_EQ(editsOf("new/a.jpg"), expected) << act;
         EXPECT_EQ(StoredEdits::read(folder / "new/a.jpg").over({}), expected) << act;
     }
+    const std::string save = "exiftool -q -overwrite_original -Artist=me disk/trip/*";
+    run("mkdir trip disk; mv a.jpg trip");
+    edit(made(), "trip/a.jpg");
+    run("cp -r trip disk; rm -r trip; " + save); // before anybody looks
+    EXPECT_EQ(editsOf("disk/trip/a.jpg"), made());
     run("cp scan.jpg new"); // what has no date can't be told from others for sure
     EXPECT_EQ(editsOf("new/scan.jpg"), Edits());
+}
+
+TEST_F(PictureEditsTest, areShownWhereACopyTakesNone)
+{
+    Edits large = stars(4);
+    large.keywords = {QString(70'000, 'x')};
+    edit(large);
+    run("mkdir new; cp a.jpg new; echo 'nobody can read this' > new/._a.jpg");
+    Session session;
+    QObject context;
+    QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &context,
+        [] { ADD_FAILURE() << "The user has changed nothing."; });
+    EXPECT_EQ(session.object(folder / "new/a.jpg")->edits(), large);
+    EXPECT_TRUE(session.manager.saveChanges());
+    EXPECT_FALSE(session.manager.hasChanges());
+    QCoreApplication::processEvents();
 }
 
 // A slow copy is looked at before its beginning has arrived.
