@@ -6,8 +6,12 @@ if(NOT CMAKE_INSTALL_PREFIX STREQUAL /usr)
     # What a quoted command escapes, then what a value does.
     string(REGEX REPLACE "([\"`$\\])" "\\\\\\1" path "${CMAKE_INSTALL_PREFIX}/${program}")
     string(REPLACE "\\" "\\\\" path "${path}")
-    string(REPLACE "%" "%%" path "${path}")
-    string(REPLACE "Exec=Vosk" "Exec=\"${path}\"" entry "${entry}")
+    string(REPLACE "%" "%%" command "\"${path}\"")
+    # Some desktops look for the program before they read "%%" as "%".
+    if(path MATCHES "%")
+        set(command "env ${command}")
+    endif()
+    string(REPLACE "Exec=Vosk" "Exec=${command}" entry "${entry}")
     file(WRITE ${file} "${entry}")
 endif()
 

@@ -126,6 +126,18 @@ TEST_F(BrowsingTest, RunsWhereverItIsInstalled)
     EXPECT_TRUE(fs::exists(prefix / "share/icons/hicolor/scalable/apps/org.vosk.vosk.svg"));
 }
 
+TEST_F(BrowsingTest, IsFoundByDesktopsWhateverItsFolderIsCalled)
+{
+    const fs::path prefix = home / "50% of $HOME, \"a` b";
+    {
+        const AsUser installer(AsUser::root);
+        output("cmake --install " VOSK_BUILD_FOLDER " --prefix " + quoted(prefix));
+        writeFile(prefix / "bin/Vosk", "#!/bin/sh\necho \"$1\" >" + quoted(home / "given"));
+    }
+    output("gio launch " + quoted(prefix / "share/applications/org.vosk.vosk.desktop") + " '/a b.jpg'");
+    EXPECT_TRUE(comesTrue([&] { return readFile(home / "given") == "/a b.jpg\n"; }));
+}
+
 // Each step is looked for in the file before the next, so that undo has to take back what is saved.
 TEST_F(BrowsingTest, KeepsEditsBesideThePixelsAndTakesThemBack)
 {
