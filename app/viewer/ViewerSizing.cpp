@@ -152,6 +152,8 @@ bool ViewerSizing::eventFilter(QObject *watched, QEvent *event)
 {
     // The desktop's window gets what any widget in it does.
     if (watched != &m_window) {
+        if (event->type() == QEvent::Expose && !m_sinceShown.isValid())
+            m_sinceShown.start();
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
             m_isPointing = event->type() == QEvent::MouseButtonPress;
         return false;
@@ -193,21 +195,25 @@ void ViewerSizing::followWindowState()
 
 // Qt doesn't pass on which windows are in a tile. But a tile gives the window its size at once and lets it go
 // at once, and an edge that the user drags begins with little. What comes soon after another size is a part
-// of the same drag, or X11's answer to the window's own wish.
+// of the same drag, or X11's answer to the window's own wish. Nobody drags a window that has just come, so
+// Wayland's first size is a tile's also when it is nearly the window's own.
 void ViewerSizing::followSize()
 {
     constexpr int rest = 300; // milliseconds
     constexpr int longestFirstStep = 32;
+    constexpr int opening = 1000;
     if (m_windowedFrame || m_window.isMaximized() || !m_window.isVisible())
         return;
     const QSize before = std::exchange(m_size, m_window.size());
     const QSize step = m_size - before;
     const bool isFirstStep = !m_sinceResized.isValid() || m_sinceResized.elapsed() > rest;
     m_sinceResized.start();
+    const int length = std::max(std::abs(step.width()), std::abs(step.height()));
+    const bool isOpening = QGuiApplication::platformName().startsWith("wayland")
+        && !(m_sinceShown.isValid() && m_sinceShown.hasExpired(opening));
     if (m_size == m_untiledSize)
         m_untiledSize.reset();
-    else if (!m_untiledSize && isFirstStep
-        && std::max(std::abs(step.width()), std::abs(step.height())) > longestFirstStep)
+    else if (!m_untiledSize && isFirstStep && length > (isOpening ? 0 : longestFirstStep))
         m_untiledSize = before;
 }
 

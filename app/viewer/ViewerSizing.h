@@ -77,6 +77,7 @@ private:
     std::pair<int, int> m_raised; // the height before and since the inspector needed more
     QSize m_picture; // the size that was last adjusted to
     QSize m_size; // the last one known, outside full screen
+    QElapsedTimer m_sinceShown;
     QElapsedTimer m_sinceResized;
     std::optional<QSize> m_untiledSize; // while the desktop has the window in a tile
     std::optional<QRect> m_windowedFrame; // while in full screen or on the way back
