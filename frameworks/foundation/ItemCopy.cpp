@@ -127,6 +127,21 @@ private:
     const std::unique_ptr<char[]> m_bytes;
 };
 
+// They take no room, of whatever size, and shall take none in the copy.
+bool hasMostlyHoles(int file, const struct stat &status)
+{
+    if (status.st_size <= off_t(blockSize) || status.st_blocks >= status.st_size / 1024)
+        return false;
+    const bool hasHole = lseek(file, 0, SEEK_HOLE) < status.st_size; // some file systems count no blocks
+    lseek(file, 0, SEEK_SET);
+    return hasHole;
+}
+
+bool isZero(std::string_view bytes)
+{
+    return bytes.front() == 0 && bytes.substr(1) == bytes.substr(0, bytes.size() - 1);
+}
+
 } // namespace
 
 ItemCopy::ItemCopy(const std::stop_token &stop, const Progress &progress)
@@ -253,9 +268,10 @@ FileDescriptor ItemCopy::copyFile(const fs::path &from, const fs::path &to)
         throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
     // Attributes can only be written to what may be written.
     NewFile target(to, permissionsOfCopy(status) | S_IWUSR, status.st_size);
+    const bool isMostlyHoles = hasMostlyHoles(source, status);
     // Some file systems share the blocks of both files, or copy them on the server.
     off_t left = status.st_size;
-    while (left > 0) {
+    while (left > 0 && !isMostlyHoles) {
         const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0);
         if (count <= 0)
             break;
@@ -264,11 +280,14 @@ FileDescriptor ItemCopy::copyFile(const fs::path &from, const fs::path &to)
     }
     // Others can't, or stop early, or don't tell the size.
     if (left > 0 || status.st_size == 0) {
-        Block block(left);
+        Block block(isMostlyHoles ? 0 : left);
         for (std::string_view bytes; !(bytes = block.readFrom(source, from)).empty();) {
-            writeBytes(target, bytes.data(), bytes.size(), to);
+            if (!isMostlyHoles || !isZero(bytes) || lseek(target, off_t(bytes.size()), SEEK_CUR) < 0)
+                writeBytes(target, bytes.data(), bytes.size(), to);
             advance(bytes.size());
         }
+        if (isMostlyHoles && ftruncate(target, lseek(target, 0, SEEK_CUR)))
+            throwFileError("Can't write", to);
     }
     m_files.push_back({m_folder / from.filename(), to});
     return target.giveName();

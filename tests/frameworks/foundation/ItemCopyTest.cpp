@@ -4,6 +4,8 @@
 
 #include <cstdio>
 #include <fcntl.h>
+#include <fstream>
+#include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
 
@@ -36,6 +38,19 @@ TEST(ItemCopy, LeavesAloneWhatOthersPutInItsPlace)
     EXPECT_EQ(fs::status(folder / "home").permissions(), fs::perms(0700));
     EXPECT_TRUE(fs::is_empty(folder / "home"));
     EXPECT_EQ(readFile(folder / "my trip/sub/b.jpg"), "trip/sub/b.jpg");
+}
+
+TEST(ItemCopy, OfAHoleTakesNoRoom)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "begin");
+    fs::resize_file(folder / "a.jpg", 100 << 20);
+    std::ofstream(folder / "a.jpg", std::ios::app) << "end";
+    fs::resize_file(folder / "a.jpg", 200 << 20);
+    ItemCopy().makeSure(folder / "a.jpg", folder / "b.jpg"); // compares them
+    struct stat status;
+    ASSERT_EQ(stat((folder / "b.jpg").c_str(), &status), 0);
+    EXPECT_LT(status.st_blocks, 1000);
 }
 
 TEST(ItemCopy, OfAnotherUsersFileIsWrittenByNobodyElse)
