@@ -174,7 +174,7 @@ void ImageSource::createFrame(const FrameDescription &description)
 
     std::ranges::reverse(layers);
     m_frame = std::make_shared<Frame>(m_container->getImageContainer(), std::move(layers));
-    if (m_container->frames().empty())
+    if (m_frameCount == 0)
         m_container->setSize(m_flags->fullSize.isEmpty() ? description.fullSize : m_flags->fullSize);
     m_container->addFrame(m_frame);
     ++m_frameCount;
