@@ -1,6 +1,7 @@
 #include "BrowsingTest.h"
 
 #include <csignal>
+#include <deque>
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
@@ -145,12 +146,19 @@ TEST_F(QuittingTest, StartsCleanAfterItWasKilledInACopy)
 
 TEST_F(QuittingTest, AsksOnceAfterItWasKilledWhileItOpenedAFolder)
 {
-    auto photo = std::make_unique<HeldFile>(photos / "apple.jpg");
+    // The program waits a moment for each.
+    std::deque<HeldFile> held;
+    for (int number = 100; number < 200; ++number) {
+        fs::copy_file(photos / "apple.jpg", photos / (std::to_string(number) + ".jpg"));
+        held.emplace_back(photos / (std::to_string(number) + ".jpg"));
+    }
     start(photos, "Pictures");
-    EXPECT_TRUE(comesTrue([&] { return photo->isWaitedFor() && settings().contains("LastFolders"); }));
+    EXPECT_TRUE(comesTrue([&] { return held.front().isWaitedFor() && settings().contains("LastFolders"); }));
     kill(SIGKILL);
     wait();
-    photo.reset();
+    held.clear();
+    for (int number = 100; number < 200; ++number)
+        fs::remove(photos / (std::to_string(number) + ".jpg"));
 
     start("", "");
     press("Return");
