@@ -192,7 +192,9 @@ void FolderReader::readChanged(const QuarvQueue::Names &changed)
             deleted.insert(path);
         folders.insert(fs::path(path).parent_path());
     }
-    if (!deleted.empty() || m_contents.items.size() > numberBefore) // a newcomer may have another's name
+    // A newcomer may have another's name. When the folder has gone as a whole, nothing in it was deleted.
+    const bool hasNew = m_contents.items.size() > numberBefore;
+    if ((!deleted.empty() || hasNew) && FileIdentity::of(m_path))
         forgetDeleted(deleted);
     sidecarsChanged(changed);
     for (const fs::path &folder : folders)
@@ -281,7 +283,7 @@ FolderState FolderReader::readAll()
         if (isStopped())
             return FolderState::Reading;
         if (level == 0 && isMissing(error))
-            return m_contents.isThere && wasRenamed() ? FolderState::Reading : loseAll();
+            return wasRenamed() ? FolderState::Reading : loseAll();
         if (level == 0 && error) {
             m_contents.isWatched = false; // nobody tells when it can be read again
             return FolderState::Unreadable;
@@ -289,7 +291,6 @@ FolderState FolderReader::readAll()
         if (error && !isMissing(error))
             m_failed.insert(folder);
     }
-    m_contents.isThere = true;
     removeMissing();
     if (knewImages)
         sidecarsChanged(m_changedSidecars);
@@ -315,6 +316,9 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
     const std::error_code error = readEntries(*directory, folder, level);
     if (isStopped())
         return {};
+    // Others may have renamed it meanwhile. Then what was missing in it isn't gone.
+    if (!error && !FileIdentity::of(folder))
+        return make_error_code(std::errc::no_such_file_or_directory);
     if (level == 0 && !error)
         listFolders();
     if (m_task.wantsImages)
@@ -479,7 +483,8 @@ void FolderReader::takeFile(const Entry &entry)
         // What has failed may have been on its way, or have a name now that tells its kind.
         if (!isSameContent || (hasMoved && item.image->state() == IVImage::State::Failed))
             item.image->contentChanged();
-        if (item.version.changeTime != entry.version.changeTime) {
+        // While its folder had another name already, nobody could read it.
+        if (hasMoved || item.version.changeTime != entry.version.changeTime) {
             if (isSameContent && item.image->editingObject().isNewChange(entry.version.changeTime))
                 item.image->headerChanged();
             IVEditingManager::defaultEditingManager().discardAttributesForPath(entry.path);
@@ -544,7 +549,6 @@ FolderState FolderReader::loseAll()
     for (const FolderContents::Item &item : m_contents.items)
         m_news.removed.append(item.image);
     m_contents.items.clear();
-    m_contents.isThere = false;
     m_news.folders.emplace();
     return FolderState::Gone;
 }
@@ -554,13 +558,21 @@ FolderState FolderReader::loseAll()
 bool FolderReader::wasRenamed()
 {
     const FileIdentity identity = m_task.folder.identity();
-    std::error_code error;
     const fs::path above = fs::path(m_path).parent_path();
-    for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
-        if (!identity.birthTime || FileIdentity::of(entry->path()) != identity || isStopped())
-            continue;
-        KXFSRef::moved(m_path, entry->path());
-        return true;
+    constexpr int mostSearches = 3; // it may be renamed again meanwhile
+    bool hasMissedOne = identity.birthTime != 0;
+    for (int search = 0; std::exchange(hasMissedOne, false) && search < mostSearches; ++search) {
+        std::error_code error;
+        for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
+            const auto found = FileIdentity::of(entry->path());
+            if (isStopped())
+                return false;
+            if (found == identity) {
+                KXFSRef::moved(m_path, entry->path());
+                return true;
+            }
+            hasMissedOne |= !found;
+        }
     }
     return false;
 }

@@ -71,7 +71,6 @@ struct FolderContents {
     std::map<std::string, std::set<std::string>> links; // by the place that they lead to
     std::map<std::string, std::shared_ptr<QuarvQueue::Watch>> watches; // by folder
     bool isWatched = false; // every change will be told
-    bool isThere = false; // it was, when it was read last
     std::filesystem::path volume; // where the folder's volume was mounted
     int reading = 0;
 };

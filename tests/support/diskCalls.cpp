@@ -5,8 +5,10 @@
 #include <cstdio>
 #include <utility>
 
+#include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
@@ -69,6 +71,20 @@ int open(const char *file, int flags, ...)
     }
     tell("open", file);
     return system(file, flags, mode);
+}
+
+DIR *opendir(const char *folder)
+{
+    static const auto system = replaced<DIR *(const char *)>("opendir");
+    tell("opendir", folder);
+    return system(folder);
+}
+
+int inotify_add_watch(int notifier, const char *file, uint32_t mask) noexcept
+{
+    static const auto system = replaced<int(int, const char *, uint32_t)>("inotify_add_watch");
+    tell("inotify_add_watch", file);
+    return system(notifier, file, mask);
 }
 
 int rename(const char *from, const char *to) noexcept
