@@ -25,12 +25,13 @@ TrashedVersion::TrashedVersion(const fs::path &file, const std::stop_token &stop
     const fs::path place = Trash(file.parent_path()).reservePlace({file}, m_note);
     m_copy.item = place;
     auto unlessMade = qScopeGuard([this] { takeBack(); });
-    const UnfinishedItem made(place);
+    // On a disk that many write to, others may put a folder of theirs in the trash's place meanwhile.
+    const UnfinishedItem made(Trash::isOfVolume(place) ? file : place);
     ItemCopy(stop).make(file, made.path());
     SaveHold::completeCopy(file, made.path());
     if (const fs::path attributes = AppleDouble::pathFor(made.path()); isTaken(attributes))
-        renameToFree(attributes, AppleDouble::pathFor(place));
-    renameToFree(made.path(), place);
+        Trash::take(attributes, AppleDouble::pathFor(place));
+    Trash::take(made.path(), place);
     flushToDevice({place, AppleDouble::pathFor(place), place.parent_path()});
     unlessMade.dismiss();
 }

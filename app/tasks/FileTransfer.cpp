@@ -134,6 +134,8 @@ public:
             for (const FileGroup::Sidecar &sidecar : m_from.sidecars)
                 addRename(steps, sidecar.path, m_from.pathBeside(m_to.item, sidecar));
             addRename(steps, m_from.item, m_to.item);
+        } else if (Trash::isOfVolume(m_to.item)) { // somebody has put a link there since
+            refuseStranger(m_to.item.parent_path());
         } else {
             // Our own stage may be in use.
             FileTransfer().moveAcross({.source = m_from, .to = m_to.item, .carried = m_from}, {});

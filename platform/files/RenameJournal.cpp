@@ -6,6 +6,7 @@
 #include <QIODevice>
 
 #include "KXFSRef.h"
+#include "Trash.h"
 #include "freeNames.h"
 #include "openFiles.h"
 #include "programFolders.h"
@@ -42,6 +43,8 @@ void take(const JournalStep &step)
 {
     if (step.to.empty())
         remove(step);
+    else if (Trash::isInTrash(step.to))
+        Trash::take(step.from, step.to);
     else
         renameToFree(step.from, step.to);
 }

@@ -9,12 +9,14 @@
 #include <QScopeGuard>
 #include <QStandardPaths>
 
+#include "AccessRights.h"
 #include "AppleDouble.h"
 #include "FileDescriptor.h"
 #include "KXFSRef.h"
 #include "fileContents.h"
 #include "fileError.h"
 #include "freeNames.h"
+#include "openFiles.h"
 #include "programFolders.h"
 
 namespace fs = std::filesystem;
@@ -46,6 +48,14 @@ bool isSafeForAll(const fs::path &folder)
     return !lstat(folder.c_str(), &status) && S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX);
 }
 
+// Others may have put a folder there that the user shares with them.
+void keepOthersOut(int folder)
+{
+    struct stat status;
+    if (!fstat(folder, &status) && S_ISDIR(status.st_mode) && status.st_mode & 077)
+        AccessRights::makePrivate(pathOfOpenFile(folder)); // as far as the file system knows rights
+}
+
 // For nobody else's eyes. On a shared disk, somebody may have prepared a link or a folder of that name.
 void makeOwnFolder(const fs::path &folder)
 {
@@ -54,7 +64,7 @@ void makeOwnFolder(const fs::path &folder)
     if ((!isNew && errno != EEXIST) || lstat(folder.c_str(), &status))
         throwFileError("Can't make", folder);
     if (S_ISDIR(status.st_mode) && (isNew || status.st_uid == geteuid()))
-        return;
+        return keepOthersOut(FileDescriptor(open(folder.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)));
     // Where a file system knows no owners, all has the same one, whoever made it.
     const fs::path probe = hiddenSibling(folder);
     struct stat own;
@@ -157,6 +167,19 @@ fs::path Trash::reservePlace(const FileGroup &group, WorkNote &note) const
     }
 }
 
+void Trash::take(const fs::path &file, const fs::path &place)
+{
+    const FileDescriptor folder(open(place.parent_path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    struct stat taken, taking;
+    if (lstat(file.c_str(), &taken) || fstat(folder, &taking))
+        throwFileError("Can't move", file);
+    // Where a file system knows no owners, all has the same one.
+    if (taking.st_uid != geteuid() && taking.st_uid != taken.st_uid)
+        refuseStranger(place.parent_path());
+    keepOthersOut(folder);
+    renameToFree(file, pathOfOpenFile(folder) / place.filename());
+}
+
 void Trash::forget(const FileGroup &trashed)
 {
     std::ranges::for_each(namesInTrash(trashed), strikeOutUnlessThere);
@@ -198,6 +221,12 @@ bool Trash::isInTrash(const fs::path &path)
     const fs::path files = path.parent_path();
     const fs::path trash = files.parent_path(); // which may be a user's part of all users' trash
     return files.filename() == "files" && (isTrash(trash) || isTrash(trash.parent_path()));
+}
+
+bool Trash::isOfVolume(const fs::path &place)
+{
+    const fs::path trash = place.parent_path().parent_path();
+    return trash.filename().native().starts_with(".Trash-") || trash.parent_path().filename() == ".Trash";
 }
 
 bool Trash::isTrash(const fs::path &folder)

@@ -13,6 +13,9 @@ public:
     // Where an item of the folder can go with its companions. From now on they are in the books, and noted
     // for whoever takes up what a killed program has left.
     std::filesystem::path reservePlace(const FileGroup &group, WorkNote &note) const;
+    // Brings a file to its place there. On a disk that many write to, others may put a folder of theirs in the
+    // trash's place at any time.
+    static void take(const std::filesystem::path &file, const std::filesystem::path &place);
     // Strikes out those of a group in the trash that aren't there, or no longer.
     static void forget(const FileGroup &trashed);
 
@@ -27,6 +30,8 @@ public:
     static bool isInTrash(const std::filesystem::path &path);
     // Whether that folder is a trash, of any user or volume. It asks no disk.
     static bool isTrash(const std::filesystem::path &folder);
+    // Whether that place is in the trash of a volume, where others may write beside it.
+    static bool isOfVolume(const std::filesystem::path &place);
 
 private:
     bool writeInfo(const std::filesystem::path &trashed, const std::filesystem::path &name) const;

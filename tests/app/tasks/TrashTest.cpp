@@ -136,3 +136,52 @@ TEST_F(TrashTest, IsNothingThatAnotherUserHasPrepared)
     fs::permissions(trash, fs::perms::all);
     EXPECT_TRUE(isRefused());
 }
+
+// On a disk that many write to, they may put there what the user shares with them.
+TEST_F(TrashTest, IsForNobodyElse)
+{
+    const TempFolder folder;
+    const Trash before(folder.path());
+    const fs::path folders[] = {homeTrash(), homeTrash() / "files", homeTrash() / "info"};
+    for (const fs::path &own : folders)
+        fs::permissions(own, fs::perms::all);
+    const Trash trash(folder.path());
+    for (const fs::path &own : folders)
+        EXPECT_EQ(fs::status(own).permissions(), fs::perms::owner_all) << own;
+}
+
+TEST_F(TrashTest, TakesNothingToAFolderThatAnotherUserPutsInItsPlace)
+{
+    if (getuid() != AsUser::root)
+        GTEST_SKIP() << "Only root can be two users.";
+    const uid_t victim = 200'000 + getpid();
+    const fs::path trash = "/dev/shm/.Trash-" + std::to_string(victim);
+    const TempFolder folder("/dev/shm");
+    const TempFolder stranger("/dev/shm");
+    for (const fs::path &open : {folder.path(), stranger.path(), stranger / "files", stranger / "info"}) {
+        fs::create_directory(open);
+        fs::permissions(open, fs::perms::all);
+    }
+    const pid_t child = fork();
+    if (child == 0) {
+        setenv("XDG_DATA_HOME", "/tmp", 1);
+        FileTransfer transfer;
+        if (setuid(victim) || !transfer.hasTrash(folder.path()))
+            _exit(2);
+        writeFile(folder / "a.jpg", "private");
+        fs::rename(trash, folder / "trash");
+        fs::create_symlink(stranger.path(), trash);
+        try {
+            transfer.trash(folder / "a.jpg");
+        } catch (const fs::filesystem_error &) {
+            _exit(0);
+        }
+        _exit(1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    fs::remove(trash);
+    EXPECT_EQ(WEXITSTATUS(status), 0);
+    EXPECT_TRUE(fs::exists(folder / "a.jpg"));
+    EXPECT_TRUE(fs::is_empty(stranger / "files"));
+}
