@@ -162,26 +162,18 @@ TEST_F(TrashTest, TakesNothingToAFolderThatAnotherUserPutsInItsPlace)
         fs::create_directory(open);
         fs::permissions(open, fs::perms::all);
     }
-    const pid_t child = fork();
-    if (child == 0) {
-        setenv("XDG_DATA_HOME", "/tmp", 1);
+    const auto restore = qScopeGuard([data = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", data); });
+    qputenv("XDG_DATA_HOME", "/tmp"); // since the test's own home is closed to the victim
+    {
+        const AsUser user(victim);
         FileTransfer transfer;
-        if (setuid(victim) || !transfer.hasTrash(folder.path()))
-            _exit(2);
+        ASSERT_TRUE(transfer.hasTrash(folder.path()));
         writeFile(folder / "a.jpg", "private");
         fs::rename(trash, folder / "trash");
         fs::create_symlink(stranger.path(), trash);
-        try {
-            transfer.trash(folder / "a.jpg");
-        } catch (const fs::filesystem_error &) {
-            _exit(0);
-        }
-        _exit(1);
+        EXPECT_THROW(transfer.trash(folder / "a.jpg"), fs::filesystem_error);
     }
-    int status = 0;
-    waitpid(child, &status, 0);
     fs::remove(trash);
-    EXPECT_EQ(WEXITSTATUS(status), 0);
     EXPECT_TRUE(fs::exists(folder / "a.jpg"));
     EXPECT_TRUE(fs::is_empty(stranger / "files"));
 }

@@ -73,7 +73,7 @@ TEST(Theme, FollowsTheDesktop)
     const double small = has.font().pointSizeF();
     const Theme theme;
     EXPECT_TRUE(waitFor([] { return appearanceIsDark() && TextScale::shared()() == 1.5; }));
-    EXPECT_DOUBLE_EQ(inherits.font().pointSizeF(), 1.5 * size);
+    EXPECT_TRUE(waitFor([&] { return inherits.font().pointSizeF() == 1.5 * size; })); // an event later
     EXPECT_DOUBLE_EQ(has.font().pointSizeF(), 1.5 * small);
     Q_EMIT portal.SettingChanged(
         "org.gnome.desktop.interface", "text-scaling-factor", QDBusVariant("unknown"));
