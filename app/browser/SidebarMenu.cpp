@@ -53,7 +53,7 @@ void moveToTrash(BrowserOutlineView &view, const DirectoryList &directories, con
     for (const fs::path &folder : folders) {
         const bool wasShown =
             std::ranges::any_of(shown, [&](const auto &path) { return isInside(path, folder); });
-        if (!wasShown || FileIdentity::of(folder))
+        if (!wasShown || FileState::read(folder))
             continue;
         if (const auto parent = view.sidebarModel().root().directoryAtPath(folder.parent_path()))
             return view.chooseDirectory(parent, above);

@@ -31,8 +31,8 @@ constexpr std::chrono::milliseconds longestMarking{1000}, moment{10};
 bool isDeleted(const KXFSRef &file)
 {
     const fs::path path = file.path();
-    const auto folder = FileIdentity::ofTarget(path.parent_path());
-    return !FileIdentity::of(path) && folder && folder->device == file.identity().device;
+    const auto folder = FileState::ofTarget(path.parent_path());
+    return !FileState::read(path) && folder && folder->identity.device == file.identity().device;
 }
 
 std::vector<KXFSRef> allNames(const KXFSRef &ref)
@@ -354,7 +354,7 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
         // It may be back already.
         const auto *failure = dynamic_cast<const fs::filesystem_error *>(&error);
         isMissing = (failure && failure->code() == std::errc::no_such_file_or_directory)
-            || !FileIdentity::ofTarget(object->fsRef().path());
+            || !FileState::ofTarget(object->fsRef().path());
         isGivenUp = !isMissing && object->isOnlyIncomplete(); // as in a backup that nobody may change
         if (!isGivenUp && !isDeleted(object->fsRef()))
             reason = failureReason(error);

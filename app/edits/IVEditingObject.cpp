@@ -43,7 +43,10 @@ QString IVEditingObject::reasonOfSilence()
 
 uint64_t IVEditingObject::disk() const
 {
-    return m_disk ? m_disk.load() : m_ref.identity().device;
+    std::unique_lock lock(m_mutex);
+    const uint64_t disk = m_file.identity.device; // a link may lead to another than its own
+    lock.unlock();
+    return disk ? disk : m_ref.identity().device;
 }
 
 IVEditingObject::Words IVEditingObject::present() const
@@ -145,7 +148,7 @@ bool IVEditingObject::hasChanges() const
 bool IVEditingObject::isNewChange(int64_t changeTime) const
 {
     std::lock_guard lock(m_mutex);
-    return m_changeTime && m_changeTime != changeTime;
+    return m_file.changeTime && m_file.changeTime != changeTime;
 }
 
 bool IVEditingObject::isIncomplete() const
@@ -161,17 +164,17 @@ bool IVEditingObject::isOnlyIncomplete() const
 }
 
 // Under the file's mutex, so that of two who tell the same, neither goes on before the edits have it.
-void IVEditingObject::setOwnValues(const OwnValues &values, const PictureVersion &version)
+void IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &version)
 {
     Edits before;
-    bool isNewFile = false;
+    bool isNewVersion = false;
     {
         std::lock_guard fileLock(m_fileMutex);
         std::unique_lock lock(m_mutex);
         if (m_own == values)
             return;
         lock.unlock();
-        if (PictureVersion::of(m_ref.path()) != version)
+        if (PictureState::of(m_ref.path()) != version)
             return;
         if (present())
             before = edits();
@@ -180,14 +183,13 @@ void IVEditingObject::setOwnValues(const OwnValues &values, const PictureVersion
         if (!m_words)
             return;
         lock.unlock();
-        const FileIdentity found = version.picture ? version.picture->identity : FileIdentity();
-        isNewFile = found.inode != m_file.inode || found.birthTime != m_file.birthTime;
-        if (isNewFile)
+        isNewVersion = version.picture != m_file;
+        if (isNewVersion)
             readAgain();
     }
     tellChange(before);
     // It may lack the edits, which only this program has then.
-    if (isNewFile && hasChanges())
+    if (isNewVersion && hasChanges())
         IVEditingManager::defaultEditingManager().saveAtOnce(shared_from_this());
 }
 
@@ -243,20 +245,17 @@ std::optional<PictureEdits> IVEditingObject::read() const
         PictureEdits::read(path, IVEditingManager::defaultEditingManager().ledger());
     if (!found)
         return found;
-    if (found->file != m_ref.identity() && fs::is_symlink(path)) {
+    if (found->file.identity != m_ref.identity() && fs::is_symlink(path)) {
         std::error_code isBroken;
         m_ref.setTarget(fs::canonical(path, isBroken));
     }
     if (found->entry.since && !found->entry.mark)
         IVEditingManager::defaultEditingManager().markSoon(m_ref);
-    m_disk = found->file.device;
-    const FileMark &file = found->entry.file;
     const int unmountings = m_ref.unmountings();
     // What isn't noted may have gone with its volume, or been replaced by the user's will.
-    const bool isAnother = !m_file.hasSameContent(file)
+    const bool isAnother = !m_file.hasSameContent(found->file)
         && (m_picture && found->noted ? m_picture != found->entry.picture
                                       : m_picture || m_unmountings != unmountings);
-    m_file = file;
     m_unmountings = unmountings;
     m_picture = found->entry.picture;
 
@@ -268,7 +267,7 @@ std::optional<PictureEdits> IVEditingObject::read() const
     m_words = hasUnsaved ? shared(known->withChange(*m_known, *m_words)) : known;
     m_known = known;
     m_isIncomplete = !found->isArriving && found->stored != found->edits;
-    m_changeTime = found->changeTime;
+    m_file = found->file;
     return found;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "FileMark.h"
-#include "PictureVersion.h"
+#include "KXFSRef.h"
+#include "PictureState.h"
 #include "StoredEdits.h"
 
 #include <atomic>
@@ -64,7 +64,7 @@ public:
 
     // To be told by whoever reads the picture's metadata. Those of another version than the one that stands
     // there now are passed over.
-    void setOwnValues(const OwnValues &values, const PictureVersion &version);
+    void setOwnValues(const OwnValues &values, const PictureState &version);
 
 private:
     friend class IVEditingManager;
@@ -90,16 +90,14 @@ private:
 
     const KXFSRef m_ref;
     mutable std::atomic<int> m_generation = 0;
-    mutable std::atomic<uint64_t> m_disk = 0; // once it was read; a link may lead to another than its own
     std::atomic<bool> m_isAwaited = false; // a worker reads it for the main thread
 
     mutable QMutex m_fileMutex; // held while the file is read or written; taken before the other
-    mutable FileMark m_file; // that was read
     mutable int m_unmountings = 0;
     mutable int64_t m_picture = 0; // 0 for one without edits, which nothing tells from others
 
     mutable QMutex m_mutex; // held for moments only
-    mutable int64_t m_changeTime = 0; // of the file
+    mutable FileState m_file; // that was read; links are followed
     mutable Words m_words; // none until they are asked for
     mutable Words m_known; // those that held when the disk was read, before the changes of here
     mutable bool m_isIncomplete = false; // the file lacks some of them

@@ -2,9 +2,6 @@
 
 #include <chrono>
 
-#include <fcntl.h>
-#include <sys/stat.h>
-
 #include <QDataStream>
 #include <QIODevice>
 
@@ -12,7 +9,6 @@
 #include "AttributeNames.h"
 #include "CrashReporter.h"
 #include "ExtendedAttributes.h"
-#include "PictureVersion.h"
 #include "PropertyList.h"
 #include "SystemAttributes.h"
 #include "freeNames.h"
@@ -25,17 +21,18 @@ namespace {
 using Attributes = StoredEdits::Attributes;
 using Entry = PictureLedger::Entry;
 
-int64_t nanoseconds(const statx_timestamp &time)
-{
-    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
-}
-
 // Attributes belong to what a link leads to.
 fs::path placeOf(const fs::path &path)
 {
     std::error_code isBroken;
     const fs::path place = fs::is_symlink(path, isBroken) ? fs::canonical(path, isBroken) : path;
     return isBroken ? path : place;
+}
+
+bool isStillAt(const fs::path &place, const FileState &file)
+{
+    const std::optional<FileState> now = FileState::ofTarget(place);
+    return now && now->identity == file.identity;
 }
 
 PictureMark markOf(const fs::path &file)
@@ -85,10 +82,7 @@ Attributes unpacked(const QByteArray &bytes)
 
 // What is found at a place.
 struct Found {
-    FileIdentity identity;
-    FileMark file;
-    int64_t birthTime = 0; // this and the next in nanoseconds
-    int64_t changeTime = 0;
+    FileState file;
     Attributes inside = {};
     Attributes beside = {};
     std::optional<PictureMark> besideOwner = {};
@@ -96,23 +90,27 @@ struct Found {
 
     static std::optional<Found> at(const fs::path &place)
     {
-        struct statx status;
-        if (statx(AT_FDCWD, place.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status))
+        const std::optional<FileState> file = FileState::ofTarget(place);
+        if (!file)
             return std::nullopt;
-        Found found{FileIdentity::of(status), FileMark::of(status), nanoseconds(status.stx_btime),
-            nanoseconds(status.stx_ctime)};
+        Found found{*file};
         AppleDouble beside(place);
         found.beside = StoredEdits::partOf(beside.attributes);
         if (!found.beside.empty()) {
             found.besideOwner = ownerIn(beside.attributes[AttributeNames::picture]);
-            if (!statx(AT_FDCWD, AppleDouble::pathFor(place).c_str(), 0, STATX_MTIME, &status))
-                found.besideTime = nanoseconds(status.stx_mtime);
+            if (const auto written = FileState::ofTarget(AppleDouble::pathFor(place)))
+                found.besideTime = written->contentTime;
         }
         found.inside = StoredEdits::partOf(SystemAttributes::readAll(place));
         return found;
     }
 
     bool hasAttributes() const { return !inside.empty() || !beside.empty(); }
+    // Than the first edits; false where nobody knows.
+    bool isOlderThan(const Entry &noted) const
+    {
+        return file.identity.birthTime && file.identity.birthTime < noted.since;
+    }
 };
 
 // Whose the attributes are that were found, by what the ledger has noted.
@@ -131,8 +129,7 @@ public:
 
     PictureEdits edits() const
     {
-        PictureEdits result{.file = m_found.identity,
-            .changeTime = m_found.changeTime,
+        PictureEdits result{.file = m_found.file,
             .stored = StoredEdits::of(own()),
             .isBesideOthers = m_found.besideTime && !m_isBesideOwn};
         result.edits = result.stored;
@@ -158,7 +155,7 @@ public:
     // What the ledger is to say from now on.
     Entry entry() const
     {
-        const int64_t begin = m_isBesideOwn ? m_found.besideTime : m_found.changeTime;
+        const int64_t begin = m_isBesideOwn ? m_found.besideTime : m_found.file.changeTime;
         Entry entry{.file = m_found.file,
             .mark = isUnreadable() || (!m_mark && m_isUnchanged) ? m_noted->mark : m_mark,
             .since = m_noted && !m_isAnother ? m_noted->since : begin,
@@ -198,7 +195,7 @@ private:
     {
         if (!m_noted || m_isUnchanged || !m_noted->mark || !mark().hasOtherPixels(*m_noted->mark))
             return false;
-        const bool isOlder = !m_isSameFile && m_found.birthTime && m_found.birthTime < m_noted->since;
+        const bool isOlder = !m_isSameFile && m_found.isOlderThan(*m_noted);
         return isOlder || mark().hasOtherTime(*m_noted->mark);
     }
 
@@ -249,8 +246,7 @@ static std::optional<PictureLedger::Relative> originOf(
         const Entry &noted = relative.entry;
         if (!relative.place.empty() && noted.file.isSameFile(found.file))
             return noted.isBesideOwn ? std::optional(relative) : std::nullopt; // else somebody removed them
-        if (!noted.mark || !noted.mark->time || !noted.mark->pixels
-            || (found.birthTime && found.birthTime < noted.since))
+        if (!noted.mark || !noted.mark->time || !noted.mark->pixels || found.isOlderThan(noted))
             continue;
         if (!mark)
             mark = markOf(place);
@@ -288,8 +284,7 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
         if (!known && !found->hasAttributes()) {
             const auto origin = originOf(place, *found, ledger);
             if (!origin)
-                return PictureEdits{
-                    .file = found->identity, .changeTime = found->changeTime, .entry = {.file = found->file}};
+                return PictureEdits{.file = found->file, .entry = {.file = found->file}};
             if (bringAttributes(origin->place, place, ledger))
                 continue;
             noted = origin->entry;
@@ -297,7 +292,7 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
         }
         const Judgement judgement(place, *found, noted);
         // Replaced just now: what was found may be of either file.
-        if (FileIdentity::ofTarget(place) != found->identity && attempt < mostAttempts)
+        if (!isStillAt(place, found->file) && attempt < mostAttempts)
             continue;
         PictureEdits result = judgement.edits();
         result.noted = known;
@@ -325,7 +320,7 @@ bool PictureEdits::write(
     if (isBesideOthers)
         fs::remove(AppleDouble::pathFor(place));
     const bool isWritten = ExtendedAttributes(place).setValues(
-        changes, [this](const fs::path &opened) { return FileIdentity::ofTarget(opened) == file; },
+        changes, [this](const fs::path &opened) { return isStillAt(opened, file); },
         [&] { return textOf(markOf(place)); });
     if (!isWritten)
         return false;
@@ -340,7 +335,7 @@ bool PictureEdits::write(
     }
     written.entry.attributes = packed(attributes);
     // Its neighbours are older than the first edits.
-    if (const auto now = PictureVersion::File::of(place); !noted && now && now->identity == file)
+    if (const auto now = FileState::ofTarget(place); !noted && now && now->identity == file.identity)
         written.entry.since = written.entry.picture = now->changeTime;
     while (!written.note(path, ledger)) { // somebody has looked at the picture meanwhile
         written.noted = ledger.find(place);
@@ -353,12 +348,12 @@ bool PictureEdits::write(
 void PictureEdits::expect(
     const fs::path &path, const fs::path &version, const Attributes &attributes, PictureLedger &ledger)
 {
-    const auto old = PictureVersion::File::of(path);
+    const auto old = FileState::ofTarget(path);
     std::optional<Entry> noted;
     Entry next;
     do {
         noted = ledger.find(path);
-        next = {.file = FileMark::ofTarget(version).value_or(FileMark()),
+        next = {.file = FileState::ofTarget(version).value_or(FileState()),
             .mark = markOf(version),
             .since = noted ? noted->since
                 : old      ? old->changeTime
@@ -372,7 +367,7 @@ void PictureEdits::mark(const fs::path &path, PictureLedger &ledger)
 {
     const fs::path place = placeOf(path);
     const auto isAsNoted = [&](const std::optional<Entry> &noted) {
-        const std::optional<FileMark> now = FileMark::ofTarget(place);
+        const std::optional<FileState> now = FileState::ofTarget(place);
         return noted && now && noted->file.isSameFile(*now) && noted->file.hasSameContent(*now);
     };
     for (const fs::path &row : {place, path}) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "KXFSRef.h"
 #include "PictureLedger.h"
 #include "StoredEdits.h"
 
@@ -10,8 +9,7 @@
 // The edits of the picture that stands at a path, as the attributes of its file and the ledger tell them
 // together. Other programs write pictures anew, or put others in their place, with or without attributes.
 struct PictureEdits {
-    FileIdentity file = {}; // that was read; links are followed
-    int64_t changeTime = 0; // in nanoseconds
+    FileState file = {}; // that was read; links are followed
     StoredEdits stored = {}; // what the file holds
     // What holds for the picture: others may have left its edits behind, or those of another picture with it.
     StoredEdits edits = {};

@@ -70,20 +70,18 @@ int64_t traceOf(const std::string &name, int64_t number)
     return int64_t(std::hash<std::string>()(name + '/' + std::to_string(number)));
 }
 
-int64_t traceOfFolder(const FileMark &folder)
+int64_t traceOfFolder(const FileState &folder)
 {
-    return traceOf(std::to_string(folder.inode), folder.birthTime);
+    return traceOf(std::to_string(folder.identity.inode), folder.identity.birthTime);
 }
 
-// All marks of one file have it in common.
-int64_t traceOfFile(const FileMark &file)
+int64_t traceOfFile(const FileState &file)
 {
-    return file.birthTime ? traceOf({}, file.birthTime)
-                          : traceOf(std::to_string(file.size), file.modificationTime);
+    return traceOf({}, file.origin());
 }
 
 // By its name and size, and by its name and its folder's, should it have been saved anew.
-std::array<int64_t, 2> tracesOfCopies(const fs::path &path, const FileMark &file)
+std::array<int64_t, 2> tracesOfCopies(const fs::path &path, const FileState &file)
 {
     const fs::path name = path.filename();
     return {traceOf(name, int64_t(file.size)), traceOf(path.parent_path().filename() / name, 0)};
@@ -115,7 +113,7 @@ struct PictureLedger::Tables {
 
     Rows takeFolder(const QByteArray &folder);
     void exchange(const QByteArray &folder, const QByteArray &other);
-    void noteFolder(const QByteArray &key, const FileMark &folder);
+    void noteFolder(const QByteArray &key, const FileState &folder);
 
     CacheDatabase database;
     // Parsed once, since many thousands follow each other.
@@ -230,7 +228,7 @@ void PictureLedger::Tables::exchange(const QByteArray &folder, const QByteArray 
         write(other + name, entry);
 }
 
-void PictureLedger::Tables::noteFolder(const QByteArray &key, const FileMark &folder)
+void PictureLedger::Tables::noteFolder(const QByteArray &key, const FileState &folder)
 {
     const auto known = folders.find(traceOfFolder(folder));
     if (known != folders.end() && known->second == key)
@@ -256,15 +254,15 @@ PictureLedger::Place PictureLedger::placeOf(const fs::path &file) const
 }
 
 // Empty where nothing would tell it from others.
-FileMark PictureLedger::folderOf(const fs::path &file, const Place &place) const
+FileState PictureLedger::folderOf(const fs::path &file, const Place &place) const
 {
-    const auto folder = place.volume.keepsIdentities ? FileMark::ofTarget(file.parent_path()) : std::nullopt;
-    return folder && folder->birthTime ? *folder : FileMark();
+    const auto folder = place.volume.keepsIdentities ? FileState::ofTarget(file.parent_path()) : std::nullopt;
+    return folder && folder->identity.birthTime ? *folder : FileState();
 }
 
 void PictureLedger::followFolder(const fs::path &file, const Place &place)
 {
-    const FileMark folder = folderOf(file, place);
+    const FileState folder = folderOf(file, place);
     const QByteArray now = folderOfKey(place.key);
     QByteArray before = now;
     {
@@ -278,7 +276,7 @@ void PictureLedger::followFolder(const fs::path &file, const Place &place)
     if (before == now || !before.startsWith(volume))
         return;
     // It may be seen at two places: in a snapshot, or mounted twice.
-    const auto left = FileMark::ofTarget(place.volume.absolute(before.mid(volume.size()).toStdString()));
+    const auto left = FileState::ofTarget(place.volume.absolute(before.mid(volume.size()).toStdString()));
     if (!left || !left->isSameFile(folder))
         change([&](Tables &tables) { tables.exchange(before, now); });
 }
@@ -293,7 +291,7 @@ std::optional<Entry> PictureLedger::find(const fs::path &file)
     return entry;
 }
 
-std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const FileMark &mark)
+std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const FileState &mark)
 {
     Tables::Rows rows;
     {
@@ -334,7 +332,7 @@ std::vector<fs::path> PictureLedger::changedIn(const fs::path &folder)
             const fs::path file = folder / key.mid(start.size()).toStdString();
             if (folderOfKey(key) != start)
                 continue;
-            const auto now = FileMark::ofTarget(file);
+            const auto now = FileState::ofTarget(file);
             if (now && *now != entryOf(rows.bytes(1)).file)
                 changed.push_back(file);
         }
@@ -346,14 +344,14 @@ std::vector<fs::path> PictureLedger::changedIn(const fs::path &folder)
 bool PictureLedger::note(const fs::path &file, const std::optional<Entry> &found, const Entry &entry)
 {
     const Place place = placeOf(file);
-    const FileMark folder = folderOf(file, place);
+    const FileState folder = folderOf(file, place);
     bool isNoted = true;
     change([&](Tables &tables) {
         isNoted = tables.read(place.key) == found;
         if (!isNoted)
             return;
         tables.write(place.key, entry);
-        if (folder.birthTime)
+        if (folder.identity.birthTime)
             tables.noteFolder(folderOfKey(place.key), folder);
     });
     return isNoted;
@@ -369,7 +367,7 @@ void PictureLedger::moved(const fs::path &from, const fs::path &to)
     const auto hasFollowed = [&](Tables &tables, const QByteArray &key) {
         const QByteArray folder = folderOfKey(key);
         const auto noted = tables.read(folder);
-        const auto found = FileMark::ofTarget(to.native() + folder.mid(now.size()).toStdString());
+        const auto found = FileState::ofTarget(to.native() + folder.mid(now.size()).toStdString());
         return noted && found && noted->file.isSameFile(*found);
     };
     change([&](Tables &tables) {

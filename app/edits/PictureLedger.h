@@ -2,7 +2,7 @@
 
 #include "CacheDatabase.h"
 #include "DBVolume.h"
-#include "FileMark.h"
+#include "FileState.h"
 #include "PictureMark.h"
 #include "RAOperationQueue.h"
 
@@ -22,7 +22,7 @@
 class PictureLedger {
 public:
     struct Entry {
-        FileMark file = {};
+        FileState file = {};
         std::optional<KXImageIO::PictureMark> mark = {}; // none until somebody has read it
         int64_t since = 0; // when the first edits were noted; what is older is no new version of the picture
         int64_t picture = 0; // stays the same through all versions
@@ -44,7 +44,7 @@ public:
     std::optional<Entry> find(const std::filesystem::path &file);
     // What may be the same picture, for one that is found where nothing is noted. Those whose edits are
     // younger come last.
-    std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileMark &mark);
+    std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileState &mark);
     // Pictures of a folder whose files are others by now, or were changed.
     std::vector<std::filesystem::path> changedIn(const std::filesystem::path &folder);
     // False when others have noted something since that was found.
@@ -68,7 +68,7 @@ private:
     };
 
     Place placeOf(const std::filesystem::path &file) const;
-    FileMark folderOf(const std::filesystem::path &file, const Place &place) const;
+    FileState folderOf(const std::filesystem::path &file, const Place &place) const;
     void followFolder(const std::filesystem::path &file, const Place &place);
     void change(const std::function<void(Tables &)> &work);
     void shortenLog() const;

@@ -44,19 +44,19 @@ BatchTargets::BatchTargets(size_t numberOfFiles)
 
 void BatchTargets::addSource(const Path &file)
 {
-    if (const auto identity = FileIdentity::ofTarget(file))
-        ++m_sources[*identity];
+    if (const auto state = FileState::ofTarget(file))
+        ++m_sources[state->identity];
 }
 
 std::optional<BatchTargets::Target> BatchTargets::settle(
     const Path &wanted, const IVImage *source, const std::stop_token &stop)
 {
     std::filesystem::create_directories(wanted.parent_path());
-    const auto own = source ? FileIdentity::ofTarget(source->path()) : std::nullopt;
+    const auto own = source ? FileState::ofTarget(source->path()) : std::nullopt;
     const auto isOtherSource = [&](const Path &path) {
-        const auto identity = FileIdentity::ofTarget(path);
-        const auto found = identity ? m_sources.find(*identity) : m_sources.end();
-        return found != m_sources.end() && (found->second > 1 || identity != own);
+        const auto state = FileState::ofTarget(path);
+        const auto found = state ? m_sources.find(state->identity) : m_sources.end();
+        return found != m_sources.end() && (found->second > 1 || !own || state->identity != own->identity);
     };
     // Only the name that the user chose is worth a question, and an earlier copy.
     const auto isUsed = [&](const Path &path) {
@@ -73,7 +73,7 @@ std::optional<BatchTargets::Target> BatchTargets::settle(
 
     const bool isOwn = isOriginal(source, path);
     const bool hasTrash = goesToTrash(path, isOwn);
-    const auto newer = isOwn && source->isOutdated() ? FileVersion::of(path) : std::nullopt;
+    const auto newer = isOwn && source->isOutdated() ? FileState::ofTarget(path) : std::nullopt;
     switch (isOwn ? m_clashes.askWithWarning(*clash, warningForOriginal(hasTrash, newer.has_value()), stop)
                   : m_clashes.ask(*clash, hasTrash, stop)) {
     case NameClashes::Answer::Rename:

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ClaimedNames.h"
+#include "FileState.h"
 #include "FileTransfer.h"
-#include "FileVersion.h"
 #include "NameClashes.h"
 
 #include <mutex>
@@ -20,7 +20,7 @@ public:
     struct Target {
         Path path; // none to skip the file
         FileTransfer::Existing existing = FileTransfer::Existing::Keep;
-        std::optional<FileVersion> newer = {}; // see SaveOptions
+        std::optional<FileState> newer = {}; // see SaveOptions
     };
 
     explicit BatchTargets(size_t numberOfFiles);

@@ -1,6 +1,5 @@
 #include "RenameNote.h"
 
-#include "KXFSRef.h"
 #include "programFolders.h"
 
 #include <algorithm>
@@ -39,9 +38,9 @@ std::optional<fs::path> placeOf(const RenameNote::File &file, const Job &job)
     for (auto [place, end] = job.places.equal_range(file.now); place != end; ++place)
         places.push_back(place->second);
     const auto hasItsNumber = [&](const fs::path &path) {
-        const auto found = FileIdentity::of(path);
-        return found && found->birthTime && found->birthTime == file.mark.birthTime
-            && found->inode == file.mark.inode;
+        const auto found = FileState::read(path);
+        return found && found->identity.birthTime && found->identity.birthTime == file.mark.identity.birthTime
+            && found->identity.inode == file.mark.identity.inode;
     };
     auto place = std::ranges::find_if(places, hasItsNumber);
     if (place == places.end())

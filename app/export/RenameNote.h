@@ -1,6 +1,6 @@
 #pragma once
 
-#include "FileMark.h"
+#include "FileState.h"
 #include "WorkNote.h"
 
 #include <functional>
@@ -16,7 +16,7 @@ public:
         Path before; // its name when the job began
         Path now;
         Path wanted;
-        FileMark mark = FileMark::of(now);
+        FileState mark = FileState::of(now);
 
         bool isRenamed() const { return now.filename() != before; }
     };

@@ -33,7 +33,7 @@ public:
     const std::vector<int> &orientations() const { return m_orientations; }
     const Edits &edits() const { return m_edits; }
     // Of the file, as it was loaded.
-    std::optional<FileVersion> fileVersion() const { return m_picture->version().content(); }
+    const std::optional<FileState> &fileState() const { return m_picture->version().picture; }
     bool hasAllFrames() const
     {
         return int(m_frames.size()) == m_picture->numberOfFrames() && !m_picture->lacksFrames();

@@ -79,9 +79,9 @@ void store(const Edits &edits, const fs::path &file)
 }
 
 void checkReplaceable(
-    IVImage &image, const SavedPicture &picture, const fs::path &file, const std::optional<FileVersion> &old)
+    IVImage &image, const SavedPicture &picture, const fs::path &file, const std::optional<FileState> &old)
 {
-    if (!old || old != FileVersion::of(file))
+    if (!old || !old->isContentAt(file))
         keepNewer(image);
     // A rename would ask only the folder.
     const bool isLocked =
@@ -103,8 +103,7 @@ void checkLooksAsSaved(const Edits &edits, const SavedPicture &picture)
 
 // The new version has the right edits from its first moment, also when the program is killed then. False when
 // the file isn't the old version any more.
-bool takePlace(
-    FileReplacement &replacement, const fs::path &file, const FileVersion &old, const Edits &left)
+bool takePlace(FileReplacement &replacement, const fs::path &file, const FileState &old, const Edits &left)
 {
     const fs::path version = pathOfOpenFile(replacement.file());
     const QByteArrayList drawn{
@@ -141,7 +140,7 @@ bool takePlace(
     return true;
 }
 
-void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &version,
+void replaceOwn(IVImage &image, const SavedPicture &picture, const FileState &version,
     const IPTCPreset &preset, const Edits &sidecar, const SaveOptions &options)
 {
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
@@ -161,7 +160,7 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileVersion &
         left.discardEditingChanges();
         left.frames = sidecar.frames;
         takePreset(left, preset);
-        const FileMark mark = FileMark::of(file);
+        const FileState mark = FileState::of(file);
         if (!takePlace(replacement, file, version, left))
             keepNewer(image);
         old.keep();
@@ -211,7 +210,7 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
     const SavedPicture picture(image, settings, options.stop, isOverItself);
     const IPTCPreset preset = settings.includeMetadata ? settings.preset : IPTCPreset();
     if (isOverItself) {
-        const auto old = options.newer ? options.newer : picture.fileVersion();
+        const auto old = options.newer ? options.newer : picture.fileState();
         checkReplaceable(image, picture, file, old);
         const Edits sidecar = overrulingSidecar(image.path(), settings, picture.orientations());
         return replaceOwn(image, picture, *old, preset, sidecar, options);

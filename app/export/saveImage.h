@@ -11,7 +11,7 @@ class UnfinishedItem;
 struct SaveOptions {
     bool replaces = false; // else a name that is taken is the error std::errc::file_exists
     // Of the picture's own file, if the user agrees to replace another than was loaded.
-    std::optional<FileVersion> newer = {};
+    std::optional<FileState> newer = {};
     std::stop_token stop = {};
     SavedPicture::Progress progress = {};
     // Gives a new file its name, for whoever saves many and waits for the disk once.

@@ -44,11 +44,6 @@ std::string inFolder(const std::string &folder, std::string_view name)
     return path += name;
 }
 
-int64_t nanoseconds(const statx_timestamp &time)
-{
-    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
-}
-
 std::error_code lastError()
 {
     return {errno, std::generic_category()};
@@ -81,36 +76,27 @@ bool isMissing(std::error_code error)
 // What stands at a path; through a link, what it leads to.
 struct FolderReader::Entry {
     std::string path;
-    FolderContents::Version version;
-    mode_t mode = 0;
+    FileState state; // of what a link leads to, with the link's own identity
 
     // None when nothing is there. Another error says nothing about that.
     static std::optional<Entry> at(std::string path, std::error_code &error)
     {
         error.clear();
-        constexpr int wanted = STATX_BASIC_STATS | STATX_BTIME;
-        struct statx status;
-        if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &status))
-            return failed(error);
-        const FileIdentity identity = FileIdentity::of(status);
-        if (S_ISLNK(status.stx_mode) && statx(AT_FDCWD, path.c_str(), 0, wanted, &status))
-            return failed(error);
-        return Entry{std::move(path),
-            {identity, status.stx_size, nanoseconds(status.stx_mtime), nanoseconds(status.stx_ctime)},
-            status.stx_mode};
+        const std::optional<FileState> own = FileState::read(path);
+        auto state = own && S_ISLNK(own->mode) ? FileState::ofTarget(path) : own;
+        if (!state) {
+            if (errno != ENOENT && errno != ENOTDIR)
+                error = lastError();
+            return std::nullopt;
+        }
+        state->identity = own->identity;
+        return Entry{std::move(path), *state};
     }
 
-    static std::optional<Entry> failed(std::error_code &error)
-    {
-        if (errno != ENOENT && errno != ENOTDIR)
-            error = lastError();
-        return std::nullopt;
-    }
-
-    bool isPicturePackage() const { return S_ISDIR(mode) && entryNames::isPicturePackage(path); }
-    bool isFolder() const { return S_ISDIR(mode) && !isPicturePackage(); }
-    bool isFile() const { return S_ISREG(mode) || isPicturePackage(); }
-    KXFSRef ref() const { return KXFSRef::fsRefForFile(path, version.identity); }
+    bool isPicturePackage() const { return S_ISDIR(state.mode) && entryNames::isPicturePackage(path); }
+    bool isFolder() const { return S_ISDIR(state.mode) && !isPicturePackage(); }
+    bool isFile() const { return S_ISREG(state.mode) || isPicturePackage(); }
+    KXFSRef ref() const { return KXFSRef::fsRefForFile(path, state.identity); }
 };
 
 FolderReader::FolderReader(QuarvQueue &watcher, FolderContents &contents, const Task &task)
@@ -194,7 +180,7 @@ void FolderReader::readChanged(const QuarvQueue::Names &changed)
     }
     // A newcomer may have another's name. When the folder has gone as a whole, nothing in it was deleted.
     const bool hasNew = m_contents.items.size() > numberBefore;
-    if ((!deleted.empty() || hasNew) && FileIdentity::of(m_path))
+    if ((!deleted.empty() || hasNew) && FileState::read(m_path))
         forgetDeleted(deleted);
     sidecarsChanged(changed);
     for (const fs::path &folder : folders)
@@ -317,7 +303,7 @@ std::error_code FolderReader::readFolder(const std::string &folder, int level)
     if (isStopped())
         return {};
     // Others may have renamed it meanwhile. Then what was missing in it isn't gone.
-    if (!error && !FileIdentity::of(folder))
+    if (!error && !FileState::read(folder))
         return make_error_code(std::errc::no_such_file_or_directory);
     if (level == 0 && !error)
         listFolders();
@@ -478,14 +464,14 @@ void FolderReader::takeFile(const Entry &entry)
             m_task.prepare(*item.image);
         m_news.added.append(item.image);
     } else {
-        const bool isSameContent = item.version.hasContentOf(entry.version);
+        const bool isSameContent = item.state == entry.state;
         const bool hasMoved = item.path != entry.path;
         // What has failed may have been on its way, or have a name now that tells its kind.
         if (!isSameContent || (hasMoved && item.image->state() == IVImage::State::Failed))
             item.image->contentChanged();
         // While its folder had another name already, nobody could read it.
-        if (hasMoved || item.version.changeTime != entry.version.changeTime) {
-            if (isSameContent && item.image->editingObject().isNewChange(entry.version.changeTime))
+        if (hasMoved || item.state.changeTime != entry.state.changeTime) {
+            if (isSameContent && item.image->editingObject().isNewChange(entry.state.changeTime))
                 item.image->headerChanged();
             IVEditingManager::defaultEditingManager().discardAttributesForPath(entry.path);
         }
@@ -493,7 +479,7 @@ void FolderReader::takeFile(const Entry &entry)
             m_news.updated.append(item.image);
     }
     item.path = entry.path;
-    item.version = entry.version;
+    item.state = entry.state;
     item.reading = m_contents.reading;
     deliverInTime();
 }
@@ -502,9 +488,9 @@ void FolderReader::takeFile(const Entry &entry)
 void FolderReader::takeSidecar(const Entry &entry)
 {
     FolderContents::Sidecar &known = m_contents.sidecars[entry.path];
-    if (!known.version.hasContentOf(entry.version))
+    if (known.state != entry.state)
         m_changedSidecars.insert(entry.path);
-    known = {entry.version, m_contents.reading};
+    known = {entry.state, m_contents.reading};
 }
 
 void FolderReader::removeMissing()
@@ -539,7 +525,7 @@ void FolderReader::remove(const FolderContents::Item &item)
 {
     m_news.removed.append(item.image);
     // What comes to stand there later has a reference of its own, even if it is the next version.
-    if (item.image->path() == item.path && !FileIdentity::of(item.path))
+    if (item.image->path() == item.path && !FileState::read(item.path))
         KXFSRef::removed(item.path);
 }
 
@@ -564,10 +550,10 @@ bool FolderReader::wasRenamed()
     for (int search = 0; std::exchange(hasMissedOne, false) && search < mostSearches; ++search) {
         std::error_code error;
         for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
-            const auto found = FileIdentity::of(entry->path());
+            const auto found = FileState::read(entry->path());
             if (isStopped())
                 return false;
-            if (found == identity) {
+            if (found && found->identity == identity) {
                 KXFSRef::moved(m_path, entry->path());
                 return true;
             }

@@ -39,27 +39,15 @@ struct FolderContents {
     // Tells which files or folders changed; none: anything may have. Called on the main thread.
     using Changed = std::function<void(const QuarvQueue::Names &paths)>;
 
-    // Where a file changed, one of these did.
-    struct Version {
-        FileIdentity identity;
-        uint64_t size = 0;
-        int64_t contentTime = 0;
-        int64_t changeTime = 0; // of attributes too
-
-        bool hasContentOf(const Version &other) const
-        {
-            return identity == other.identity && size == other.size && contentTime == other.contentTime;
-        }
-    };
     struct Item {
         std::shared_ptr<IVImage> image;
         std::string path;
-        Version version;
+        FileState state;
         int reading = 0; // the last one that found it
     };
 
     struct Sidecar {
-        Version version;
+        FileState state;
         int reading = 0;
     };
 

@@ -241,8 +241,9 @@ void IVDirectoryRoot::registerFailedImages(const ImageList &images)
         if (m_failed.contains(ref))
             continue;
         failed.insert(ref);
-        ask(ref.path(), this, [ref] { return FileVersion::of(ref.path()); },
-            [this, ref](const auto &version) { m_failedVersions[ref] = version.value_or(FileVersion()); });
+        ask(
+            ref.path(), this, [ref] { return FileState::ofTarget(ref.path()); },
+            [this, ref](const auto &version) { m_failedVersions[ref] = version.value_or(FileState()); });
     }
     m_failed.unite(failed);
     if (!failed.isEmpty())
@@ -257,7 +258,8 @@ void IVDirectoryRoot::checkFailedImages(const ImageList &images)
         const KXFSRef ref = image->fsRef();
         if (!m_failed.contains(ref))
             continue;
-        ask(ref.path(), this, [ref] { return FileVersion::of(ref.path()); },
+        ask(
+            ref.path(), this, [ref] { return FileState::ofTarget(ref.path()); },
             [this, ref](const auto &version) {
                 if (version != m_failedVersions.value(ref) && m_failed.remove(ref))
                     Q_EMIT failedImagesChanged({ref});

@@ -149,7 +149,7 @@ private:
     ImagesInUse m_imagesInUse;
     ManualOrders m_manualOrders;
     QSet<KXFSRef> m_failed;
-    QHash<KXFSRef, FileVersion> m_failedVersions; // as far as their disks have answered
+    QHash<KXFSRef, FileState> m_failedVersions; // as far as their disks have answered
     FileCrew m_crew;
     DiskQueues m_readers; // last, since their work uses the watcher
     DiskQueues m_walkers;

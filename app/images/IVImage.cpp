@@ -120,7 +120,8 @@ IVImage::State IVImage::state() const
 bool IVImage::isOutdated() const
 {
     const auto picture = this->picture();
-    return isOnDisk() && picture && picture->version().content() != FileVersion::of(path());
+    return isOnDisk() && picture && picture->version().picture
+        && !picture->version().picture->isContentAt(path());
 }
 
 std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token stop)
@@ -142,7 +143,7 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
         if (stop.stop_requested())
             return picture;
         // A failure says nothing of a file that has gone, perhaps to another place.
-        const bool hasGone = !picture && isOnDisk() && !FileIdentity::ofTarget(load.file);
+        const bool hasGone = !picture && isOnDisk() && !FileState::ofTarget(load.file);
         if (load.content != content() || (hasGone && load.file != path()))
             continue;
         if (picture && !box)
@@ -185,7 +186,7 @@ std::shared_ptr<Picture> IVImage::loadPicture(const Load &load)
     const CrashReporter::Decoding decoding(path());
     if (decoding.hasCrashedBefore())
         return nullptr;
-    const PictureVersion version = m_cameraFile ? PictureVersion() : PictureVersion::of(load.file);
+    const PictureState version = m_cameraFile ? PictureState() : PictureState::of(load.file);
     // Each load has an image of its own, so that one that was given up never spoils the next.
     auto image = std::make_shared<KXImageIO::Image>(load.file);
     if (load.box) {
@@ -231,7 +232,7 @@ void IVImage::retract(const std::shared_ptr<Picture> &picture)
 
 // What the image library doesn't read.
 std::shared_ptr<Picture> IVImage::loadOther(
-    const Load &load, const std::string &type, const PictureVersion &version)
+    const Load &load, const std::string &type, const PictureState &version)
 {
     Kind kind = this->kind();
     std::shared_ptr<Picture> picture;
@@ -266,10 +267,10 @@ void IVImage::learn(Kind kind, const Picture &picture, int content)
         rememberedFacts::save(path(), picture.version(), described);
 }
 
-void IVImage::learn(const Metadata &described, const PictureVersion &version) const
+void IVImage::learn(const Metadata &described, const PictureState &version) const
 {
     const int content = this->content();
-    if (PictureVersion::of(path()) != version)
+    if (PictureState::of(path()) != version)
         return;
     const auto facts = std::make_shared<const FileFacts>(described);
     editingObject().setOwnValues(IVEditingObject::OwnValues::of(described), version);

@@ -63,7 +63,7 @@ public:
     // file's header, so ask on a worker, or through a FactsQueue.
     PictureFacts facts() const;
     bool hasFacts() const; // they are answered without a disk
-    size_t version() const; // of the file and sidecar that they are of: PictureVersion::number
+    size_t version() const; // of the file and sidecar that they are of: PictureState::number
 
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
@@ -94,7 +94,7 @@ public:
     MetadataPtr metadata() const;
     // To be told by whoever has the described metadata (FileFacts.h) of a version anyway. Passed over when
     // another stands there now.
-    void learn(const KXImageIO::Metadata &described, const PictureVersion &version) const;
+    void learn(const KXImageIO::Metadata &described, const PictureState &version) const;
 
     QDateTime fileDate() const;
     qint64 fileSize() const;
@@ -115,7 +115,7 @@ private:
     std::shared_ptr<Picture> loadFromCamera(const Load &load);
     std::shared_ptr<Picture> loadPicture(const Load &load);
     std::shared_ptr<Picture> loadOther(
-        const Load &load, const std::string &type, const PictureVersion &version);
+        const Load &load, const std::string &type, const PictureState &version);
     std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture, int content);
     void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture, int content);

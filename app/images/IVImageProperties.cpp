@@ -128,7 +128,7 @@ IVImage::MetadataPtr IVImage::readMetadata() const
 {
     const int content = this->content();
     const std::filesystem::path file = path();
-    const PictureVersion version = m_cameraFile ? PictureVersion() : PictureVersion::of(file);
+    const PictureState version = m_cameraFile ? PictureState() : PictureState::of(file);
     // In one piece with its counter, m_metadata would keep its memory.
     const auto metadata =
         m_cameraFile ? cameraMetadata() : MetadataPtr(new Metadata(describedMetadata(file, mayBeMovie())));
@@ -151,7 +151,7 @@ void IVImage::recallFacts() const
     if (m_cameraFile)
         return;
     const std::filesystem::path file = path();
-    const PictureVersion version = PictureVersion::of(file);
+    const PictureState version = PictureState::of(file);
     if (const auto described = rememberedFacts::find(file, version))
         learn(*described, version);
 }

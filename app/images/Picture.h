@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Edits.h"
-#include "PictureVersion.h"
+#include "PictureState.h"
 #include "RenderImage.h"
 
 #include <memory>
@@ -50,16 +50,16 @@ public:
     virtual std::shared_ptr<const KXImageIO::Metadata> metadata() const { return m_metadata; }
 
     // The file as it was then. Nothing stands there for what no file holds.
-    const PictureVersion &version() const { return m_version; }
+    const PictureState &version() const { return m_version; }
 
     // Both before others have the picture.
-    void setVersion(const PictureVersion &version) { m_version = version; }
+    void setVersion(const PictureState &version) { m_version = version; }
     void setMetadata(std::shared_ptr<const KXImageIO::Metadata> metadata)
     {
         m_metadata = std::move(metadata);
     }
 
 private:
-    PictureVersion m_version;
+    PictureState m_version;
     std::shared_ptr<const KXImageIO::Metadata> m_metadata;
 };

@@ -4,7 +4,6 @@
 #include "FileFacts.h"
 #include "VolumeTable.h"
 
-#include <chrono>
 #include <initializer_list>
 
 namespace fs = std::filesystem;
@@ -19,22 +18,10 @@ constexpr char readersVersion[] = "r5 ";
 // A stranger's picture may have a hundred thousand keywords.
 constexpr size_t mostBytes = 1 << 16;
 
-// Memory cards count time in steps of two seconds, so another change may leave the same version.
-bool isSettled(const PictureVersion &version)
-{
-    constexpr std::chrono::seconds longestStep{3};
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    for (const auto &file : {version.picture, version.sidecar}) {
-        if (file && std::chrono::abs(now - std::chrono::seconds(file->content.seconds)) < longestStep)
-            return false;
-    }
-    return true;
-}
-
 // Some programs write stars into a file and keep its date and size. The time of birth tells where a new file
 // took the place, that of change where it was written in place; our own edits change that as well, for which
 // the header is read once more.
-QByteArray headerTextOf(const PictureVersion &version, const fs::path &file)
+QByteArray headerTextOf(const PictureState &version, const fs::path &file)
 {
     QByteArray text = rememberedFacts::textOf(version, file);
     for (const auto &part : {version.picture, version.sidecar}) {
@@ -47,7 +34,7 @@ QByteArray headerTextOf(const PictureVersion &version, const fs::path &file)
 
 } // namespace
 
-std::optional<Metadata> rememberedFacts::find(const fs::path &file, const PictureVersion &version)
+std::optional<Metadata> rememberedFacts::find(const fs::path &file, const PictureState &version)
 {
     FactsDatabase *const database = FactsDatabase::running();
     const auto bytes =
@@ -59,12 +46,12 @@ std::optional<Metadata> rememberedFacts::find(const fs::path &file, const Pictur
     return isRead ? std::optional(described) : std::nullopt;
 }
 
-void rememberedFacts::save(const fs::path &file, const PictureVersion &version, const Metadata &described)
+void rememberedFacts::save(const fs::path &file, const PictureState &version, const Metadata &described)
 {
     FactsDatabase *const database = FactsDatabase::running();
     // What tells no size couldn't be read, which may pass.
     const bool isRead = described.getTag(Metadata::ImageIO, Metadata::Width) != nullptr;
-    if (!database || !version.picture || !isRead || !isSettled(version))
+    if (!database || !version.picture || !isRead || !version.isSettled())
         return;
     const std::vector<uint8_t> bytes = FileFacts::partOf(described).serialize();
     if (bytes.size() <= mostBytes)
@@ -72,7 +59,7 @@ void rememberedFacts::save(const fs::path &file, const PictureVersion &version, 
             {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())});
 }
 
-QByteArray rememberedFacts::textOf(const PictureVersion &version, const fs::path &file)
+QByteArray rememberedFacts::textOf(const PictureState &version, const fs::path &file)
 {
     const auto volume = VolumeTable::shared().volumeOf(file);
     const bool hasIdentity = volume && volume->keepsIdentities();
@@ -80,10 +67,10 @@ QByteArray rememberedFacts::textOf(const PictureVersion &version, const fs::path
     for (const auto &part : {version.picture, version.sidecar}) {
         if (!part)
             continue;
-        const FileVersion &content = part->content;
         const FileIdentity identity = hasIdentity ? part->identity : FileIdentity();
-        for (const qint64 number : std::initializer_list<qint64>{content.size, content.seconds,
-                 content.nanoseconds, qint64(identity.inode), identity.birthTime})
+        for (const qint64 number :
+            std::initializer_list<qint64>{qint64(part->size), part->contentTime / FileState::second,
+                part->contentTime % FileState::second, qint64(identity.inode), identity.birthTime})
             text += QByteArray::number(number) + ' ';
     }
     return text;

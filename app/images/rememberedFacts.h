@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Metadata.h"
-#include "PictureVersion.h"
+#include "PictureState.h"
 
 #include <optional>
 
@@ -11,12 +11,12 @@
 // of them. Without a database nothing is found.
 namespace rememberedFacts {
 
-std::optional<KXImageIO::Metadata> find(const std::filesystem::path &file, const PictureVersion &version);
+std::optional<KXImageIO::Metadata> find(const std::filesystem::path &file, const PictureState &version);
 void save(
-    const std::filesystem::path &file, const PictureVersion &version, const KXImageIO::Metadata &described);
+    const std::filesystem::path &file, const PictureState &version, const KXImageIO::Metadata &described);
 
 // The same text for as long as this version stands there, also after its volume was mounted anew. For
 // whatever is stored of a picture.
-QByteArray textOf(const PictureVersion &version, const std::filesystem::path &file);
+QByteArray textOf(const PictureState &version, const std::filesystem::path &file);
 
 } // namespace rememberedFacts

@@ -23,10 +23,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto longestIndexing = 1s;
-// The clock of files ticks coarsely: a second change so soon after a first may leave the same time.
-constexpr auto fileClockTick = 20ms;
-constexpr auto cardClockTick = 3s; // memory cards count in whole seconds, two at a time
-constexpr quint64 unsureStamp = 1;
+constexpr quint64 unsureStamp = 1; // the next change may leave the same one
 
 // As the file has them. The edits that windows share may not have heard of its change yet.
 QByteArray storedFacts(const std::string &path, bool isMovie)
@@ -35,7 +32,7 @@ QByteArray storedFacts(const std::string &path, bool isMovie)
     if (!ref)
         return {};
     const auto edits = std::make_shared<IVEditingObject>(ref);
-    const auto version = PictureVersion::of(path);
+    const auto version = PictureState::of(path);
     edits->setOwnValues(IVEditingObject::OwnValues::of(describedMetadata(path, isMovie)), version);
     return SearchQuery::factsOf(edits->edits(), isMovie);
 }
@@ -43,6 +40,7 @@ QByteArray storedFacts(const std::string &path, bool isMovie)
 } // namespace
 
 struct FolderIndexer::Listing {
+    std::string folder; // with its slash
     std::unique_ptr<DIR, int (*)(DIR *)> directory;
     std::vector<std::string> pictures = {};
     std::set<std::string> attributeFiles = {}; // "._name"
@@ -52,14 +50,13 @@ struct FolderIndexer::Listing {
     // 0 when there is no such file. Setting an attribute changes only the ctime; memory cards have none.
     quint64 stampOf(const std::string &name) const
     {
-        struct stat status = {};
-        if (fstatat(dirfd(directory.get()), name.c_str(), &status, 0))
+        const std::optional<FileState> state = FileState::ofTarget(folder + name);
+        if (!state)
             return 0;
-        const auto changed = status.st_ctim.tv_sec * 1s + status.st_ctim.tv_nsec * 1ns;
-        const auto tick = status.st_ctim.tv_nsec ? fileClockTick : cardClockTick;
-        if (std::chrono::abs(std::chrono::system_clock::now().time_since_epoch() - changed) < tick)
+        if (!state->isSettled)
             return unsureStamp;
-        return qHashMulti(0, changed.count(), status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size);
+        return qHashMulti(0, state->changeTime, state->contentTime / FileState::second,
+            state->contentTime % FileState::second, int64_t(state->size));
     }
 
     IndexedFile fileNamed(const std::string &name) const
@@ -78,7 +75,7 @@ struct FolderIndexer::Listing {
 std::optional<FolderIndexer::Result> FolderIndexer::read(
     const std::string &folder, const IndexedFiles &known, FileCrew &crew, const std::stop_token &stop)
 {
-    Listing listing{{opendir(folder.c_str()), closedir}};
+    Listing listing{withEndSlash(folder), {opendir(folder.c_str()), closedir}};
     if (!listing.directory)
         return errno == ENOENT || errno == ENOTDIR || errno == EACCES ? std::optional(Result())
                                                                       : std::nullopt;

@@ -50,10 +50,10 @@ public:
     explicit Emigrants(const fs::path &item)
         : m_item(item)
     {
-        m_marks.emplace_back(FileMark::of(item), fs::path());
+        m_marks.emplace_back(FileState::of(item), fs::path());
         if (isRealFolder(item)) {
             for (const fs::directory_entry &entry : fs::recursive_directory_iterator(item))
-                m_marks.emplace_back(FileMark::of(entry), entry.path().lexically_relative(item));
+                m_marks.emplace_back(FileState::of(entry), entry.path().lexically_relative(item));
         }
     }
 
@@ -67,7 +67,7 @@ public:
 
 private:
     const fs::path m_item;
-    std::vector<std::pair<FileMark, fs::path>> m_marks;
+    std::vector<std::pair<FileState, fs::path>> m_marks;
 };
 
 // The item first: the others are worth nothing without it.
@@ -75,7 +75,7 @@ void addRemoval(Steps &steps, const FileGroup &group, const OpenFolder &folder)
 {
     const std::vector<fs::path> files = group.files();
     for (auto file = files.rbegin(); file != files.rend(); ++file)
-        steps.push_back({*file, {}, FileMark::of(folder / file->filename())});
+        steps.push_back({*file, {}, FileState::of(folder / file->filename())});
 }
 
 } // namespace
@@ -152,7 +152,7 @@ public:
     {
         m_isOver = true;
         const Path &item = m_from.item;
-        return {m_to, FileMark::of(m_to.item), KXFSRef::fsRefForPath(item.parent_path()), item.filename()};
+        return {m_to, FileState::of(m_to.item), KXFSRef::fsRefForPath(item.parent_path()), item.filename()};
     }
     // When the steps, or others with them, have failed.
     void takeBack()

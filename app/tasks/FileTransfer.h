@@ -32,7 +32,7 @@ public:
     // What Undo needs.
     struct Trashed {
         FileGroup group; // in the trash
-        FileMark mark;
+        FileState mark;
         KXFSRef folder; // where it was, wherever that is by now
         Path name;
     };

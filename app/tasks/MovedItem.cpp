@@ -10,7 +10,7 @@ namespace fs = std::filesystem;
 
 MovedItem::MovedItem(const FileGroup &before, const fs::path &now)
     : m_file(KXFSRef::fsRefForPath(now))
-    , m_known(FileMark::of(now))
+    , m_known(FileState::of(now))
     , m_before(before)
 {
 }

@@ -41,7 +41,7 @@ void lookAt(std::span<const fs::path> files, Answers &answers)
         std::error_code gone;
         if (fs::is_symlink(file, gone))
             findLink(file);
-        if (const auto mark = FileMark::read(file)) {
+        if (const auto mark = FileState::read(file)) {
             std::map<fs::path, KnownFile> known;
             known.emplace(file, *mark);
             std::lock_guard lock(answers.mutex);

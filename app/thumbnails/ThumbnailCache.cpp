@@ -22,15 +22,15 @@ constexpr int smallestSide = 400;
 constexpr int largestSide = 2000;
 
 // What tells a copy of one version of a picture from the next.
-DBThumbnail rowOf(const PictureVersion &version, const fs::path &picture)
+DBThumbnail rowOf(const PictureState &version, const fs::path &picture)
 {
     DBThumbnail row;
     row.alias = rememberedFacts::textOf(version, picture);
     for (const auto &file : {version.picture, version.sidecar}) {
         if (file) {
-            const FileVersion &content = file->content;
-            row.tmsCreate =
-                std::max(row.tmsCreate, double(content.seconds) + 1e-9 * double(content.nanoseconds));
+            row.tmsCreate = std::max(row.tmsCreate,
+                double(file->contentTime / FileState::second)
+                    + 1e-9 * double(file->contentTime % FileState::second));
         }
     }
     return row;
@@ -105,7 +105,7 @@ PictureGeometry thumbnailGeometry(const Picture &picture, const Edits &edits, QS
 
 std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize box)
 {
-    const auto version = PictureVersion::of(image.path());
+    const auto version = PictureState::of(image.path());
     const auto stored = current(image, version);
     const auto metadata = stored ? decoded(stored->metadata) : nullptr;
     const QImage copy = metadata ? QImage::fromData(stored->thumbnail) : QImage();
@@ -143,7 +143,7 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
     return small;
 }
 
-std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image, const PictureVersion &version)
+std::optional<DBThumbnail> ThumbnailCache::current(const IVImage &image, const PictureState &version)
 {
     auto stored = isEnabled() && image.isOnDisk() ? m_database.findWithPath(image.path()) : std::nullopt;
     if (!stored)

@@ -26,7 +26,7 @@ public:
 
 private:
     // Of this version of the file.
-    std::optional<DBThumbnail> current(const IVImage &image, const PictureVersion &version);
+    std::optional<DBThumbnail> current(const IVImage &image, const PictureState &version);
 
     IVEditingContext m_database;
 };

@@ -4,8 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include <sys/stat.h>
-
 #include <QtEndian>
 
 #include "FileReplacement.h"
@@ -38,11 +36,10 @@ struct MalformedAppleDouble { };
 // since memory cards number their files anew.
 QByteArray notedPrefixOf(const fs::path &version)
 {
-    struct stat status = {};
-    stat(version.c_str(), &status);
-    return notedPrefix + QByteArray::number(qint64(status.st_size)) + '/'
-        + QByteArray::number(qint64(status.st_mtim.tv_sec)) + '.'
-        + QByteArray::number(qint64(status.st_mtim.tv_nsec)) + '/';
+    const FileState state = FileState::ofTarget(version).value_or(FileState());
+    return notedPrefix + QByteArray::number(quint64(state.size)) + '/'
+        + QByteArray::number(qint64(state.contentTime / FileState::second)) + '.'
+        + QByteArray::number(qint64(state.contentTime % FileState::second)) + '/';
 }
 
 // All numbers have their highest byte first.
@@ -137,7 +134,7 @@ AppleDouble::AppleDouble(const fs::path &file)
     const fs::path path = pathFor(file);
     if (!isTaken(path))
         return;
-    const auto version = FileVersion::of(path);
+    const auto version = FileState::ofTarget(path);
     try {
         const auto bytes = regularFileContents(path, largestAppleDouble);
         if (!bytes && isTaken(path))
@@ -276,7 +273,7 @@ bool AppleDouble::update(const fs::path &file) const
 {
     const fs::path path = pathFor(file);
     if (isEmpty() || path == m_senseless) {
-        if (FileVersion::of(path) != m_version)
+        if (FileState::ofTarget(path) != m_version)
             return false;
         save(file);
         return true;

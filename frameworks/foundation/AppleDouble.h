@@ -6,7 +6,7 @@
 
 #include <QByteArray>
 
-#include "FileVersion.h"
+#include "FileState.h"
 
 // The file "._name" that several systems put beside a file whose file system can't keep its attributes. It
 // holds the attributes and, as entries of their own, things that only other systems know: those are kept as
@@ -46,5 +46,5 @@ private:
 
     std::filesystem::path m_senseless; // where that was found
     std::map<quint32, QByteArray> m_entries;
-    std::optional<FileVersion> m_version; // that was read
+    std::optional<FileState> m_version; // that was read
 };

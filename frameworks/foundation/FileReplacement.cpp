@@ -34,20 +34,20 @@ void FileReplacement::replace(const QByteArrayList &dropped)
     takePlace();
 }
 
-bool FileReplacement::replaceVersion(const FileVersion &old, const QByteArrayList &dropped)
+bool FileReplacement::replaceVersion(const FileState &old, const QByteArrayList &dropped)
 {
     complete(dropped);
     m_version.willSwap(m_file, old);
     // Opened, or another computer's version may not be seen yet.
     const FileDescriptor present(open(m_file.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
-    if (FileVersion::of(m_file) != old)
+    if (!old.isContentAt(m_file))
         return false;
     // Many file systems can swap two names, which shows what came in the last moment.
     if (!rename(RENAME_EXCHANGE)) {
         takePlace();
         return true;
     }
-    if (FileVersion::of(m_version.path()) == old)
+    if (old.isContentAt(m_version.path()))
         return true;
     if (!rename(RENAME_EXCHANGE))
         throwFileError("Can't replace", m_file);

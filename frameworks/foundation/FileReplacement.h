@@ -4,7 +4,7 @@
 
 #include <QByteArrayList>
 
-#include "FileVersion.h"
+#include "FileState.h"
 #include "UnfinishedItem.h"
 
 // A new version of a file. It is written beside the file under a hidden name and takes the file's place in
@@ -25,7 +25,7 @@ public:
     void replace(const QByteArrayList &dropped = {});
     // The same for the version that the new one was made from. False when somebody has written another since:
     // that one stays.
-    bool replaceVersion(const FileVersion &old, const QByteArrayList &dropped = {});
+    bool replaceVersion(const FileState &old, const QByteArrayList &dropped = {});
     // The same where nothing stood. False when something does by now.
     bool takeFreePlace();
     // Afterwards: false when some who could read the old version may be locked out.

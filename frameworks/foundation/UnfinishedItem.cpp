@@ -33,10 +33,11 @@ void unprotect(const fs::path &item)
         unprotect(*entry);
 }
 
-QByteArray textOf(const FileVersion &version)
+QByteArray textOf(const FileState &version)
 {
-    return QByteArray::number(qint64(version.size)) + ' ' + QByteArray::number(qint64(version.seconds)) + ' '
-        + QByteArray::number(qint64(version.nanoseconds));
+    return QByteArray::number(quint64(version.size)) + ' '
+        + QByteArray::number(qint64(version.contentTime / FileState::second)) + ' '
+        + QByteArray::number(qint64(version.contentTime % FileState::second));
 }
 
 // The note has the item's path and, when it swaps names with a file, the name of that one and the versions
@@ -44,7 +45,7 @@ QByteArray textOf(const FileVersion &version)
 void removeItem(const QByteArrayList &told)
 {
     const fs::path item = told.first().toStdString();
-    const auto version = told.size() > 1 ? FileVersion::of(item) : std::nullopt;
+    const auto version = told.size() > 1 ? FileState::ofTarget(item) : std::nullopt;
     if (version && !told.contains(textOf(*version))) {
         renameToFree(item, checkForAvailablePath(item.parent_path() / told[1].toStdString()));
         return;
@@ -95,11 +96,11 @@ UnfinishedItem::~UnfinishedItem()
         m_note.leave();
 }
 
-void UnfinishedItem::willSwap(const fs::path &file, const FileVersion &old)
+void UnfinishedItem::willSwap(const fs::path &file, const FileState &old)
 {
     m_told.append(QByteArray::fromStdString(file.filename()));
     m_told.append(textOf(old));
-    if (const auto made = FileVersion::of(m_path))
+    if (const auto made = FileState::ofTarget(m_path))
         m_told.append(textOf(*made));
     if (!m_note.writeSafely(m_told.join('\0')))
         m_note = WorkNote(); // after a kill, rather a file too many than one too few

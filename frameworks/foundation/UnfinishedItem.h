@@ -6,7 +6,7 @@
 
 #include <QByteArrayList>
 
-#include "FileVersion.h"
+#include "FileState.h"
 #include "WorkNote.h"
 
 // A hidden name beside a file's later place, for a file or folder in the making. What still stands there
@@ -22,7 +22,7 @@ public:
 
     // To be told before it swaps names with a file. What comes to stand here vanishes only if it is that old
     // version, or still the new one. Another program's gets a name beside the file that users see.
-    void willSwap(const std::filesystem::path &file, const FileVersion &old);
+    void willSwap(const std::filesystem::path &file, const FileState &old);
 
     // Those that nobody works on any more, where their disks are there. May wait for a disk.
     static void removeLeftovers();

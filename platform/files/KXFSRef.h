@@ -1,30 +1,13 @@
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include <QObject>
 #include <QString>
 
-struct statx;
-
-// Which file a name stands for. ext4 hands a freed inode to the next file at once, so the birth time counts
-// too.
-struct FileIdentity {
-    uint64_t device = 0;
-    uint64_t inode = 0;
-    int64_t birthTime = 0; // nanoseconds since 1970; 0 where the file system doesn't know
-    auto operator<=>(const FileIdentity &) const = default;
-
-    // None when there is no such file. A symbolic link stands for itself.
-    static std::optional<FileIdentity> of(const std::filesystem::path &path);
-    // The same for the file that a symbolic link leads to.
-    static std::optional<FileIdentity> ofTarget(const std::filesystem::path &path);
-    static FileIdentity of(const struct statx &status); // needs STATX_INO | STATX_BTIME
-};
+#include "FileState.h"
 
 // A file or folder, wherever it moves while the program runs. All references to one share what is known of
 // it: when it was renamed or replaced, all of them know. Two names of one file (hard links) are two
@@ -88,13 +71,6 @@ inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
 
 template <> struct std::hash<KXFSRef> {
     size_t operator()(const KXFSRef &ref) const { return ref.hash(); }
-};
-
-template <> struct std::hash<FileIdentity> {
-    size_t operator()(const FileIdentity &identity) const
-    {
-        return qHashMulti(0, identity.device, identity.inode, identity.birthTime);
-    }
 };
 
 // What becomes of the files that somebody refers to. Sent on the main thread.

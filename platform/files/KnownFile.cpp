@@ -9,11 +9,11 @@
 
 namespace {
 
-using Versions = std::vector<FileMark>;
+using Versions = std::vector<FileState>;
 
-bool holds(const Versions &versions, const FileMark &file)
+bool holds(const Versions &versions, const FileState &file)
 {
-    return std::ranges::any_of(versions, [&](const FileMark &mark) { return mark.isSameFile(file); });
+    return std::ranges::any_of(versions, [&](const FileState &mark) { return mark.isSameFile(file); });
 }
 
 struct Marks {
@@ -28,26 +28,19 @@ struct Marks {
     }
 
     // The newest version is the last.
-    void insert(const std::shared_ptr<Versions> &file) { byOrigin.insert(originOf(file->back()), file); }
+    void insert(const std::shared_ptr<Versions> &file) { byOrigin.insert(file->back().origin(), file); }
 
-    std::vector<std::shared_ptr<Versions>> find(const FileMark &file) const
+    std::vector<std::shared_ptr<Versions>> find(const FileState &file) const
     {
-        auto files = byOrigin.find(originOf(file));
+        auto files = byOrigin.find(file.origin());
         std::erase_if(files, [&](const auto &versions) { return !holds(*versions, file); });
         return files;
-    }
-
-private:
-    // What all marks of one file have in common.
-    static size_t originOf(const FileMark &mark)
-    {
-        return mark.birthTime ? size_t(mark.birthTime) : qHashMulti(0, mark.size, mark.modificationTime);
     }
 };
 
 } // namespace
 
-KnownFile::KnownFile(const FileMark &mark)
+KnownFile::KnownFile(const FileState &mark)
     : m_versions(std::make_shared<Versions>(Versions{mark}))
 {
     std::lock_guard lock(Marks::shared().mutex);
@@ -56,14 +49,14 @@ KnownFile::KnownFile(const FileMark &mark)
 
 bool KnownFile::isAt(const std::filesystem::path &path) const
 {
-    const std::optional<FileMark> found = FileMark::read(path);
+    const std::optional<FileState> found = FileState::read(path);
     std::lock_guard lock(Marks::shared().mutex);
     return found && holds(*m_versions, *found);
 }
 
-void KnownFile::succeeded(const FileMark &old, const std::filesystem::path &successor)
+void KnownFile::succeeded(const FileState &old, const std::filesystem::path &successor)
 {
-    const std::optional<FileMark> now = FileMark::read(successor);
+    const std::optional<FileState> now = FileState::read(successor);
     if (!now)
         return;
     std::lock_guard lock(Marks::shared().mutex);

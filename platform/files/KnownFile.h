@@ -1,6 +1,6 @@
 #pragma once
 
-#include "FileMark.h"
+#include "FileState.h"
 
 #include <memory>
 #include <vector>
@@ -9,14 +9,14 @@
 // made of it since, by saving over it or by moving it to another disk. Safe to use from any thread.
 class KnownFile {
 public:
-    explicit KnownFile(const FileMark &mark);
+    explicit KnownFile(const FileState &mark);
 
     bool isAt(const std::filesystem::path &path) const;
 
     // To be told by whoever has put a new version in the place of a file, or moved it by a copy.
-    static void succeeded(const FileMark &old, const std::filesystem::path &successor);
+    static void succeeded(const FileState &old, const std::filesystem::path &successor);
 
 private:
     // Files that were made in one go may look alike, so a successor may be another's.
-    std::shared_ptr<std::vector<FileMark>> m_versions;
+    std::shared_ptr<std::vector<FileState>> m_versions;
 };

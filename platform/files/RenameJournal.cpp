@@ -5,7 +5,6 @@
 #include <QDataStream>
 #include <QIODevice>
 
-#include "KXFSRef.h"
 #include "Trash.h"
 #include "freeNames.h"
 #include "openFiles.h"
@@ -24,9 +23,9 @@ fs::path journalsFolder()
 }
 
 // Hidden names are ours alone. There is a driver for memory cards that changes a file's time with its name.
-bool isAt(const FileMark &file, const fs::path &path)
+bool isAt(const FileState &file, const fs::path &path)
 {
-    return isHiddenSibling(path) ? FileIdentity::of(path).has_value() : file.isAt(path);
+    return isHiddenSibling(path) ? FileState::read(path).has_value() : file.isAt(path);
 }
 
 // Where others may write, a link may lead to another file by now.
@@ -116,7 +115,7 @@ bool finishJournal(const QByteArray &bytes)
     JournalSteps steps;
     for (stream >> isTakenBack >> count; count > 0 && stream.status() == QDataStream::Ok; --count) {
         QByteArray from, to;
-        FileMark file;
+        FileState file;
         stream >> from >> to >> file;
         steps.push_back({from.toStdString(), to.toStdString(), file});
     }

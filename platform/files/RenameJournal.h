@@ -4,7 +4,7 @@
 #include <functional>
 #include <vector>
 
-#include "FileMark.h"
+#include "FileState.h"
 #include "WorkNote.h"
 
 // Takes several files to new names, all of them or none. What it is about to do stands in a file of the
@@ -15,7 +15,7 @@ public:
     struct Step {
         std::filesystem::path from;
         std::filesystem::path to; // empty to delete
-        FileMark file = FileMark::of(from);
+        FileState file = FileState::of(from);
     };
     using Steps = std::vector<Step>;
     using Taken = std::function<void(const Step &)>; // to be told of each step at once

@@ -93,7 +93,7 @@ std::vector<fs::path> namesInTrash(const FileGroup &group)
 
 void strikeOutUnlessThere(const fs::path &trashed)
 {
-    if (!FileIdentity::of(trashed))
+    if (!FileState::read(trashed))
         unlink(infoOf(trashed).c_str());
 }
 

@@ -109,7 +109,7 @@ TEST(Edits, areNeverWrittenByLooking)
     {
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues({3, {"sea", "Sky"}}, PictureVersion::of(file));
+        object->setOwnValues({3, {"sea", "Sky"}}, PictureState::of(file));
         EXPECT_EQ(object->edits().rating, 3);
         EXPECT_EQ(object->edits().keywords, QStringList({"sea", "Sky"}));
         EXPECT_FALSE(object->isModified());
@@ -130,12 +130,12 @@ TEST(Edits, overruleWhatThePictureSaysOfItself)
              [](Edits &edits) { edits.rating = 0; }}) {
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues(own, PictureVersion::of(file));
+        object->setOwnValues(own, PictureState::of(file));
         object->change(change);
     }
     Session session;
     const auto object = session.object(file);
-    object->setOwnValues(own, PictureVersion::of(file));
+    object->setOwnValues(own, PictureState::of(file));
     EXPECT_EQ(object->edits().rating, 0);
     EXPECT_EQ(object->edits().keywords, QStringList({"sky", "sand"}));
 }
@@ -149,14 +149,14 @@ TEST(Edits, keepThePicturesKeywordsWhenAChangeIsTakenBackBeforeItIsSaved)
     {
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues(own, PictureVersion::of(file));
+        object->setOwnValues(own, PictureState::of(file));
         const SaveHold hold(file);
         object->change([](Edits &edits) { edits.keywords.append("sun"); });
         object->change([](Edits &edits) { edits.keywords.removeLast(); });
     }
     Session session;
     const auto object = session.object(file);
-    object->setOwnValues(own, PictureVersion::of(file));
+    object->setOwnValues(own, PictureState::of(file));
     EXPECT_EQ(object->edits().keywords, QStringList("sea"));
 }
 
@@ -179,7 +179,7 @@ TEST(Edits, leaveTheFileAsItWasWhenTheyAreTakenBack)
         for (const auto &change : changes) {
             Session session;
             const auto object = session.object(file);
-            object->setOwnValues({3, {"sea"}}, PictureVersion::of(file));
+            object->setOwnValues({3, {"sea"}}, PictureState::of(file));
             const Edits before = object->edits();
             const auto made = object->change(change);
             EXPECT_TRUE(session.manager.saveChanges());
@@ -422,13 +422,13 @@ TEST(Edits, passToNewVersionsWithoutWhatTheOldOneSaidOfItself)
         writeFile(file, readFile(made / "old.jpg"));
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues({.rating = 2, .keywords = {"old"}}, PictureVersion::of(file));
+        object->setOwnValues({.rating = 2, .keywords = {"old"}}, PictureState::of(file));
         object->change(change);
         EXPECT_TRUE(session.manager.saveChanges());
         writeFile(folder / "new", readFile(made / "new.jpg"));
         fs::rename(folder / "new", file);
         KXFSRef::replaced(file);
-        object->setOwnValues({.rating = 4, .keywords = {"old", "new"}}, PictureVersion::of(file));
+        object->setOwnValues({.rating = 4, .keywords = {"old", "new"}}, PictureState::of(file));
         EXPECT_TRUE(waitFor([&] { return object->edits().keywords == keywords; }))
             << object->edits().keywords.join(',').toStdString();
         EXPECT_TRUE(session.manager.saveChanges());
@@ -449,7 +449,7 @@ TEST(Edits, areWrittenIntoANewVersionAtOnce)
     EXPECT_TRUE(session.manager.saveChanges());
     writeFile(folder / "new", "new");
     fs::rename(folder / "new", file);
-    object->setOwnValues({.rating = 0, .keywords = {"new"}}, PictureVersion::of(file)); // by a thumbnail
+    object->setOwnValues({.rating = 0, .keywords = {"new"}}, PictureState::of(file)); // by a thumbnail
     // No event is handled meanwhile, so the save of every few seconds has no part in it.
     for (int i = 0; i < 100 && SystemAttributes::readAll(file).empty(); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
@@ -474,7 +474,7 @@ TEST(Edits, tellUndoneStarsFromChosenOnes)
             writeFile(folder / "new", readFile(made / (changed == file.filename() ? "new.jpg" : changed)));
             fs::rename(folder / "new", folder / changed);
             KXFSRef::replaced(file);
-            object->setOwnValues({.rating = 3, .keywords = {}}, PictureVersion::of(file));
+            object->setOwnValues({.rating = 3, .keywords = {}}, PictureState::of(file));
             EXPECT_TRUE(session.manager.saveChanges());
             EXPECT_EQ(object->edits().rating, 4);
             if (isUndone)
@@ -527,7 +527,7 @@ TEST(Edits, stayWhenTheNewVersionIsSilentAboutWhatTheOldOneSaidToo)
     {
         Session session;
         const auto object = session.object(file);
-        object->setOwnValues({.rating = 4, .keywords = {"mine"}}, PictureVersion::of(file));
+        object->setOwnValues({.rating = 4, .keywords = {"mine"}}, PictureState::of(file));
         EXPECT_EQ(object->edits().rating, 4);
         output("cd " + quoted(folder.path()) + " && convert a.jpg -strip tmp.jpg && mv tmp.jpg a.jpg");
         KXFSRef::replaced(file);

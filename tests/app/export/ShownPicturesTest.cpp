@@ -382,7 +382,7 @@ protected:
         const KXFSRef ref = image->fsRef();
         const auto stored = std::make_shared<IVEditingObject>(ref);
         stored->setOwnValues(IVEditingObject::OwnValues::of(describedMetadata(ref.path(), false)),
-            PictureVersion::of(ref.path()));
+            PictureState::of(ref.path()));
         PictureFacts facts = image->facts();
         facts.edits = stored->edits();
         facts.orientation = facts.edits.frame(0).orientation.value_or(image->fileOrientations().front());

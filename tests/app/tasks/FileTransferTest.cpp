@@ -421,17 +421,17 @@ TEST_F(Transfers, AreTakenBackAfterASaveButBringNoStranger)
         fs::rename(folder / "new", folder / "b.jpg");
     };
     writeFile(folder / "twin.jpg", "saved over one with the same mark");
-    KnownFile::succeeded(FileMark::of(folder / "b.jpg"), folder / "twin.jpg");
+    KnownFile::succeeded(FileState::of(folder / "b.jpg"), folder / "twin.jpg");
     EXPECT_EQ(moved.group(transfer).item, folder / "b.jpg");
     for (const char *content : {"saved", "saved again"}) {
-        const FileMark old = FileMark::of(folder / "b.jpg");
+        const FileState old = FileState::of(folder / "b.jpg");
         putAnother(content);
         KnownFile::succeeded(old, folder / "b.jpg");
         EXPECT_EQ(moved.group(transfer).item, folder / "b.jpg");
     }
     putAnother("a stranger's");
     EXPECT_TRUE(errorOf([&] { moved.group(transfer); }));
-    const FileMark stranger = FileMark::of(folder / "b.jpg");
+    const FileState stranger = FileState::of(folder / "b.jpg");
     putAnother("saved over a stranger's");
     KnownFile::succeeded(stranger, folder / "b.jpg");
     EXPECT_TRUE(errorOf([&] { moved.group(transfer); }));

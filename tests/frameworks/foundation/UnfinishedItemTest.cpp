@@ -62,7 +62,7 @@ TEST(UnfinishedItem, GivesBackWhatAnotherProgramWroteBeforeASwap)
             const auto swap = [&] {
                 UnfinishedItem made(file);
                 writeFile(made.path(), "new");
-                made.willSwap(file, FileVersion::of(file).value());
+                made.willSwap(file, FileState::ofTarget(file).value());
                 if (content != std::string("new"))
                     fs::rename(file, made.path());
                 if (*left)
