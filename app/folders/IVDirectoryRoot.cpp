@@ -57,21 +57,18 @@ IVDirectoryRoot::IVDirectoryRoot()
     connect(&prefs.deepFolderView, &SettingBase::changed, this, &IVDirectoryRoot::refreshAll);
     connect(&prefs.userPlaces, &SettingBase::changed, this, &IVDirectoryRoot::updatePlaces);
 
-    connect(
-        &ImageManager::shared(), &ImageManager::failed, this, [this](const std::shared_ptr<IVImage> &image) {
-            if (image->state() == IVImage::State::Failed) // else its file has gone
-                registerFailedImages({image});
-        });
+    connect(&ImageManager::shared(), &ImageManager::failed, this,
+        [this](const std::shared_ptr<IVImage> &image) { registerFailedImages({image}); });
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, [this](const QSet<KXFSRef> &files) {
-        const QSet<KXFSRef> changed = QSet(m_failed).intersect(files);
-        m_failed.subtract(changed);
-        if (!changed.isEmpty())
-            Q_EMIT failedImagesChanged(changed);
-        // The system tells the folder of a hard link nothing of what is done under the other names.
+        const auto before = m_failed.size();
         for (const KXFSRef &file : files) {
+            m_failed.remove(file);
+            // The system tells the folder of a hard link nothing of what is done under the other names.
             for (const KXFSRef &other : file.otherNames())
                 refreshFile(other.path());
         }
+        if (m_failed.size() != before)
+            Q_EMIT failedImagesChanged();
     });
 }
 
@@ -235,34 +232,27 @@ void IVDirectoryRoot::restoreManualOrder(const ManualOrders::Paths &folders, con
 
 void IVDirectoryRoot::registerFailedImages(const ImageList &images)
 {
-    QSet<KXFSRef> failed;
+    const auto before = m_failed.size();
     for (const auto &image : images) {
-        const KXFSRef ref = image->fsRef();
-        if (m_failed.contains(ref))
-            continue;
-        failed.insert(ref);
-        ask(
-            ref.path(), this, [ref] { return FileState::ofTarget(ref.path()); },
-            [this, ref](const auto &version) { m_failedVersions[ref] = version.value_or(FileState()); });
+        if (const size_t version = image->failure())
+            m_failed[image->fsRef()] = version;
     }
-    m_failed.unite(failed);
-    if (!failed.isEmpty())
-        Q_EMIT failedImagesChanged(failed);
+    if (m_failed.size() != before)
+        Q_EMIT failedImagesChanged();
 }
 
 void IVDirectoryRoot::checkFailedImages(const ImageList &images)
 {
-    if (m_failed.isEmpty())
-        return;
     for (const auto &image : images) {
         const KXFSRef ref = image->fsRef();
-        if (!m_failed.contains(ref))
+        const size_t failed = m_failed.value(ref);
+        if (!failed)
             continue;
         ask(
-            ref.path(), this, [ref] { return FileState::ofTarget(ref.path()); },
-            [this, ref](const auto &version) {
-                if (version != m_failedVersions.value(ref) && m_failed.remove(ref))
-                    Q_EMIT failedImagesChanged({ref});
+            ref.path(), this, [ref] { return PictureState::of(ref.path()).number(); },
+            [this, ref, failed](size_t found) {
+                if (found != failed && m_failed.remove(ref))
+                    Q_EMIT failedImagesChanged();
             });
     }
 }

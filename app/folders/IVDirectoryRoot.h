@@ -58,8 +58,9 @@ public:
     void restoreManualOrder(const ManualOrders::Paths &folders, const QByteArray &stored);
 
     // Files that can't be decoded, until they change.
-    void registerFailedImages(const ImageList &images);
-    const QSet<KXFSRef> &allFailedImages() const { return m_failed; }
+    void registerFailedImages(const ImageList &images); // those of them that have failed
+    QSet<KXFSRef> allFailedImages() const { return {m_failed.keyBegin(), m_failed.keyEnd()}; }
+    bool hasFailed(const KXFSRef &file) const { return m_failed.contains(file); }
     // For images that come back after a time in which nobody would have told of a change.
     void checkFailedImages(const ImageList &images);
 
@@ -119,7 +120,7 @@ public:
 Q_SIGNALS:
     // All images of a folder on a disk are known: what is stored for others is of no use any more.
     void scanEnded(const std::shared_ptr<IVDirectory> &directory);
-    void failedImagesChanged(const QSet<KXFSRef> &files);
+    void failedImagesChanged();
     void manualOrderChanged(const ManualOrders::Paths &folders);
 
 private:
@@ -148,8 +149,7 @@ private:
     DirectoryList m_headings;
     ImagesInUse m_imagesInUse;
     ManualOrders m_manualOrders;
-    QSet<KXFSRef> m_failed;
-    QHash<KXFSRef, FileState> m_failedVersions; // as far as their disks have answered
+    QHash<KXFSRef, size_t> m_failed; // with the version that did
     FileCrew m_crew;
     DiskQueues m_readers; // last, since their work uses the watcher
     DiskQueues m_walkers;

@@ -114,7 +114,13 @@ IVImage::State IVImage::state() const
     if (picture)
         return picture->isComplete() ? State::Loaded : State::Loading;
     std::lock_guard lock(m_mutex);
-    return m_hasFailed ? State::Failed : State::Unloaded;
+    return m_failure ? State::Failed : State::Unloaded;
+}
+
+size_t IVImage::failure() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_failure;
 }
 
 bool IVImage::isOutdated() const
@@ -133,7 +139,8 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
         box = QSize(INT_MAX, INT_MAX);
 
     for (;;) {
-        const Load load{path(), content(), box, stop};
+        const std::filesystem::path file = path();
+        const Load load{file, content(), isOnDisk() ? PictureState::of(file) : PictureState(), box, stop};
         std::shared_ptr<Picture> picture;
         try {
             picture = m_cameraFile ? loadFromCamera(load) : loadPicture(load);
@@ -150,7 +157,7 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
             picture = offer(picture, load.content);
         std::lock_guard lock(m_mutex);
         if (load.content == m_content)
-            m_hasFailed = !picture && !hasGone;
+            m_failure = picture || hasGone ? 0 : load.version.number();
         return picture;
     }
 }
@@ -164,7 +171,7 @@ std::shared_ptr<Picture> IVImage::loadFromCamera(const Load &load)
         return preview || kind() != Kind::Movie || load.stop.stop_requested() ? preview : blankPoster();
     }
     const CameraCopy copy(*m_cameraFile, load.file.filename(), load.stop);
-    const auto picture = loadPicture({copy.path(), load.content, load.box, load.stop});
+    const auto picture = loadPicture({copy.path(), load.content, {}, load.box, load.stop});
     const auto metadata = std::make_shared<const Metadata>(describedMetadata(copy.path(), false));
     {
         std::lock_guard lock(m_mutex);
@@ -186,7 +193,6 @@ std::shared_ptr<Picture> IVImage::loadPicture(const Load &load)
     const CrashReporter::Decoding decoding(path());
     if (decoding.hasCrashedBefore())
         return nullptr;
-    const PictureState version = m_cameraFile ? PictureState() : PictureState::of(load.file);
     // Each load has an image of its own, so that one that was given up never spoils the next.
     auto image = std::make_shared<KXImageIO::Image>(load.file);
     if (load.box) {
@@ -197,7 +203,7 @@ std::shared_ptr<Picture> IVImage::loadPicture(const Load &load)
         image->setQuality(KXImageIO::ReadingQuality::Full);
     }
     const auto picture = RecyclerManager::make<LibraryPicture>(image);
-    picture->setVersion(version);
+    picture->setVersion(load.version);
     if (!load.box)
         offer(picture, load.content); // what has arrived can be drawn
     if (image->reload(load.stop)) {
@@ -205,7 +211,7 @@ std::shared_ptr<Picture> IVImage::loadPicture(const Load &load)
         return picture;
     }
     retract(picture);
-    return load.stop.stop_requested() ? nullptr : loadOther(load, image->getImageUTI(), version);
+    return load.stop.stop_requested() ? nullptr : loadOther(load, image->getImageUTI());
 }
 
 // Loads overlap when one was given up. The first complete picture stays, and is the answer: somebody may hold
@@ -231,8 +237,7 @@ void IVImage::retract(const std::shared_ptr<Picture> &picture)
 }
 
 // What the image library doesn't read.
-std::shared_ptr<Picture> IVImage::loadOther(
-    const Load &load, const std::string &type, const PictureState &version)
+std::shared_ptr<Picture> IVImage::loadOther(const Load &load, const std::string &type)
 {
     Kind kind = this->kind();
     std::shared_ptr<Picture> picture;
@@ -247,7 +252,7 @@ std::shared_ptr<Picture> IVImage::loadOther(
     }
     if (!picture)
         return nullptr;
-    picture->setVersion(version);
+    picture->setVersion(load.version);
     // Read anew, since what is known may be of the version before.
     picture->setMetadata(std::make_shared<const Metadata>(describedMetadata(load.file, kind == Kind::Movie)));
     learn(kind, *picture, load.content);
@@ -307,7 +312,7 @@ void IVImage::contentChanged()
         ++m_content;
         m_kind = -1;
         m_picture.reset();
-        m_hasFailed = false;
+        m_failure = 0;
         m_fileFacts.reset();
         m_metadata.reset();
         m_listedMetadata.reset();

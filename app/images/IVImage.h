@@ -68,6 +68,7 @@ public:
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
     State state() const;
+    size_t failure() const; // the version that can't be loaded; 0 for none
     // It is another than the file holds by now, which is asked of the disk.
     bool isOutdated() const;
     // Decodes the file on the calling thread, reduced when a box (device pixels) is given. None when that
@@ -109,13 +110,13 @@ private:
     struct Load {
         std::filesystem::path file;
         int content; // the count of when it began: what comes of it is for that one
+        PictureState version; // nothing where it is a camera's
         std::optional<QSize> box;
         std::stop_token stop;
     };
     std::shared_ptr<Picture> loadFromCamera(const Load &load);
     std::shared_ptr<Picture> loadPicture(const Load &load);
-    std::shared_ptr<Picture> loadOther(
-        const Load &load, const std::string &type, const PictureState &version);
+    std::shared_ptr<Picture> loadOther(const Load &load, const std::string &type);
     std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture, int content);
     void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture, int content);
@@ -137,7 +138,7 @@ private:
     mutable QMutex m_mutex; // held for moments only; small, since there is one for every image
     int m_content = 0; // counts its changes
     std::weak_ptr<Picture> m_picture;
-    bool m_hasFailed = false;
+    size_t m_failure = 0;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
     mutable FileFactsPtr m_fileFacts;
     mutable size_t m_version = 0; // with facts

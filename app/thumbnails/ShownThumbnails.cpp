@@ -118,7 +118,7 @@ ShownThumbnails::Thumbnail *ShownThumbnails::thumbnail(const std::shared_ptr<IVI
 bool ShownThumbnails::hasFailed(const std::shared_ptr<IVImage> &image) const
 {
     return image->state() == IVImage::State::Failed
-        || IVDirectoryRoot::sharedRoot().allFailedImages().contains(image->fsRef());
+        || IVDirectoryRoot::sharedRoot().hasFailed(image->fsRef());
 }
 
 std::optional<int> ShownThumbnails::spinner(const std::shared_ptr<IVImage> &image) const

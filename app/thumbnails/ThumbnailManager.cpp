@@ -39,9 +39,6 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
     });
     connect(&VolumeTable::shared(), &VolumeTable::changed, this,
         [this] { m_cache->database().volumesChanged(); });
-    // Nobody else tells of a file in a folder that wasn't shown meanwhile.
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this,
-        [this](const KXFSRef &file) { lookChanged({file}); });
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &ThumbnailManager::moved);
     connect(&IVDirectoryRoot::sharedRoot(), &IVDirectoryRoot::scanEnded, this,
         [this](const std::shared_ptr<IVDirectory> &folder) {
@@ -135,7 +132,7 @@ bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
         return false;
     const Thumbnails *known = m_thumbnails.object(image.fsRef());
     return known && std::ranges::any_of(*known, [&](const Thumbnail &thumbnail) {
-        return thumbnail.box == box && !thumbnail.isOutdated
+        return thumbnail.box == box && thumbnail.version
             && (!image.isOnDisk() || thumbnail.version == version);
     });
 }
@@ -200,7 +197,7 @@ void ThumbnailManager::lookChanged(const QSet<KXFSRef> &files)
     for (const KXFSRef &file : files) {
         if (Thumbnails *known = m_thumbnails.object(file)) {
             for (Thumbnail &thumbnail : *known)
-                thumbnail.isOutdated = true;
+                thumbnail.version = 0;
         }
     }
     restart([&](const IVImage &image) { return files.contains(image.fsRef()); });

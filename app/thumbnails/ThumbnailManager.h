@@ -54,8 +54,7 @@ private:
     struct Thumbnail {
         QSize box;
         QPixmap pixmap;
-        size_t version = 0; // of the image
-        bool isOutdated = false;
+        size_t version = 0; // of the image; 0 once that looks otherwise
     };
     using Thumbnails = std::vector<Thumbnail>; // of one file
     using JobKey = std::tuple<KXFSRef, int, int>; // the file and the box

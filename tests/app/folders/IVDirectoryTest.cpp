@@ -100,10 +100,10 @@ TEST_F(IVDirectoryTest, takesNoPictureForDamagedThatWasCompletedMeanwhile)
         return directory->images();
     };
     const ImageList images = open();
+    for (const auto &image : images)
+        EXPECT_FALSE(image->load());
+    run("echo the rest >> half.jpg"); // before anybody hears of the failure
     root.registerFailedImages(images);
-    ASSERT_TRUE(root.readers().waitUntilDone(std::chrono::seconds(9)));
-    QCoreApplication::processEvents();
-    run("echo the rest >> half.jpg");
     open();
     EXPECT_TRUE(waitFor([&] { return root.allFailedImages().size() == 1; }));
     open();

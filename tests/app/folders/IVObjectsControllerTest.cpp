@@ -464,6 +464,7 @@ TEST_F(IVObjectsControllerTest, hidesFilesThatAreNoPicturesUntilTheyChange)
     browserPrefs.hideUnknownImages.set(true);
     list.setDirectories({root.directoryAtPath(folder.path())});
     ASSERT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 3; }));
+    EXPECT_FALSE(list.imageAtIndex(1)->load());
     root.registerFailedImages({list.imageAtIndex(1)});
     EXPECT_THAT(names(list.allImages()), ElementsAre("a.jpg", "c.jpg"));
     run("echo complete now > b.jpg");
