@@ -375,9 +375,11 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     } else if (m_failures.erase(object)) {
         ImageNews::shared().reportMetadataChanged(object->fsRef());
     }
-    // What fails together is told together.
-    if (m_queued[disk].empty())
-        tellFailures();
+    if (!m_queued[disk].empty())
+        return;
+    tellFailures(); // what fails together is told together
+    lock.unlock();
+    m_ledger.commit();
 }
 
 void IVEditingManager::noteSilentDisks()

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
+#include <string_view>
+#include <thread>
 #include <unordered_map>
 #include <utility>
 
@@ -17,7 +20,8 @@ namespace {
 using Entry = PictureLedger::Entry;
 
 // Taking them out of the log waits for the disk.
-constexpr int mostChangesInLog = 1000;
+constexpr int mostChangesInLog = 5000;
+constexpr std::chrono::milliseconds shortWhile{20};
 
 QByteArray bytesOf(const Entry &entry)
 {
@@ -65,36 +69,32 @@ QByteArray folderOfKey(const QByteArray &key)
 
 // ---- Traces: what stays the same when others move or copy something. Different things may share one.
 
-int64_t traceOf(const std::string &name, int64_t number)
-{
-    return int64_t(std::hash<std::string>()(name + '/' + std::to_string(number)));
-}
+constexpr uint64_t factor = 0x9e3779b97f4a7c15;
 
 int64_t traceOfFolder(const FileState &folder)
 {
-    return traceOf(std::to_string(folder.identity.inode), folder.identity.birthTime);
+    return int64_t((folder.identity.inode + factor) * factor ^ uint64_t(folder.identity.birthTime));
 }
 
-int64_t traceOfFile(const FileState &file)
+// By its name and size, and by its name and its folder's, should it have been saved anew. The two stand side
+// by side in the database, which halves the work.
+std::array<int64_t, 2> tracesOfCopies(std::string_view path, const FileState &file)
 {
-    return traceOf({}, file.origin());
-}
-
-// By its name and size, and by its name and its folder's, should it have been saved anew.
-std::array<int64_t, 2> tracesOfCopies(const fs::path &path, const FileState &file)
-{
-    const fs::path name = path.filename();
-    return {traceOf(name, int64_t(file.size)), traceOf(path.parent_path().filename() / name, 0)};
+    const std::hash<std::string_view> hash;
+    const size_t name = path.rfind('/') + 1;
+    const size_t folder = path.rfind('/', std::max<size_t>(name, 2) - 2) + 1;
+    const uint64_t first = hash(path.substr(name)) << 32;
+    return {int64_t(first | (file.size * factor) >> 32), int64_t(first | hash(path.substr(folder)) >> 32)};
 }
 
 std::vector<int64_t> tracesOf(const QByteArray &key, const Entry &entry)
 {
     if (isFolder(key))
         return {traceOfFolder(entry.file)};
-    const auto copies = tracesOfCopies(key.toStdString(), entry.file);
+    const auto copies = tracesOfCopies({key.data(), size_t(key.size())}, entry.file);
     std::vector traces(copies.begin(), copies.end());
     if (entry.isBesideOwn) // others leave those behind
-        traces.push_back(traceOfFile(entry.file));
+        traces.push_back(entry.file.origin());
     return traces;
 }
 
@@ -121,13 +121,18 @@ struct PictureLedger::Tables {
     SQLiteDatabase::Rows newEntry = database.query("replace into Picture (path, entry) values (?, ?)");
     SQLiteDatabase::Rows newTrace = database.query("insert or ignore into Trace (trace, path) values (?, ?)");
     std::unordered_map<int64_t, QByteArray> folders; // by their traces
+    bool isChanging = false; // the last changes aren't committed yet
 
 private:
     void learn(int64_t trace, const QByteArray &key);
-    std::vector<bool>::reference mark(int64_t trace) { return m_marks[uint64_t(trace) % m_marks.size()]; }
+    std::vector<bool>::reference mark(int64_t trace)
+    {
+        return m_marks[uint64_t(trace) * factor >> (64 - markBits)];
+    }
 
+    static constexpr int markBits = 23;
     // By the traces that there may be: most pictures have no edits, and leave none.
-    std::vector<bool> m_marks = std::vector<bool>(1 << 23);
+    std::vector<bool> m_marks = std::vector<bool>(size_t(1) << markBits);
 };
 
 PictureLedger::Tables::Tables(const fs::path &file)
@@ -243,7 +248,10 @@ PictureLedger::PictureLedger(fs::path file)
 {
 }
 
-PictureLedger::~PictureLedger() = default;
+PictureLedger::~PictureLedger()
+{
+    m_queue.waitUntilDone();
+}
 
 // Where it really is, or links would lead to rows of their own.
 PictureLedger::Place PictureLedger::placeOf(const fs::path &file) const
@@ -260,49 +268,51 @@ FileState PictureLedger::folderOf(const fs::path &file, const Place &place) cons
     return folder && folder->identity.birthTime ? *folder : FileState();
 }
 
-void PictureLedger::followFolder(const fs::path &file, const Place &place)
+// False when its rows were with it.
+bool PictureLedger::followFolder(const fs::path &file, const Place &place)
 {
     const FileState folder = folderOf(file, place);
     const QByteArray now = folderOfKey(place.key);
     QByteArray before = now;
-    {
-        std::lock_guard lock(m_mutex);
-        m_tables.use([&](Tables &tables) {
-            if (const auto known = tables.folders.find(traceOfFolder(folder)); known != tables.folders.end())
-                before = known->second;
-        });
-    }
+    use([&](Tables &tables) {
+        if (const auto known = tables.folders.find(traceOfFolder(folder)); known != tables.folders.end())
+            before = known->second;
+    });
     const QByteArray volume = QByteArray::fromStdString(place.volume.volumeUUID + ':');
     if (before == now || !before.startsWith(volume))
-        return;
+        return false;
     // It may be seen at two places: in a snapshot, or mounted twice.
     const auto left = FileState::ofTarget(place.volume.absolute(before.mid(volume.size()).toStdString()));
-    if (!left || !left->isSameFile(folder))
-        change([&](Tables &tables) { tables.exchange(before, now); });
+    if (left && left->isSameFile(folder))
+        return false;
+    change([&](Tables &tables) { tables.exchange(before, now); });
+    return true;
 }
 
 std::optional<Entry> PictureLedger::find(const fs::path &file)
 {
     const Place place = placeOf(file);
-    followFolder(file, place);
     std::optional<Entry> entry;
-    std::lock_guard lock(m_mutex);
-    m_tables.use([&](Tables &tables) { entry = tables.read(place.key); });
+    bool mayFollow = false;
+    const auto read = [&](Tables &tables) {
+        entry = tables.read(place.key);
+        mayFollow = !tables.folders.empty();
+    };
+    use(read);
+    if (mayFollow && followFolder(file, place))
+        use(read);
     return entry;
 }
 
 std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const FileState &mark)
 {
     Tables::Rows rows;
-    {
-        std::lock_guard lock(m_mutex);
-        m_tables.use([&](Tables &tables) {
-            rows.clear();
-            tables.addWithTrace(rows, traceOfFile(mark));
-            for (const int64_t trace : tracesOfCopies(file, mark))
-                tables.addWithTrace(rows, trace);
-        });
-    }
+    use([&](Tables &tables) {
+        rows.clear();
+        tables.addWithTrace(rows, mark.origin());
+        for (const int64_t trace : tracesOfCopies(file.native(), mark))
+            tables.addWithTrace(rows, trace);
+    });
     std::vector<Relative> relatives;
     if (rows.empty())
         return relatives;
@@ -394,8 +404,7 @@ void PictureLedger::forget(const fs::path &item)
 bool PictureLedger::isFilled()
 {
     bool isFilled = true;
-    std::lock_guard lock(m_mutex);
-    m_tables.use([&](Tables &tables) {
+    use([&](Tables &tables) {
         auto version = tables.database.query("pragma user_version");
         isFilled = !version.next() || version.integer(0) > 0;
     });
@@ -409,21 +418,41 @@ void PictureLedger::setFilled(bool isFilled)
     });
 }
 
-// Committed at once, since the program may be killed. That waits for no disk.
-void PictureLedger::change(const std::function<void(Tables &)> &work)
+void PictureLedger::use(const std::function<void(Tables &)> &work)
 {
     std::lock_guard lock(m_mutex);
-    m_tables.use([&](Tables &tables) {
-        tables.database.execute("begin immediate");
+    m_tables.use(work);
+}
+
+// Committed together with what comes in meanwhile: one by one, thousands would take more than twice as long.
+void PictureLedger::change(const std::function<void(Tables &)> &work)
+{
+    use([&](Tables &tables) {
+        if (!std::exchange(tables.isChanging, true))
+            tables.database.execute("begin immediate");
+        if (!m_isAwaited.exchange(true))
+            m_queue.addOperation([this](std::stop_token) { commitSoon(); });
         work(tables);
-        tables.database.execute("commit");
-        if (++m_changes % mostChangesInLog == 0)
-            m_queue.addOperation([this](std::stop_token) { shortenLog(); });
+        ++m_changes;
     });
 }
 
-void PictureLedger::shortenLog() const
+void PictureLedger::commit()
 {
+    use([](Tables &tables) {
+        if (std::exchange(tables.isChanging, false))
+            tables.database.execute("commit");
+    });
+}
+
+void PictureLedger::commitSoon()
+{
+    std::this_thread::sleep_for(shortWhile);
+    m_isAwaited = false;
+    commit();
+    if (m_changes < mostChangesInLog)
+        return;
+    m_changes = 0;
     try {
         SQLiteDatabase(m_file).execute("pragma wal_checkpoint");
     } catch (const SQLiteError &) { // it waits for the next time

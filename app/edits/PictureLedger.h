@@ -6,6 +6,7 @@
 #include "PictureMark.h"
 #include "RAOperationQueue.h"
 
+#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <mutex>
@@ -50,6 +51,9 @@ public:
     // False when others have noted something since that was found.
     bool note(const std::filesystem::path &file, const std::optional<Entry> &found, const Entry &entry);
 
+    // At once, for whoever has noted all that he wanted to: the program may be killed.
+    void commit();
+
     // To be told by whoever moves or deletes a file or folder for the user, or puts another in its place.
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
     void forget(const std::filesystem::path &item);
@@ -69,16 +73,18 @@ private:
 
     Place placeOf(const std::filesystem::path &file) const;
     FileState folderOf(const std::filesystem::path &file, const Place &place) const;
-    void followFolder(const std::filesystem::path &file, const Place &place);
+    bool followFolder(const std::filesystem::path &file, const Place &place);
+    void use(const std::function<void(Tables &)> &work);
     void change(const std::function<void(Tables &)> &work);
-    void shortenLog() const;
+    void commitSoon();
 
     const std::filesystem::path m_file;
     DBVolumes m_volumes;
 
-    std::mutex m_mutex; // guards the next two
+    std::mutex m_mutex; // guards the tables
     CacheTables<Tables> m_tables;
-    int m_changes = 0;
+    std::atomic<int> m_changes = 0; // that stand in the database's log
+    std::atomic<bool> m_isAwaited = false; // the next commit
 
-    RAOperationQueue m_queue{1}; // for what waits for the disk
+    RAOperationQueue m_queue{1}; // commits
 };

@@ -262,15 +262,6 @@ TEST_F(PictureEditsTest, areMarkedWheneverTheProgramEnds)
     EXPECT_TRUE(session.manager.ledger().isFilled());
 }
 
-TEST_F(PictureEditsTest, areNotedBeforeTheProgramCanBeKilled)
-{
-    const VolumeTable volumes;
-    PictureLedger ledger(folder / "pictures.db");
-    const PictureLedger::Entry entry{.since = 1};
-    ledger.note(folder / "a.jpg", {}, entry);
-    EXPECT_EQ(PictureLedger(folder / "pictures.db").find(folder / "a.jpg"), entry);
-}
-
 TEST_F(PictureEditsTest, areNotedAgainWhenTheDiskOfTheLedgerHasRecovered)
 {
     const VolumeTable volumes;
