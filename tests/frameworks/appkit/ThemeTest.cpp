@@ -12,12 +12,16 @@
 #include <QDBusMetaType>
 #include <QDBusVariant>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QSlider>
 #include <QSpinBox>
+#include <QTabBar>
 #include <QTest>
 #include <QToolButton>
+#include <QVBoxLayout>
 #include <QWheelEvent>
 
 namespace {
@@ -127,6 +131,32 @@ TEST(Theme, HasTheContrastThatTheDesktopAsksFor)
         }
         tell(access, "high-contrast", false);
         EXPECT_EQ(QApplication::palette(), usual);
+    }
+}
+
+TEST(Theme, ShowsWhereTheKeyboardIs)
+{
+    const Theme theme;
+    QWidget window;
+    QVBoxLayout column(&window);
+    auto *button = new QPushButton("Default");
+    button->setDefault(true);
+    auto *tabs = new QTabBar;
+    tabs->addTab("Tab");
+    const QWidgetList controls{
+        button, tabs, new QComboBox, new QSlider, new QScrollArea, new QListWidget, new QLineEdit};
+    for (QWidget *control : controls)
+        column.addWidget(control);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto look = [&](const QWidget *control, QWidget *focus) {
+        window.setAttribute(Qt::WA_KeyboardFocusChange);
+        focus->setFocus(Qt::TabFocusReason);
+        return window.grab(control->geometry()).toImage();
+    };
+    for (QWidget *control : controls) {
+        QWidget *const other = controls[control == button ? 1 : 0];
+        EXPECT_FALSE(look(control, control) == look(control, other)) << control->metaObject()->className();
     }
 }
 
