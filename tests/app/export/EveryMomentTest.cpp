@@ -1,10 +1,10 @@
 // Another program saves a picture while a command works with it: once right before each question that the
 // command asks the disk. So what chance would show once in a week happens each time.
 
+#include "Moment.h"
 #include "ProgramUpToCommands.h"
 #include "Setting.h"
 #include "StoredEdits.h"
-#include "diskCalls.h"
 #include "fileCommands.h"
 #include "imageEdits.h"
 #include "saveImage.h"
@@ -12,10 +12,8 @@
 
 #include <algorithm>
 #include <climits>
-#include <mutex>
 #include <thread>
 #include <tuple>
-#include <utility>
 
 #include <QApplication>
 #include <QWidget>
@@ -23,54 +21,6 @@
 namespace fs = std::filesystem;
 
 namespace {
-
-// Before one of all calls that are about a picture, whichever thread makes them.
-class Moment {
-public:
-    Moment(const std::string &picture, int number, std::function<void()> act)
-    {
-        std::lock_guard lock(mutex);
-        Moment::picture = picture;
-        Moment::number = number;
-        Moment::act = std::move(act);
-        calls = 0;
-        name = "the end";
-        diskCallObserver = observe;
-    }
-    ~Moment() { end(); }
-    Moment(const Moment &) = delete;
-    Moment &operator=(const Moment &) = delete;
-
-    // The act comes now if its call didn't. Answers how many calls there were.
-    static int end()
-    {
-        diskCallObserver = nullptr;
-        std::lock_guard lock(mutex);
-        if (const auto late = std::exchange(act, nullptr); late && calls <= number)
-            late();
-        return calls;
-    }
-
-    static inline std::string name; // for people
-
-private:
-    static void observe(const char *call, const char *file)
-    {
-        std::error_code isNone;
-        const std::string opened = fs::read_symlink(file, isNone); // which has a name in /proc
-        std::lock_guard lock(mutex);
-        if (!act || (opened + file).find(picture) == std::string::npos || calls++ != number)
-            return;
-        name = std::string(call) + ' ' + (opened.empty() ? file : opened);
-        act();
-    }
-
-    // A thread may still be on its way in here when the moment is over.
-    static inline std::mutex mutex;
-    static inline std::string picture;
-    static inline int number, calls;
-    static inline std::function<void()> act;
-};
 
 // How another program saves. It opens no file that has gone.
 struct Way {
@@ -258,7 +208,7 @@ TEST_P(EveryMomentOfTest, LeavesStarsAndKeywordsWhileAnotherProgram)
         });
         (this->*command.take)(image);
         const int calls = moment.end();
-        trial.moment = Moment::name;
+        trial.moment = Moment::name();
         trials.push_back(trial);
         return calls;
     };

@@ -5,9 +5,7 @@
 #include "FoldersTest.h"
 #include "ImageIOInitialize.h"
 #include "KXFileOperation.h"
-#include "diskCalls.h"
-
-#include <QScopeGuard>
+#include "Moment.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -276,19 +274,6 @@ TEST_F(IVDirectoryTest, comesBackWithItsFolder)
     EXPECT_TRUE(waitFor([&] { return names(directory->images()) == std::vector<std::string>{"b.jpg"}; }));
 }
 
-// Others rename a folder right before one of the questions that are asked about it.
-struct Renaming {
-    static inline fs::path from, to;
-    static inline std::atomic<int> questions;
-
-    static void observe(const char *call, const char *file)
-    {
-        const bool isQuestion = call != std::string_view("rename");
-        if (isQuestion && std::string_view(file).starts_with(from.native()) && questions-- == 0)
-            fs::rename(from, to);
-    }
-};
-
 TEST_F(IVDirectoryTest, followsAFolderThatIsRenamedAgainWhileItIsLookedFor)
 {
     makeFiles({"0/a.jpg", "0/b.jpg"});
@@ -296,22 +281,18 @@ TEST_F(IVDirectoryTest, followsAFolderThatIsRenamedAgainWhileItIsLookedFor)
     const auto scan = directory->scan();
     ASSERT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
     const ImageList images = directory->images();
-    const auto restore = qScopeGuard([] { diskCallObserver = nullptr; });
     for (int question = 0; question < 20 && !HasFailure(); ++question) {
-        SCOPED_TRACE(question);
-        Renaming::from = folder / (std::to_string(question) + " again");
-        Renaming::to = folder / std::to_string(question + 1);
-        Renaming::questions = question;
-        diskCallObserver = Renaming::observe;
-        fs::rename(folder / std::to_string(question), Renaming::from);
+        const fs::path before = folder / std::to_string(question), now = before.string() + " again",
+                       next = folder / std::to_string(question + 1);
+        fs::rename(before, now);
+        const Moment moment(now, question, [&] { fs::rename(now, next); });
         EXPECT_TRUE(waitFor([&] {
             directory->refresh();
-            return Renaming::questions < 0;
+            return Moment::isOver();
         }));
-        diskCallObserver = nullptr;
-        const std::set<std::string> expected{Renaming::to / "a.jpg", Renaming::to / "b.jpg"};
-        EXPECT_TRUE(waitFor([&] { return listed(*directory) == expected; }));
-        EXPECT_EQ(directory->images(), images);
+        const std::set<std::string> expected{next / "a.jpg", next / "b.jpg"};
+        EXPECT_TRUE(waitFor([&] { return listed(*directory) == expected; })) << Moment::name();
+        EXPECT_EQ(directory->images(), images) << Moment::name();
     }
 }
 
