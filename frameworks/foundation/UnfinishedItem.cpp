@@ -19,6 +19,12 @@ fs::path notesFolder()
     return programFolders::cache() / "unfinished";
 }
 
+bool isThere(const fs::path &item)
+{
+    std::error_code error;
+    return fs::symlink_status(item, error).type() != fs::file_type::not_found;
+}
+
 // The copy of a folder from a disc is write-protected like its original. Where others may put a link in the
 // place of a folder, it must not lead elsewhere.
 void unprotect(const fs::path &item)
@@ -45,6 +51,8 @@ QByteArray textOf(const FileState &version)
 void removeItem(const QByteArrayList &told)
 {
     const fs::path item = told.first().toStdString();
+    if (!isThere(item) && !isThere(AppleDouble::pathFor(item)))
+        return; // as a rule, since it has its place by now
     const auto version = told.size() > 1 ? FileState::ofTarget(item) : std::nullopt;
     if (version && !told.contains(textOf(*version))) {
         renameToFree(item, checkForAvailablePath(item.parent_path() / told[1].toStdString()));
@@ -55,12 +63,6 @@ void removeItem(const QByteArrayList &told)
     std::error_code ignored;
     fs::remove_all(folder / item.filename(), ignored);
     fs::remove(AppleDouble::pathFor(folder / item.filename()), ignored);
-}
-
-bool isThere(const fs::path &item)
-{
-    std::error_code error;
-    return fs::symlink_status(item, error).type() != fs::file_type::not_found;
 }
 
 dev_t diskOf(const fs::path &item)
