@@ -376,9 +376,11 @@ bool FolderReader::watch(const std::string &folder)
     return watch && volume && volume->kind != Volume::Kind::Network;
 }
 
-// The system tells the folder of a link nothing of what it leads to, which may also be gone for a while.
+// The system tells the folder of a link nothing of what it leads to, which may also be gone for a while. It has
+// a certain number of watches for all programs of a user.
 void FolderReader::followLink(const std::string &path)
 {
+    constexpr size_t mostPlaces = 1000;
     std::error_code isNone;
     const fs::path target = fs::read_symlink(path, isNone);
     if (isNone)
@@ -387,7 +389,8 @@ void FolderReader::followLink(const std::string &path)
     if (isNone || isStopped())
         return;
     m_contents.links[place].insert(path);
-    watch(place.parent_path());
+    if (m_contents.watches.size() < mostPlaces)
+        watch(place.parent_path());
 }
 
 // Notes where it really is, since links may lead to the same folder from several places.

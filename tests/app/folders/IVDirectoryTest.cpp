@@ -164,6 +164,21 @@ TEST_F(IVDirectoryTest, showsWhatStandsWhereALinkLeads)
     }
 }
 
+// The system has so many for all programs of the user.
+TEST_F(IVDirectoryTest, leavesWatchesToOthersWhereverLinksLead)
+{
+    for (int number = 0; number < 2000; ++number) {
+        const fs::path place = folder / ("places/" + std::to_string(number));
+        fs::create_directories(place);
+        fs::create_directory(folder / "here");
+        fs::create_symlink(place / "a.jpg", folder / ("here/" + std::to_string(number)));
+    }
+    const auto directory = root.directoryAtPath(folder / "here");
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    EXPECT_LT(std::stoi(output("cat /proc/$PPID/fdinfo/* | grep -c ^inotify")), 1100);
+}
+
 TEST_F(IVDirectoryTest, letsGoOfAPictureThatTheUserMovedToASubfolder)
 {
     makeFiles({"a.jpg", "b.jpg", "sub/c.jpg"});
