@@ -53,6 +53,8 @@ void cpAndSync(const CopyTask::Paths &pictures, const fs::path &to)
 void trash(const CopyTask::Paths &pictures, const fs::path &)
 {
     fileCommands::moveToTrash(pictures, nullptr);
+    while (fs::exists(pictures.back()))
+        QApplication::processEvents(QEventLoop::AllEvents, 10);
 }
 
 void once(benchmark::internal::Benchmark *run)

@@ -243,8 +243,10 @@ void IVEditingManager::saveSoon(const ObjectPtr &object)
     const uint64_t disk = object->disk();
     std::lock_guard lock(m_mutex);
     std::set<ObjectPtr> &queued = m_queued[disk];
-    if (queued.insert(object).second && queued.size() == 1)
-        m_writers.addOperation(disk, [=, this](const std::stop_token &stop) { save(object, disk, stop); });
+    if (!queued.insert(object).second || queued.size() > 1)
+        return;
+    m_markers.queueOf(disk).setSuspended(true); // both write to the ledger, and this is more urgent
+    m_writers.addOperation(disk, [=, this](const std::stop_token &stop) { save(object, disk, stop); });
 }
 
 // Until it has marks, others might get the edits of these pictures with their names. Whatever ends the
@@ -377,6 +379,7 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
     }
     if (!m_queued[disk].empty())
         return;
+    m_markers.queueOf(disk).setSuspended(false);
     tellFailures(); // what fails together is told together
     lock.unlock();
     m_ledger.commit();

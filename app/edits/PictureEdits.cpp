@@ -1,6 +1,7 @@
 #include "PictureEdits.h"
 
 #include <chrono>
+#include <set>
 
 #include <QDataStream>
 #include <QIODevice>
@@ -21,7 +22,6 @@ namespace {
 using Attributes = StoredEdits::Attributes;
 using Entry = PictureLedger::Entry;
 
-// Attributes belong to what a link leads to.
 fs::path placeOf(const fs::path &path)
 {
     std::error_code isBroken;
@@ -129,7 +129,8 @@ public:
 
     PictureEdits edits() const
     {
-        PictureEdits result{.file = m_found.file,
+        PictureEdits result{.place = m_place,
+            .file = m_found.file,
             .stored = StoredEdits::of(own()),
             .isBesideOthers = m_found.besideTime && !m_isBesideOwn};
         result.edits = result.stored;
@@ -279,12 +280,12 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
         const std::optional<Found> found = Found::at(place);
         if (!found)
             return std::nullopt;
-        const std::optional<Entry> known = ledger.find(place);
+        const std::optional<Entry> known = ledger.find(place, found->file);
         std::optional<Entry> noted = known;
         if (!known && !found->hasAttributes()) {
             const auto origin = originOf(place, *found, ledger);
             if (!origin)
-                return PictureEdits{.file = found->file, .entry = {.file = found->file}};
+                return PictureEdits{.place = place, .file = found->file, .entry = {.file = found->file}};
             if (bringAttributes(origin->place, place, ledger))
                 continue;
             noted = origin->entry;
@@ -304,7 +305,6 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
 
 bool PictureEdits::note(const fs::path &path, PictureLedger &ledger) const
 {
-    const fs::path place = placeOf(path);
     if (noted != entry && !ledger.note(place, noted, entry))
         return false;
     // Some programs put a file in the place of a link.
@@ -316,7 +316,6 @@ bool PictureEdits::note(const fs::path &path, PictureLedger &ledger) const
 bool PictureEdits::write(
     const fs::path &path, const std::map<QByteArray, QVariant> &changes, PictureLedger &ledger) const
 {
-    const fs::path place = placeOf(path);
     if (isBesideOthers)
         fs::remove(AppleDouble::pathFor(place));
     const bool isWritten = ExtendedAttributes(place).setValues(
@@ -335,10 +334,11 @@ bool PictureEdits::write(
     }
     written.entry.attributes = packed(attributes);
     // Its neighbours are older than the first edits.
-    if (const auto now = FileState::ofTarget(place); !noted && now && now->identity == file.identity)
+    if (const auto now = noted ? std::nullopt : FileState::ofTarget(place);
+        now && now->identity == file.identity)
         written.entry.since = written.entry.picture = now->changeTime;
     while (!written.note(path, ledger)) { // somebody has looked at the picture meanwhile
-        written.noted = ledger.find(place);
+        written.noted = ledger.find(place, file);
         if (written.noted && written.noted->file == entry.file)
             written.entry.mark = written.noted->mark;
     }
@@ -370,7 +370,7 @@ void PictureEdits::mark(const fs::path &path, PictureLedger &ledger)
         const std::optional<FileState> now = FileState::ofTarget(place);
         return noted && now && noted->file.isSameFile(*now) && noted->file.hasSameContent(*now);
     };
-    for (const fs::path &row : {place, path}) {
+    for (const fs::path &row : std::set{place, path}) {
         const std::optional<Entry> noted = ledger.find(row);
         if (!isAsNoted(noted) || noted->mark)
             continue;

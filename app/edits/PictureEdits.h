@@ -9,7 +9,8 @@
 // The edits of the picture that stands at a path, as the attributes of its file and the ledger tell them
 // together. Other programs write pictures anew, or put others in their place, with or without attributes.
 struct PictureEdits {
-    FileState file = {}; // that was read; links are followed
+    std::filesystem::path place = {}; // where a link leads, since attributes belong there
+    FileState file = {}; // that was read there
     StoredEdits stored = {}; // what the file holds
     // What holds for the picture: others may have left its edits behind, or those of another picture with it.
     StoredEdits edits = {};

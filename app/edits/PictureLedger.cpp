@@ -6,6 +6,7 @@
 #include <string_view>
 #include <thread>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include <QDataStream>
@@ -21,7 +22,7 @@ using Entry = PictureLedger::Entry;
 
 // Taking them out of the log waits for the disk.
 constexpr int mostChangesInLog = 5000;
-constexpr std::chrono::milliseconds shortWhile{20};
+constexpr std::chrono::milliseconds shortWhile{100};
 
 QByteArray bytesOf(const Entry &entry)
 {
@@ -106,7 +107,7 @@ struct PictureLedger::Tables {
     explicit Tables(const fs::path &file);
 
     std::optional<Entry> read(const QByteArray &key);
-    void write(const QByteArray &key, const Entry &entry);
+    void write(const QByteArray &key, const Entry &entry, const std::optional<Entry> &before = {});
     void remove(const QByteArray &key);
     std::vector<QByteArray> keysWithin(const QByteArray &item);
     void addWithTrace(Rows &rows, int64_t trace);
@@ -125,14 +126,13 @@ struct PictureLedger::Tables {
 
 private:
     void learn(int64_t trace, const QByteArray &key);
-    std::vector<bool>::reference mark(int64_t trace)
-    {
-        return m_marks[uint64_t(trace) * factor >> (64 - markBits)];
-    }
+    void forget(int64_t trace, const QByteArray &key);
+    std::vector<bool>::reference mark(uint64_t number) { return m_marks[number * factor >> (64 - markBits)]; }
 
     static constexpr int markBits = 23;
-    // By the traces that there may be: most pictures have no edits, and leave none.
+    // By the traces and keys that there may be: most pictures have no edits, and the database isn't asked.
     std::vector<bool> m_marks = std::vector<bool>(size_t(1) << markBits);
+    std::unordered_set<size_t> m_parents; // of all keys, by their hash
 };
 
 PictureLedger::Tables::Tables(const fs::path &file)
@@ -151,29 +151,48 @@ PictureLedger::Tables::Tables(const fs::path &file)
 
 void PictureLedger::Tables::learn(int64_t trace, const QByteArray &key)
 {
-    mark(trace) = true;
+    mark(trace) = mark(qHash(key)) = true;
     if (isFolder(key))
         folders[trace] = key;
+    QByteArrayView parent = key;
+    do
+        parent = parent.first(std::max<qsizetype>(parent.lastIndexOf('/'), 0));
+    while (m_parents.insert(qHash(parent)).second);
+}
+
+void PictureLedger::Tables::forget(int64_t trace, const QByteArray &key)
+{
+    database.execute("delete from Trace where trace = ? and path = ?", trace, key);
+    if (const auto folder = folders.find(trace); folder != folders.end() && folder->second == key)
+        folders.erase(folder);
 }
 
 std::optional<Entry> PictureLedger::Tables::read(const QByteArray &key)
 {
     std::optional<Entry> found;
+    if (!mark(qHash(key)))
+        return found;
     entry.ask(key);
     while (entry.next()) // to the end, or the database would stay as it is for this connection
         found = entryOf(entry.bytes(0));
     return found;
 }
 
-void PictureLedger::Tables::write(const QByteArray &key, const Entry &entry)
+void PictureLedger::Tables::write(
+    const QByteArray &key, const Entry &entry, const std::optional<Entry> &before)
 {
     newEntry.ask(key, bytesOf(entry));
     newEntry.next();
+    std::vector<int64_t> old = before ? tracesOf(key, *before) : std::vector<int64_t>();
     for (const int64_t trace : tracesOf(key, entry)) {
+        if (std::erase(old, trace))
+            continue;
         newTrace.ask(trace, key);
         newTrace.next();
         learn(trace, key);
     }
+    for (const int64_t trace : old)
+        forget(trace, key);
 }
 
 void PictureLedger::Tables::remove(const QByteArray &key)
@@ -181,17 +200,16 @@ void PictureLedger::Tables::remove(const QByteArray &key)
     const std::optional<Entry> entry = read(key);
     if (!entry)
         return;
-    for (const int64_t trace : tracesOf(key, *entry)) {
-        database.execute("delete from Trace where trace = ? and path = ?", trace, key);
-        if (const auto folder = folders.find(trace); folder != folders.end() && folder->second == key)
-            folders.erase(folder);
-    }
+    for (const int64_t trace : tracesOf(key, *entry))
+        forget(trace, key);
     database.execute("delete from Picture where path = ?", key);
 }
 
 std::vector<QByteArray> PictureLedger::Tables::keysWithin(const QByteArray &item)
 {
     std::vector<QByteArray> keys;
+    if (!mark(qHash(item)) && !m_parents.contains(qHash(item)))
+        return keys;
     // Those of what a folder holds begin with its own and a slash, after which comes a zero.
     auto rows = database.query(
         "select path from Picture where path = ? or (path >= ? and path < ?)", item, item + '/', item + '0');
@@ -289,7 +307,7 @@ bool PictureLedger::followFolder(const fs::path &file, const Place &place)
     return true;
 }
 
-std::optional<Entry> PictureLedger::find(const fs::path &file)
+std::optional<Entry> PictureLedger::find(const fs::path &file, const FileState &now)
 {
     const Place place = placeOf(file);
     std::optional<Entry> entry;
@@ -299,7 +317,8 @@ std::optional<Entry> PictureLedger::find(const fs::path &file)
         mayFollow = !tables.folders.empty();
     };
     use(read);
-    if (mayFollow && followFolder(file, place))
+    // Where that very file is noted, its folder hasn't been renamed.
+    if (mayFollow && !(entry && entry->file.isSameFile(now)) && followFolder(file, place))
         use(read);
     return entry;
 }
@@ -360,7 +379,7 @@ bool PictureLedger::note(const fs::path &file, const std::optional<Entry> &found
         isNoted = tables.read(place.key) == found;
         if (!isNoted)
             return;
-        tables.write(place.key, entry);
+        tables.write(place.key, entry, found);
         if (folder.identity.birthTime)
             tables.noteFolder(folderOfKey(place.key), folder);
     });

@@ -42,7 +42,8 @@ public:
     PictureLedger(const PictureLedger &) = delete;
     PictureLedger &operator=(const PictureLedger &) = delete;
 
-    std::optional<Entry> find(const std::filesystem::path &file);
+    // Sooner where what stands there now is known, and was noted.
+    std::optional<Entry> find(const std::filesystem::path &file, const FileState &now = {});
     // What may be the same picture, for one that is found where nothing is noted. Those whose edits are
     // younger come last.
     std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileState &mark);

@@ -91,7 +91,8 @@ void RAOperationQueue::runOperations(std::stop_token stop)
         operation.work = nullptr; // what it holds may take long to free
         lock.lock();
         std::erase_if(m_running, [&](const Running &running) { return running.stop == operation.stop; });
-        m_idle.notify_all();
+        if (isDone())
+            m_idle.notify_all();
     }
 }
 
