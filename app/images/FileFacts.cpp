@@ -256,6 +256,14 @@ Metadata describedMetadata(const Picture &picture, const Metadata &metadata)
     return described;
 }
 
+Metadata describedMetadata(const MovieHeader &movie)
+{
+    Metadata metadata;
+    describeFrame(metadata, movie.size, movie.orientation);
+    describe(metadata, MovieDateTag, movie.date.toString(Qt::ISODate));
+    return metadata;
+}
+
 Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie)
 {
     const CrashReporter::Decoding decoding(file);
@@ -265,13 +273,10 @@ Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie)
     if (image->loadHeader())
         return describedMetadata(*std::make_shared<LibraryPicture>(image), image->metadata());
 
-    Metadata metadata;
-    if (const auto movie = mayBeMovie ? movieHeader(file) : std::nullopt) {
-        describeFrame(metadata, movie->size, movie->orientation);
-        describe(metadata, MovieDateTag, movie->date.toString(Qt::ISODate));
-        return metadata;
-    }
+    if (const auto movie = mayBeMovie ? movieHeader(file) : std::nullopt)
+        return describedMetadata(*movie);
     // A picture that can't be shown may still tell much.
+    Metadata metadata;
     metadata.readFile(file);
     metadata.readSidecar(file);
     const auto document = startsLikePDF(file) ? PDFPicture::open(file) : nullptr;

@@ -16,6 +16,7 @@ namespace KXImageIO {
 class Metadata;
 }
 class Picture;
+struct MovieHeader;
 
 // What a file says of itself, small enough to be kept for every image. It is the same whether it comes from
 // the file's header, from the decoded picture or from a stored thumbnail: all three give described metadata.
@@ -49,5 +50,6 @@ private:
 
 // These metadata, and as further tags what only the picture knows.
 KXImageIO::Metadata describedMetadata(const Picture &picture, const KXImageIO::Metadata &metadata);
+KXImageIO::Metadata describedMetadata(const MovieHeader &movie);
 // The same without decoding. Empty for a file that says nothing.
 KXImageIO::Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie);

@@ -253,8 +253,9 @@ std::shared_ptr<Picture> IVImage::loadOther(const Load &load, const std::string 
     if (!picture)
         return nullptr;
     picture->setVersion(load.version);
-    // Read anew, since what is known may be of the version before.
-    picture->setMetadata(std::make_shared<const Metadata>(describedMetadata(load.file, kind == Kind::Movie)));
+    // Read anew, since what is known may be of the version before. A movie was opened once for both.
+    if (!picture->metadata())
+        picture->setMetadata(std::make_shared<const Metadata>(describedMetadata(load.file, false)));
     learn(kind, *picture, load.content);
     return picture;
 }

@@ -5,6 +5,7 @@
 #include "GeneralPrefs.h"
 #include "ImageManager.h"
 #include "MediaPlayer.h"
+#include "MovieFrameConverter.h"
 #include "MoviePoster.h"
 #include "Picture.h"
 #include "failureReason.h"
@@ -297,8 +298,9 @@ void MoviePlayback::convertFrame()
         [this, size, frame = m_frame, isFullRange = m_isFullRange, &converter = m_stage->converter,
             session = QPointer(m_session.get())](const std::stop_token &) {
             if (!converter)
-                converter = MovieLibrary::shared()->makeConverter(); // which has read the header
-            onMainThread([this, session, image = converter->convert(frame, size, isFullRange)] {
+                converter = MovieFrameConverter::make();
+            const QImage image = converter ? converter->convert(frame, size, isFullRange) : QImage();
+            onMainThread([this, session, image] {
                 if (!session)
                     return;
                 if (image.isNull())

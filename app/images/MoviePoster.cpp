@@ -1,16 +1,57 @@
 #include "MoviePoster.h"
 
+#include "DocumentProcess.h"
+#include "FileFacts.h"
+#include "Metadata.h"
 #include "RecyclerManager.h"
 #include "StillPicture.h"
 #include "fileContents.h"
-#include "openFiles.h"
 #include "text.h"
+
+#include <algorithm>
+
+using KXImageIO::DocumentProcess;
+using KXImageIO::KXSize;
+
+namespace {
+
+// Of a movie, little more than its tables is kept in memory.
+constexpr uint64_t largestTables = 8 << 20;
+
+std::unique_ptr<DocumentProcess> openMovie(const std::filesystem::path &movie, const std::stop_token &stop)
+{
+    const FileDescriptor file = openRegularFile(movie);
+    if (!file.isOpen())
+        return nullptr;
+    try {
+        return std::make_unique<DocumentProcess>("vosk-movie", file, stop, largestTables);
+    } catch (const std::exception &) {
+        return nullptr;
+    }
+}
+
+MovieHeader headerOf(const DocumentProcess &movie)
+{
+    const KXSize size = movie.pages().front();
+    const KXImageIO::DocumentNotes &notes = movie.notes();
+    return {{size.width, size.height}, notes.orientation,
+        QDateTime::fromString(QString::fromLatin1(notes.date), Qt::ISODate), notes.isFullRange != 0};
+}
+
+KXSize sizeOfPoster(KXSize size)
+{
+    constexpr int64_t largestArea = 1 << 24;
+    while (size.area() > largestArea)
+        size = {std::max(1, size.width / 2), std::max(1, size.height / 2)};
+    return size;
+}
+
+} // namespace
 
 std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie)
 {
-    const FileDescriptor file = openRegularFile(movie);
-    const MovieLibrary *library = file.isOpen() ? MovieLibrary::shared() : nullptr;
-    return library ? library->header(pathOfOpenFile(file)) : std::nullopt;
+    const auto process = openMovie(movie, {});
+    return process ? std::optional(headerOf(*process)) : std::nullopt;
 }
 
 void checkMovie(const std::filesystem::path &movie)
@@ -21,10 +62,18 @@ void checkMovie(const std::filesystem::path &movie)
 
 std::shared_ptr<Picture> moviePoster(const std::filesystem::path &movie, const std::stop_token &stop)
 {
-    const FileDescriptor file = openRegularFile(movie);
-    const MovieLibrary *library = file.isOpen() ? MovieLibrary::shared() : nullptr;
-    const MovieStill still = library ? library->still(pathOfOpenFile(file), stop) : MovieStill();
-    if (still.image.isNull())
+    const auto process = openMovie(movie, stop);
+    if (!process)
         return nullptr;
-    return RecyclerManager::make<StillPicture>(still.image, still.size, still.orientation);
+    const MovieHeader header = headerOf(*process);
+    const KXSize size = sizeOfPoster(process->pages().front());
+    try {
+        const auto pixels = process->draw(0, size, stop);
+        const QImage image(pixels->room().data(), size.width, size.height, QImage::Format_RGB32);
+        const auto poster = RecyclerManager::make<StillPicture>(image, header.size, header.orientation);
+        poster->setMetadata(std::make_shared<const KXImageIO::Metadata>(describedMetadata(header)));
+        return poster;
+    } catch (const std::exception &) {
+        return nullptr;
+    }
 }

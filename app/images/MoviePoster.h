@@ -1,7 +1,22 @@
 #pragma once
 
-#include "MovieLibrary.h"
 #include "Picture.h"
+
+#include <filesystem>
+#include <optional>
+#include <stop_token>
+
+#include <QDateTime>
+#include <QSize>
+
+// Movies are read in a process of their own, within bounds: a few bytes may claim tables of any size.
+
+struct MovieHeader {
+    QSize size; // with square pixels, as stored
+    int orientation = 1;
+    QDateTime date; // when it was recorded; invalid where it doesn't tell
+    bool isFullRange = false; // its samples run from 0 to 255
+};
 
 // None for a file that is no movie.
 std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie);
@@ -9,5 +24,6 @@ std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie);
 // may be that of a link to a private file.
 void checkMovie(const std::filesystem::path &movie);
 
-// A frame near the start of a movie. None for a file that is no movie or can't be decoded.
+// A frame near the start of a movie, and what its header says as metadata. None for a file that is no movie
+// or can't be decoded.
 std::shared_ptr<Picture> moviePoster(const std::filesystem::path &movie, const std::stop_token &stop);

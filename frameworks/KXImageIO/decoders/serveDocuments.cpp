@@ -68,6 +68,7 @@ void serve(int socket, std::unique_ptr<Document> (*open)(int file))
             continue; // the next request may be there already
         }
         std::vector<PageSize> pages;
+        DocumentAnswer answer;
         {
             const EndsWithSocket ends(socket);
             limitMemory(request.bytes);
@@ -76,11 +77,13 @@ void serve(int socket, std::unique_ptr<Document> (*open)(int file))
                 file = received[0];
                 document = open(file);
                 pages = document->pages();
+                answer.notes = document->notes();
             } else {
                 draw(*document, request, received[0]);
             }
         }
-        const DocumentAnswer answer{uint32_t(pages.size()), peak() - peakBefore < lightPeak};
+        answer.pages = uint32_t(pages.size());
+        answer.isLight = peak() - peakBefore < lightPeak;
         if (sendMessage(socket, &answer, sizeof answer))
             sendMessage(socket, pages.data(), pages.size() * sizeof(PageSize));
     }

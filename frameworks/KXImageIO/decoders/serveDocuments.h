@@ -11,11 +11,12 @@ public:
     virtual ~Document() = default;
 
     virtual std::vector<KXImageIO::PageSize> pages() = 0;
+    virtual KXImageIO::DocumentNotes notes() { return {}; }
     // Four bytes a pixel, without gaps. They are 0 before.
     virtual void draw(int page, KXImageIO::PageSize size, uint8_t *pixels) = 0;
 };
 
 // For each socket that the standard input brings, copies this process, which opens documents there, one after
-// the other, and draws their pages as they are asked for. Returns when nobody will ask any more. No thread may
-// run by now: copies have none.
+// the other, and draws their pages as they are asked for. Returns when nobody will ask any more. No thread
+// may run by now: copies have none.
 void serveDocuments(std::unique_ptr<Document> (*open)(int file));

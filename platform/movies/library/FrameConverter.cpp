@@ -1,7 +1,6 @@
 #include "FrameConverter.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 #include <vector>
 
@@ -11,7 +10,6 @@
 extern "C" {
 #include <libavutil/buffer.h>
 #include <libavutil/frame.h>
-#include <libswscale/swscale.h>
 }
 
 namespace {
@@ -59,15 +57,6 @@ AVColorSpace matrixOf(Layout::ColorSpace space)
     }
 }
 
-// Movies that don't say follow the custom of their size.
-int matrixOf(const AVFrame &frame)
-{
-    if (frame.colorspace != AVCOL_SPC_UNSPECIFIED)
-        return frame.colorspace;
-    const bool isHighDefinition = frame.width >= 1280 || frame.height > 576;
-    return isHighDefinition && frame.color_range != AVCOL_RANGE_JPEG ? SWS_CS_ITU709 : SWS_CS_ITU601;
-}
-
 // The scaler doesn't know pixels of alpha, Y, U and V. The frame then points into the planes that are
 // answered.
 std::vector<uint8_t> takeApart(AVFrame &frame)
@@ -94,33 +83,13 @@ std::vector<uint8_t> takeApart(AVFrame &frame)
 
 FrameConverter::~FrameConverter()
 {
-    sws_freeContext(m_scaler);
     av_buffer_pool_uninit(&m_pool);
-}
-
-QImage FrameConverter::convert(const AVFrame &frame, QSize size)
-{
-    m_scaler = sws_getCachedContext(m_scaler, frame.width, frame.height, AVPixelFormat(frame.format),
-        size.width(), size.height(), AV_PIX_FMT_RGB32, SWS_BILINEAR, nullptr, nullptr, nullptr);
-    if (!m_scaler)
-        return {};
-    const int *matrix = sws_getCoefficients(matrixOf(frame));
-    constexpr int one = 1 << 16;
-    sws_setColorspaceDetails(m_scaler, matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, one, one);
-
-    QImage image = makeImage(size);
-    if (image.isNull())
-        return {};
-    const std::array<uint8_t *, 4> rows{image.bits()};
-    const std::array<int, 4> rowBytes{int(image.bytesPerLine())};
-    sws_scale(m_scaler, frame.data, frame.linesize, 0, frame.height, rows.data(), rowBytes.data());
-    return image;
 }
 
 // Fresh memory for every frame would cost more than converting it.
 QImage FrameConverter::makeImage(QSize size)
 {
-    const int rowBytes = (size.width() + 31) / 32 * 32 * 4; // the scaler writes whole groups of pixels
+    const int rowBytes = FrameScaler::rowBytes(size.width());
     if (std::exchange(m_pooledSize, size) != size) {
         av_buffer_pool_uninit(&m_pool); // it ends with its last image
         m_pool = av_buffer_pool_init(size_t(rowBytes) * size_t(size.height()), nullptr);
@@ -154,5 +123,13 @@ QImage FrameConverter::convert(QVideoFrame frame, QSize size, bool isFullRange)
     if (frame.pixelFormat() == Layout::Format_YV12)
         std::swap(view.data[1], view.data[2]);
     const auto planes = frame.pixelFormat() == Layout::Format_AYUV ? takeApart(view) : std::vector<uint8_t>();
-    return convert(view, size);
+    QImage image = makeImage(size);
+    if (image.isNull() || !m_scaler.scale(view, size.width(), size.height(), image.bits()))
+        return {};
+    return image;
+}
+
+extern "C" MovieFrameConverter *makeFrameConverter()
+{
+    return new FrameConverter;
 }

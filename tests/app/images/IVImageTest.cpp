@@ -357,6 +357,17 @@ TEST_F(IVImageTest, GivesUpMoviesThatWouldTakeAllTimeOrMemory)
     output(
         "ffmpeg -v error -f lavfi -i color=s=9000x9000 -frames:v 1 -pix_fmt monob -c:v png " + quoted(huge));
     EXPECT_EQ(moviePoster(huge, {}), nullptr);
+
+    // Its tables claim 85 million frames, which take 2 GB.
+    const std::filesystem::path liar = folder / "liar.mov";
+    output(
+        "ffmpeg -v error -f lavfi -i color=s=16x16:r=10:d=0.1 -c:v rawvideo -pix_fmt rgb24 " + quoted(liar));
+    ASSERT_TRUE(moviePoster(liar, {}));
+    std::string bytes = readFile(liar);
+    for (const auto &[table, place] : {std::pair("stsz", 12), {"stts", 12}, {"stsc", 16}})
+        bytes.replace(bytes.find(table) + place, 4, std::string("\x05\x10\0\0", 4));
+    writeFile(liar, bytes);
+    EXPECT_EQ(moviePoster(liar, {}), nullptr);
 }
 
 TEST_F(IVImageTest, AnswersFactsWithoutDecoding)

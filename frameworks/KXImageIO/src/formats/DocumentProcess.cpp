@@ -113,15 +113,23 @@ DocumentRequest requestFor(uint64_t fileSize, int page, KXSize size)
         .size = {size.width, size.height}};
 }
 
+// A file may have taken its decoder over.
+bool areSound(const std::vector<PageSize> &pages, const DocumentNotes &notes)
+{
+    return std::ranges::all_of(pages, [](PageSize page) { return page.width >= 0 && page.height >= 0; })
+        && notes.orientation >= 1 && notes.orientation <= 8 && notes.date[sizeof notes.date - 1] == '\0';
+}
+
 } // namespace
 
-DocumentProcess::DocumentProcess(const std::string &decoder, int file, const std::stop_token &stop)
+DocumentProcess::DocumentProcess(
+    const std::string &decoder, int file, const std::stop_token &stop, uint64_t mostThatCounts)
     : m_decoder(decoder)
     , m_file(fcntl(file, F_DUPFD_CLOEXEC, 0))
 {
     struct stat status { };
     fstat(m_file, &status);
-    m_fileSize = uint64_t(status.st_size);
+    m_fileSize = std::min(uint64_t(status.st_size), mostThatCounts);
     try {
         open(stop);
     } catch (...) {
@@ -152,7 +160,7 @@ void DocumentProcess::open(const std::stop_token &stop)
     close();
     m_socket = originalOf(m_decoder).takeCopy(m_decoder);
     std::vector<PageSize> sizes;
-    if (!ask(DocumentRequest::Open, {}, m_file, stop, &sizes))
+    if (!ask(DocumentRequest::Open, {}, m_file, stop, &sizes) || !areSound(sizes, m_notes))
         throw EndOfData("The document can't be read");
     m_pages.clear();
     for (const PageSize &size : sizes)
@@ -173,6 +181,7 @@ bool DocumentProcess::ask(
         || !receiveMessage(m_socket, &answer, sizeof answer) || answer.pages > mostPages)
         return false;
     if (pages) {
+        m_notes = answer.notes;
         pages->resize(answer.pages);
         if (!receiveMessage(m_socket, pages->data(), pages->size() * sizeof(PageSize)))
             return false;

@@ -2,7 +2,9 @@
 
 #include "KXRect.h"
 #include "SharedMemory.h"
+#include "documentMessages.h"
 
+#include <cstdint>
 #include <memory>
 #include <stop_token>
 #include <string>
@@ -10,20 +12,20 @@
 
 namespace KXImageIO {
 
-struct PageSize;
-
 // A document whose pages are drawn in a process of its own. A few lines may ask for endless work, which ends
-// nothing but that process: what it may take grows with the file and with the pixels asked for. For one
-// thread at a time.
+// nothing but that process: what it may take grows with the file, or the part that counts, and with the
+// pixels asked for. For one thread at a time.
 class DocumentProcess {
 public:
     // Opens it by one of the library's own decoders. Throws EndOfData for what that one can't read.
-    DocumentProcess(const std::string &decoder, int file, const std::stop_token &stop);
+    DocumentProcess(const std::string &decoder, int file, const std::stop_token &stop,
+        uint64_t mostThatCounts = UINT64_MAX);
     ~DocumentProcess();
     DocumentProcess(const DocumentProcess &) = delete;
     DocumentProcess &operator=(const DocumentProcess &) = delete;
 
     const std::vector<KXSize> &pages() const { return m_pages; } // their sizes
+    const DocumentNotes &notes() const { return m_notes; }
 
     // A page at any size, four bytes a pixel, without gaps. Throws EndOfData when that takes too much, and
     // when it is stopped.
@@ -38,6 +40,7 @@ private:
     const int m_file;
     uint64_t m_fileSize = 0;
     std::vector<KXSize> m_pages;
+    DocumentNotes m_notes;
     int m_socket = -1; // to the process, if there is one
     bool m_hasDrawn = false;
     bool m_isLight = false; // it may serve another document

@@ -25,8 +25,16 @@ struct DocumentRequest {
     PageSize size = {};
 };
 
+// What a movie says of itself.
+struct DocumentNotes {
+    int32_t orientation = 1;
+    int32_t isFullRange = 0; // its samples run from 0 to 255
+    char date[32] = {}; // when it was recorded, as text; empty where it doesn't tell
+};
+
 // The size of each page follows when the document was opened.
 struct DocumentAnswer {
+    DocumentNotes notes = {};
     uint32_t pages = 0;
     uint32_t isLight = 0; // the decoder has needed so little that it may serve another document
 };

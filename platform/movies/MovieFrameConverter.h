@@ -1,0 +1,19 @@
+#pragma once
+
+#include <memory>
+
+#include <QImage>
+
+class QVideoFrame;
+
+// Turns the frames of a playing movie into opaque pixels of a size. For one thread at a time.
+class MovieFrameConverter {
+public:
+    // Its library is loaded with the first one, since what that needs would slow every start. None where it
+    // is missing.
+    static std::unique_ptr<MovieFrameConverter> make();
+    virtual ~MovieFrameConverter() = default;
+
+    // Null where that fails. A frame of full range doesn't always say so itself.
+    virtual QImage convert(QVideoFrame frame, QSize size, bool isFullRange) = 0;
+};
