@@ -96,13 +96,15 @@ private:
 
     void readText(std::string_view key, std::string_view text)
     {
+        constexpr size_t longestComment = 1 << 20; // programs note there how they made a picture
         constexpr std::string_view profile = "raw profile type ";
         if (key == "xml:com.adobe.xmp")
             m_metadata.readXMPPacket(bytesOfChunk(text));
         else if (key.starts_with(profile))
             readProfile(key.substr(profile.size()), rawProfile(text));
         // Behind the pixels, converters list dates and tags, which must not take the comment's place.
-        else if (!m_isBehindPixels || key == "comment" || key == "description")
+        else if (text.size() <= longestComment
+            && (!m_isBehindPixels || key == "comment" || key == "description"))
             m_metadata.addTag(Metadata::Image, Tag::buildTagComment(text));
     }
 

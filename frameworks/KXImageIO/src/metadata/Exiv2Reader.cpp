@@ -123,6 +123,19 @@ ReadTags readIPTCBlock(Metadata::Bytes data)
 }
 
 constexpr uint64_t largestXMP = 32 << 20;
+// The parser takes twenty times as much memory, and reads several pictures at a time.
+constexpr uint64_t largestParsed = 4 << 20;
+
+// Photoshop lists all that was ever pasted into a picture, which may take most of the packet.
+static void removeAncestors(std::string &xml)
+{
+    constexpr auto start = "<photoshop:DocumentAncestors>"sv;
+    constexpr auto end = "</photoshop:DocumentAncestors>"sv;
+    const size_t first = xml.find(start);
+    const size_t last = first == xml.npos ? first : xml.find(end, first);
+    if (last != xml.npos)
+        xml.erase(first, last + end.size() - first);
+}
 
 // The parser's time grows with the square of the fields, be they elements or attributes. The items of a list
 // cost less, and editors leave long lists.
@@ -143,7 +156,9 @@ static void checkFields(std::string_view xml)
 static ReadTags readPacket(Metadata::Bytes packet)
 {
     checkSize(packet.size(), largestXMP);
-    const std::string xml(packet.begin(), packet.end());
+    std::string xml(packet.begin(), packet.end());
+    removeAncestors(xml);
+    checkSize(xml.size(), largestParsed);
     checkFields(xml);
     startExiv2();
     Exiv2::XmpData xmp;

@@ -38,12 +38,14 @@ static bool isStructure(const TagGroup &group, uint16_t number)
     return group.model != Metadata::Makernote && std::ranges::binary_search(numbers, number);
 }
 
-// Larger ones are pictures and tables that nobody reads.
+// Larger ones are pictures, tables and endless texts that nobody reads. Of each picture in a list, all others
+// are kept.
+constexpr size_t largestTag = 65536;
+
 static bool isReadable(const TagGroup &group, const Exiv2::Exifdatum &datum)
 {
-    constexpr long largestMakernote = 4096;
-    constexpr long largest = 65536;
-    return datum.size() <= (group.model == Metadata::Makernote ? largestMakernote : largest);
+    constexpr size_t largestMakernote = 4096;
+    return size_t(datum.size()) <= (group.model == Metadata::Makernote ? largestMakernote : largestTag);
 }
 
 static TagType typeOf(Exiv2::TypeId type)
@@ -116,6 +118,8 @@ std::shared_ptr<Tag> buildListTag(uint16_t number, const std::vector<std::string
     std::string text;
     std::string apart;
     for (const std::string &item : items) {
+        if (text.size() + item.size() > largestTag)
+            break;
         text.append(apart.empty() ? "" : ",").append(item.c_str());
         apart.append(1, '\0').append(item.c_str());
     }

@@ -136,15 +136,16 @@ TEST_F(WildFilesTest, haveSidecarsOfAnyLengthButNotOfEndlessFields)
         std::string xml =
             "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF"
             " xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description xmlns:e='urn:e/'"
+            " xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/'"
             " xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='3'>";
-        xml += list ? "<e:list><rdf:Bag>" : "";
+        xml += list ? "<photoshop:DocumentAncestors><rdf:Bag>" : "";
         for (int i = 0; i < count; ++i)
             xml += before + std::to_string(i) + after;
-        xml += list ? "</rdf:Bag></e:list>" : "";
+        xml += list ? "</rdf:Bag></photoshop:DocumentAncestors>" : "";
         writeFile(m_folder / "picture.xmp", xml + "</rdf:Description></rdf:RDF></x:xmpmeta>");
         return loadFile(picture())->metadata().getTag(Metadata::ImageIO, Metadata::Rating) != nullptr;
     };
-    EXPECT_TRUE(isRead(30000, "<rdf:li>" + std::string(40, 'a'), "</rdf:li>", true));
+    EXPECT_TRUE(isRead(150000, "<rdf:li>" + std::string(40, 'a'), "</rdf:li>", true));
     EXPECT_TRUE(isRead(300, "<e:f", "/>", false));
     EXPECT_FALSE(isRead(30000, "<e:f", "/>", false));
 }

@@ -328,6 +328,24 @@ TEST(Metadata, refusesEntriesThatShareTheirBytes)
     EXPECT_FALSE(Metadata().readFile(bytesOf(block)));
 }
 
+// Lists keep the texts of all their pictures.
+TEST(Metadata, leavesOutTextsWithoutEnd)
+{
+    const auto packet = [](size_t length) {
+        return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+               "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+               "<rdf:Description rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' "
+               "photoshop:City='Bonn' photoshop:Headline='"
+            + std::string(length, 'x') + "'/></rdf:RDF></x:xmpmeta>";
+    };
+    for (const size_t length : {2000, 2'000'000}) {
+        Metadata metadata;
+        EXPECT_TRUE(metadata.readXMPPacket(bytesOf(packet(length))));
+        EXPECT_EQ(text(metadata, "Exif.IPTC.City"), "Bonn");
+        EXPECT_EQ(metadata.serialize().size() > 2000, length == 2000);
+    }
+}
+
 TEST(Metadata, replacesTagsByNumber)
 {
     Metadata metadata;
