@@ -109,8 +109,13 @@ TEST_F(PictureEditsTest, stayWithThePictureWhateverOthersDo)
         {"cp c.jpg a.jpg; exiftool -q -overwrite_original_in_place -Artist=me a.jpg;"
          "setfattr -n user.com.apple.metadata:kMDItemStarRating -v '<plist><real>2</real></plist>' a.jpg",
             stars(2)},
+        // Attributes in another file
+        {"cp --preserve=all a.jpg new.jpg; exiftool -q -overwrite_original_in_place -Artist=me new.jpg;"
+         "setfattr -x user.org.vosk.vosk.Crop new.jpg; mv new.jpg a.jpg",
+            madeForOtherPixels()},
         // A new version
         {"exiftool -q -Artist=me a.jpg", made()}, // puts the old one aside
+        {"exiftool -q -Artist=me a.jpg; mv a.jpg_original a.jpg", made()},
         {"exiftool -q -overwrite_original -Artist=me a.jpg", made()},
         {"exiftool -q -overwrite_original '-AllDates+=1:0:0 0' a.jpg", made()},
         {"convert a.jpg -strip new.jpg; rm a.jpg; mv new.jpg a.jpg", made()},
@@ -149,6 +154,20 @@ TEST_F(PictureEditsTest, stayWithThePictureWhateverOthersDo)
             EXPECT_EQ(editsOf("a.jpg"), expected) << act << " looked at again, shown: " << isShown;
             EXPECT_EQ(StoredEdits::read(folder / "a.jpg").over({}), expected) << act;
         }
+    }
+}
+
+TEST_F(PictureEditsTest, areThoseOfEachNameThatItsFileIsFoundUnder)
+{
+    edit(made());
+    run("mkdir before; cp --preserve=all a.jpg before");
+    for (const char *act : {"ln a.jpg new.jpg", "ln -s a.jpg new.jpg", "mv a.jpg new.jpg",
+             "exiftool -q -Artist=me a.jpg; mv a.jpg_original new.jpg"}) {
+        run(act);
+        EXPECT_EQ(editsOf("new.jpg"), made()) << act;
+        run("exiftool -q -overwrite_original -Artist=you new.jpg");
+        EXPECT_EQ(editsOf("new.jpg"), made()) << act << ", then written anew";
+        run("rm new.jpg; cp --preserve=all before/a.jpg .");
     }
 }
 
