@@ -4,11 +4,15 @@
 #include "IVEditingManager.h"
 #include "KnownFile.h"
 #include "SaveHold.h"
+#include "VolumeTable.h"
 #include "fileContents.h"
 #include "flushToDevice.h"
 #include "freeNames.h"
 #include "openFiles.h"
 #include "transferChecks.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using Steps = RenameJournal::Steps;
@@ -69,6 +73,26 @@ private:
     const fs::path m_item;
     std::vector<std::pair<FileState, fs::path>> m_marks;
 };
+
+// What is copied of an item. Somebody else's link may lead to what the user alone can read, and the copy
+// would give that away: it stays a link.
+fs::path originalOf(const fs::path &item)
+{
+    if (!fs::is_symlink(item))
+        return item;
+    const fs::path original = fs::canonical(item);
+    const auto ownerOf = [](const fs::path &file) {
+        struct stat status { };
+        return lstat(file.c_str(), &status) == 0 ? status.st_uid : uid_t(-1);
+    };
+    const uid_t owner = ownerOf(item);
+    if (owner != geteuid() && owner != ownerOf(original))
+        return item;
+    // On a stick that others have filled, the owners say nothing.
+    const auto volume = VolumeTable::shared().volumeOf(item);
+    const bool isFromElsewhere = volume && volume->kind == Volume::Kind::Removable;
+    return isFromElsewhere && VolumeTable::shared().volumeOf(original) != volume ? item : original;
+}
 
 // The item first: the others are worth nothing without it.
 void addRemoval(Steps &steps, const FileGroup &group, const OpenFolder &folder)
@@ -188,7 +212,7 @@ FileGroup FileTransfer::groupToCopy(const Path &item)
 {
     const FileGroup group = m_groups.groupOf(item);
     return group.sidecars.empty() && fs::is_symlink(item) && fs::exists(item)
-        ? m_groups.groupOf(fs::canonical(item))
+        ? m_groups.groupOf(originalOf(item))
         : group;
 }
 
@@ -258,7 +282,7 @@ FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, const Step
 
 FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, const Options &options)
 {
-    const Path original = fs::is_symlink(from) ? fs::canonical(from) : from;
+    const Path original = originalOf(from);
     const TransferPlan plan = checkedPlan(groupToCopy(from), to, false, options.existing);
     SaveHold::saveWhatWaits(from);
     if (original != from) {

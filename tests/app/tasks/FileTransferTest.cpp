@@ -6,6 +6,7 @@
 #include "support.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <QScopeGuard>
 
@@ -349,9 +350,15 @@ TEST_F(Transfers, TakeAlongWhatIsKnownOfAPicture)
     const std::function<void()> ways[] = {
         [&] { FileTransfer().trash(file); },
         [&] { FileTransfer().remove(file); },
-        [&] { moveItem(file, other, {Existing::Delete, {}, {}}); },
-        [&] { copyItem(other, file, {Existing::Trash, {}, {}}); },
-        [&] { copyItem(other, file, {Existing::Delete, {}, {}}); },
+        [&] {
+            moveItem(file, other, {Existing::Delete, {}, {}});
+        },
+        [&] {
+            copyItem(other, file, {Existing::Trash, {}, {}});
+        },
+        [&] {
+            copyItem(other, file, {Existing::Delete, {}, {}});
+        },
         [&] {
             fs::remove(file);
             copyItem(other, file);
@@ -505,6 +512,22 @@ TEST_P(Files, TakeNothingAlongThatALinkLeadsTo)
     copyItem(m_here / "a.jpg", m_there / "a.jpg");
     moveItem(m_here / "a.jpg", m_there / "b.jpg");
     EXPECT_THAT(names(m_there.path()), ElementsAre("a.jpg", "b.jpg"));
+}
+
+TEST_F(Transfers, GiveAwayNothingThatALinkOfOthersLeadsTo)
+{
+    constexpr uid_t stranger = 12345;
+    const TempFolder from, to;
+    makePicture(from / "private.jpg", "private", false);
+    for (const char *name : {"own.jpg", "theirs.jpg"})
+        fs::create_symlink("private.jpg", from / name);
+    if (lchown((from / "theirs.jpg").c_str(), stranger, gid_t(-1)) != 0)
+        GTEST_SKIP() << "Only the administrator gives files to others.";
+    copyItem(from / "own.jpg", to / "own.jpg");
+    copyItem(from / "theirs.jpg", to / "theirs.jpg");
+    expectPicture(to / "own.jpg", "private", false);
+    EXPECT_EQ(fs::read_symlink(to / "theirs.jpg"), "private.jpg");
+    EXPECT_THAT(names(to.path()), ElementsAre("own.jpg", "own.xmp", "theirs.jpg"));
 }
 
 TEST_F(Transfers, RemoveNoPictureForLeftAttributes)
