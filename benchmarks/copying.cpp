@@ -44,6 +44,11 @@ void copyTask(const CopyTask::Paths &pictures, const fs::path &to)
     CopyTask(CopyTask::Kind::Copy, pictures, to).run({});
 }
 
+void moveTask(const CopyTask::Paths &pictures, const fs::path &to)
+{
+    CopyTask(CopyTask::Kind::Move, pictures, to).run({});
+}
+
 void cpAndSync(const CopyTask::Paths &pictures, const fs::path &to)
 {
     const std::string command = "cp -a " + pictures.front().parent_path().string() + "/. " + to.string();
@@ -63,6 +68,7 @@ void once(benchmark::internal::Benchmark *run)
 }
 
 BENCHMARK_CAPTURE(pictures, copyTask, copyTask)->Arg(2000)->Apply(once);
+BENCHMARK_CAPTURE(pictures, moveTask, moveTask)->Arg(2000)->Apply(once);
 BENCHMARK_CAPTURE(pictures, cpAndSync, cpAndSync)->Arg(2000)->Apply(once);
 BENCHMARK_CAPTURE(pictures, trash, trash)->Arg(5000)->Apply(once);
 
