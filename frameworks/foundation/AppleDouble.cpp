@@ -122,6 +122,8 @@ fs::path AppleDouble::fileOf(const fs::path &path)
 
 void AppleDouble::removeOrphan(const fs::path &file)
 {
+    if (!isTaken(pathFor(file)))
+        return; // as a rule, so it has to be quick
     const OpenFolder folder(file.parent_path());
     const fs::path owner = folder / file.filename();
     const fs::path path = pathFor(owner);
