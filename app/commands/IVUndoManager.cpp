@@ -147,6 +147,8 @@ void IVUndoManager::change(
 void IVUndoManager::change(
     const QString &name, const ImageList &images, const ImageChange &change, int gesture)
 {
+    if (images.isEmpty())
+        return;
     const auto portions =
         std::make_shared<EditsStep::Portions>(size_t((images.size() + portion - 1) / portion));
     const auto work = [=](size_t index) {
@@ -154,6 +156,9 @@ void IVUndoManager::change(
     };
     const auto record = [=, this] {
         std::erase_if(*portions, [](const Changes &changes) { return changes.empty(); });
+        // Who gives a third star again and then undoes that means no earlier step.
+        if (portions->empty() && gesture == NoGesture)
+            portions->emplace_back();
         if (!portions->empty())
             push(std::make_unique<EditsStep>(text(name), std::move(*portions), gesture, m_commands));
     };
@@ -167,8 +172,7 @@ void IVUndoManager::change(
             },
             record);
     }
-    if (!portions->empty())
-        work(0);
+    work(0);
     record();
 }
 

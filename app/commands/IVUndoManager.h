@@ -18,9 +18,9 @@ public:
 
     static IVUndoManager &sharedUndoManager() { return shared(); }
 
-    // One step, called by its name ("Rating"). Nothing is recorded when nothing changes. What is done in one
-    // gesture, such as dragging a slider, becomes one step. Workers change many images, so the function owns
-    // what it uses, and the next of commands() waits for them.
+    // One step, called by its name ("Rating"), also when it changes nothing. What is done in one gesture,
+    // such as dragging a slider, becomes one step, and none when nothing changes. Workers change many images,
+    // so the function owns what it uses, and the next of commands() waits for them.
     void change(const QString &name, const ImageList &images, const std::function<void(Edits &)> &change,
         int gesture = NoGesture);
     // The same where the change differs from image to image.
@@ -39,7 +39,8 @@ public:
     // The same, after the steps of all commands() that were given before.
     void pushInTurn(std::unique_ptr<QUndoCommand> step);
 
-    // What the menu does, after all commands() that were given before. Asks where a TaskStep would be stopped.
+    // What the menu does, after all commands() that were given before. Asks where a TaskStep would be
+    // stopped.
     void undo();
     bool canUndo() const;
     QString undoText() const; // nothing while a command is at work whose step is still to come

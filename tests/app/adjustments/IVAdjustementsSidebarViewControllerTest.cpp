@@ -164,7 +164,7 @@ TEST_F(AdjustmentsTest, SwitchesAndRevertsInSteps)
         if (block->findChild<QCheckBox *>())
             block->revertButton()->click();
     }
-    EXPECT_EQ(steps(), 0);
+    EXPECT_EQ(image->edits().filters, nullptr);
 
     enter("Basic", 2, 1);
     EXPECT_LE(differenceFrom("-colorspace RGB -evaluate multiply 2 -colorspace sRGB"), 2);

@@ -67,7 +67,6 @@ TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)
 {
     for (int i = 0; i < 12; ++i)
         rate(1 + i % 5);
-    rate(2); // as it is
     EXPECT_EQ(undo.undoManager().count(), 10);
     for (int i = 0; i < 10; ++i)
         undo.undoManager().undo();
@@ -85,6 +84,18 @@ TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)
     EXPECT_EQ(images[2]->edits().frame(0).angle, 5);
     undo.undoManager().undo();
     EXPECT_EQ(images[2]->edits().frame(0).angle, 0);
+}
+
+TEST_F(IVUndoManagerTest, leavesEarlierStepsAloneAfterACommandThatChangedNothing)
+{
+    rate(3);
+    rate(3);
+    undo.undoManager().undo();
+    EXPECT_EQ(ratings(), QList<int>(3, 3));
+    undo.undoManager().undo();
+    EXPECT_EQ(ratings(), QList<int>(3, 0));
+    undo.undoManager().setIndex(2);
+    EXPECT_EQ(ratings(), QList<int>(3, 3));
 }
 
 TEST_F(IVUndoManagerTest, holdsNoWindowUpWithThousandsOfImages)

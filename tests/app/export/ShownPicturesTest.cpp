@@ -320,7 +320,7 @@ protected:
             command(images);
         ASSERT_TRUE(
             waitFor([&] { return !undo.commands().isBusy() && (!moment || edits.saveChanges()); }));
-        if (!step.edits.empty())
+        if (!images.isEmpty())
             model.note(step);
     }
 
