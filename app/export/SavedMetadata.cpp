@@ -35,10 +35,10 @@ constexpr const char *copiedExifTags[] = {"ExposureTime", "FNumber", "ISOSpeedRa
 // What these say stands in a field of IPTC as well, which the user may have changed.
 constexpr std::pair<const char *, std::string_view> describingTags[] = {
     {"ImageDescription", "Caption-Abstract"}, {"Artist", "By-line"}, {"Copyright", "CopyrightNotice"}};
-constexpr uint16_t lastCopiedGPSTag = 30; // all from the first one behind the version
 // Latitude and longitude, and what holds only there: altitude, direction, name, time of the fix and more.
 constexpr uint16_t firstTagOfPlace = 1;
 constexpr uint16_t lastTagOfPlace = 31;
+constexpr uint16_t lastCopiedGPSTag = 30;
 
 // Where other programs keep the same once more. It would contradict what has changed.
 constexpr std::pair<std::string_view, const char *> exifTwins[] = {{"ObjectName", "Exif.Image.XPTitle"},
@@ -137,11 +137,11 @@ void writePlace(Exiv2::ExifData &exif, const GeoLocation &place)
     writeDegrees(exif, "Exif.GPSInfo.GPSLongitude", place.longitude, place.longitude < 0 ? "W" : "E");
 }
 
-void writeGPSTags(Exiv2::ExifData &exif, const SavedMetadata &saved)
+void writeGPSTags(Exiv2::ExifData &exif, const SavedMetadata &saved, bool isElsewhere)
 {
     const long countBefore = exif.count();
     for (const Metadata::TagPtr &tag : saved.source.tags(Metadata::GPS)) {
-        if (tag->number >= 1 && tag->number <= lastCopiedGPSTag)
+        if (!isElsewhere && tag->number >= firstTagOfPlace && tag->number <= lastCopiedGPSTag)
             copyTag(exif, "GPSInfo", *tag);
     }
     if (saved.edits.location)
@@ -210,7 +210,7 @@ QByteArray SavedMetadata::newExif() const
         writeExifTags(exif, *this);
         if (!comment().isEmpty())
             exif["Exif.Photo.UserComment"] = commentValue(comment());
-        writeGPSTags(exif, *this);
+        writeGPSTags(exif, *this, movesPlace());
     }
     Exiv2::Blob block;
     Exiv2::ExifParser::encode(block, Exiv2::littleEndian, exif);

@@ -176,13 +176,13 @@ TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
         {std::pair("public.jpeg", "b.jpg"), {"public.tiff", "b.tiff"}, {"public.png", "b.png"}}) {
         saveImage(*photo, folder / name, {.type = type, .box = {30, 0}, .preset = preset});
         EXPECT_EQ(
-            run("exiftool -s3 -n -sep '|' -FNumber -GPSTimeStamp -GPSMapDatum -SubjectArea -ExifImageWidth"
+            run("exiftool -s3 -n -sep '|' -FNumber -SubjectArea -ExifImageWidth"
                 " -SerialNumber -GPSLatitudeRef -GPSLongitude -UserComment -IPTC:Keywords -IPTC:Headline"
                 " -FixtureIdentifier -By-line -IPTC:DateCreated -CreatorAddress -Description -LensModel "
                 "-EXIF:Artist"
                 " -EXIF:Copyright "
                 + std::string(name)),
-            "2.8\n10:20:30\nWGS-84\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane "
+            "2.8\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane "
             "1\nlang=ü\nLens\nMe\nAnn\n")
             << name;
         EXPECT_THAT(StoredEdits::read(folder / name).edits.tags, ElementsAre(KXColorTag{"Sent"}));
@@ -443,21 +443,26 @@ TEST(PhotoshopResourcesTest, StayWhileTheyHoldForThePixels)
     EXPECT_EQ(revised({.frameSize = size, .crop = {0, 0, 20, 20}}), resources({copyright}));
 }
 
-TEST_F(SaveImageTest, OverItselfForgetsWhatHeldForAPlaceThatTheUserChanged)
+TEST_F(SaveImageTest, ForgetsWhatHeldForAPlaceThatTheUserChanged)
 {
     run("convert -size 60x40 xc:red a.jpg && exiftool -q -overwrite_original -n -GPSLatitude=33.5"
         " -GPSLatitudeRef=S -GPSLongitude=151 -GPSLongitudeRef=E -GPSAltitude=900 -GPSImgDirection=80"
-        " -GPSAreaInformation=Hills -GPSTimeStamp=10:20:30 -GPSDateStamp=2020:01:02 -GPSHPositioningError=4"
+        " -GPSAreaInformation=Hills -GPSTimeStamp=10:20:30 -GPSMapDatum=WGS-84 -GPSDateStamp=2020:01:02 "
+        "-GPSHPositioningError=4"
         " -XMP-exif:GPSAltitude=900 -XMP-exif:GPSImgDirection=80 a.jpg");
     const auto image = IVImage::imageWithPath(folder / "a.jpg");
-    const auto savedAt = [&](GeoLocation place) {
+    const auto tagsOf = [&](const std::string &name, GeoLocation place, const std::string &tags) {
         image->load();
         image->editingObject().change([&](Edits &edits) { edits.location = place; });
-        saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
-        return run("exiftool -a -s -s -n -EXIF:GPS* -XMP:GPS* a.jpg | cut -d: -f1 | wc -l");
+        saveImage(*image, folder / name, {}, {.replaces = true});
+        return run("exiftool -a -s3 -n " + tags + ' ' + name);
     };
-    EXPECT_EQ(savedAt({-33.5, 151}), "13\n");
-    EXPECT_EQ(savedAt({10, 20}), "5\n");
+    const std::string some = "-GPSTimeStamp -GPSMapDatum -GPSAltitude -GPSPosition";
+    EXPECT_EQ(tagsOf("new.jpg", {-33.5, 151}, some), "10:20:30\nWGS-84\n900\n-33.5 151\n");
+    EXPECT_EQ(tagsOf("new.jpg", {10, 20}, some), "10 20\n");
+    const std::string all = "-EXIF:GPS* -XMP:GPS*";
+    EXPECT_EQ(std::ranges::count(tagsOf("a.jpg", {-33.5, 151}, all), '\n'), 14);
+    EXPECT_EQ(std::ranges::count(tagsOf("a.jpg", {10, 20}, all), '\n'), 5);
     EXPECT_EQ(run("exiftool -s3 -n -GPSPosition a.jpg"), "10 20\n");
 }
 
