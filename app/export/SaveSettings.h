@@ -3,6 +3,7 @@
 #include "IPTCPreset.h"
 #include "OutputPicture.h"
 
+#include <optional>
 #include <string>
 
 #include <QColor>
@@ -24,7 +25,8 @@ struct SaveSettings {
 
     bool includeMetadata = true;
     IPTCPreset preset = {};
-    QDateTime date = {}; // that the file bears; without one that of the moment
+    // That the file bears: of itself that of the moment. An invalid one is left out.
+    std::optional<QDateTime> date = {};
 
     // For an upright picture of this size; never above 1.
     double scaleFor(QSize size) const;

@@ -153,7 +153,8 @@ void writeGPSTags(Exiv2::ExifData &exif, const SavedMetadata &saved, bool isElse
 void writeProgramAndDate(Exiv2::ExifData &exif, const QDateTime &date)
 {
     exif["Exif.Image.Software"] = "Vosk v" VOSK_VERSION;
-    exif["Exif.Image.DateTime"] = date.toString("yyyy:MM:dd HH:mm:ss").toStdString();
+    if (date.isValid())
+        exif["Exif.Image.DateTime"] = date.toString("yyyy:MM:dd HH:mm:ss").toStdString();
 }
 
 QStringList itemsIn(const Metadata &source, const QString &key)

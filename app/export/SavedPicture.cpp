@@ -230,8 +230,8 @@ void SavedPicture::addMetadata(OutputPicture &output) const
         metadata.colorSpace = SavedMetadata::ColorSpace::AdobeRGB;
     metadata.resolution = output.frames.front().resolution;
     metadata.isJPEG = m_settings.type == "public.jpeg";
-    if (m_settings.date.isValid())
-        metadata.date = m_settings.date;
+    if (m_settings.date)
+        metadata.date = *m_settings.date;
     output.exif = metadata.exif();
     output.iptc = metadata.iptc();
     if (m_ownMetadata)

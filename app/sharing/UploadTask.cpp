@@ -120,7 +120,7 @@ void UploadTask::showPause(std::chrono::seconds time)
 SaveSettings UploadTask::saveSettings(const IVImage &image, const PictureDescription &description) const
 {
     SaveSettings settings = m_settings.toSave();
-    settings.date = image.exifOrFileDate(); // so that the same picture makes the same file again
+    settings.date = image.exifDate(); // or none, so that the same picture makes the same file again
     if (m_service.has(WebService::TakesTIFF) && m_settings.quality >= 1)
         settings.type = "public.tiff";
     if (m_service.has(WebService::KeepsPlainFiles)) {

@@ -162,13 +162,15 @@ protected:
         click(panel, "Set Up");
     }
 
-    UploadWindow &openWindow(const QString &service)
+    // With the albums that the service has by now.
+    UploadWindow &openWindow(const QString &service, const QString &lastAlbum = "D")
     {
         commands.command("shareOn" + service)->run();
         if (accounts.accountsWithName(service).isEmpty())
             signIn();
         UploadWindow &window = shown<UploadWindow>();
-        EXPECT_TRUE(waitFor([&] { return window.findChild<QComboBox *>("album")->findText("D") >= 0; }));
+        EXPECT_TRUE(
+            waitFor([&] { return window.findChild<QComboBox *>("album")->findText(lastAlbum) >= 0; }));
         return window;
     }
 
@@ -516,8 +518,9 @@ TEST_F(SharingTest, DropboxKeepsPhotosOfOneNameApartAndNoneTwice)
 
     const time_t before = time(nullptr);
     EXPECT_TRUE(waitFor([&] { return time(nullptr) > before; }));
+    fs::last_write_time(photos / "a/IMG.jpg", fs::file_time_type());
     addPhoto("c/IMG.jpg", {}, "16x10");
-    EXPECT_THAT(publish(openWindow("Dropbox"), "New"), HasSubstr("Uploaded 3 images."));
+    EXPECT_THAT(publish(openWindow("Dropbox", "New"), "New"), HasSubstr("Uploaded 3 images."));
     EXPECT_THAT(names(), ElementsAre("img.jpg", "img (1).jpg", "img (2).jpg"));
 }
 
