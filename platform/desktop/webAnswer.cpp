@@ -8,7 +8,7 @@ std::shared_ptr<const QByteArray> webAnswer(QNetworkReply &reply, qint64 largest
     reply.setReadBufferSize(largest);
     const auto bytes = std::make_shared<QByteArray>();
     const auto read = [&reply, bytes, largest] {
-        if (bytes->append(reply.read(largest)).size() > largest)
+        if (bytes->append(reply.readAll()).size() > largest)
             reply.abort();
     };
     QObject::connect(&reply, &QNetworkReply::readyRead, &reply, read);

@@ -79,6 +79,7 @@ def page_of(first):
 
 class Services(BaseHTTPRequestHandler):
     protocol_version = "HTTP/1.1"
+    disable_nagle_algorithm = True  # else an answer's body waits until the client confirms its head
 
     def log_message(self, *_):
         pass
