@@ -46,8 +46,8 @@ FileTask::Outcome SaveTask::process(size_t item, const std::stop_token &stop)
     } catch (const SavedInPart &error) {
         warn("The saved picture is incomplete", failureReason(error));
         return Outcome::Done;
-    } catch (const SavedForFewer &error) {
-        warn("The saved picture is open to fewer people", failureReason(error));
+    } catch (const SavedWithLess &error) {
+        warn("The saved picture has less than the original", failureReason(error));
         return Outcome::Done;
     } catch (const std::exception &error) {
         const QString why =

@@ -6,6 +6,7 @@
 #include "FileFacts.h"
 #include "PictureRegions.h"
 #include "keywords.h"
+#include "phoneExtras.h"
 #include "xmpFields.h"
 
 #include <algorithm>
@@ -481,5 +482,7 @@ void SavedMetadata::reviseXMP(Exiv2::XmpData &xmp) const
     }
     for (const char *field : xmpOfOldFile)
         removeXMP(xmp, field);
+    if (movieSize > 0)
+        tellOfMovie(xmp, movieSize);
     turnRegions(xmp, geometry);
 }

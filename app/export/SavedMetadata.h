@@ -33,6 +33,7 @@ struct SavedMetadata {
     ColorSpace colorSpace = ColorSpace::Other;
     QSize resolution = {}; // dots an inch
     bool isJPEG = false; // for which Exif demands a few tags more
+    qsizetype movieSize = 0; // of the one behind the picture
     QDateTime date = QDateTime::currentDateTime();
 
     QByteArray exif() const;

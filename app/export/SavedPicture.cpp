@@ -7,9 +7,11 @@
 #include "ImageProperties.h"
 #include "MetadataBlocks.h"
 #include "PhotoshopResources.h"
+#include "PictureRegions.h"
 #include "PixelSpan.h"
 #include "SavedMetadata.h"
 #include "claims.h"
+#include "phoneExtras.h"
 #include "sRGB.h"
 #include "text.h"
 
@@ -141,6 +143,26 @@ SavedPicture::SavedPicture(
     const auto &source = m_frames.front().source;
     const bool keepsSpace = m_destination.holds(Destination::Profile) && servesForFiles(source->colorSpace());
     m_colorSpace = keepsSpace ? IVColorSpace::Pointer(source, &source->colorSpace()) : IVColorSpace::sRGB();
+    if (isOverItself)
+        takeExtras(image.path());
+}
+
+// The movie goes with the new version, unless it would show what was cut away.
+void SavedPicture::takeExtras(const std::filesystem::path &original)
+{
+    const bool isJPEG = m_settings.type == "public.jpeg";
+    if ((isJPEG || m_settings.type == "public.heif") && hasGainMap(original))
+        m_losses.append(text("The extra brightness that it had for HDR screens was left out."));
+    if (!isJPEG || !m_ownMetadata)
+        return;
+    try {
+        m_movie = movieBehind(original, m_ownMetadata->xmpData());
+    } catch (const std::runtime_error &) { // nobody can tell where it is
+    }
+    if (!m_movie.isEmpty() && isCut(m_frames.front().geometry)) {
+        m_movie.clear();
+        m_losses.append(text("Its movie was left out, since it shows what was cut away."));
+    }
 }
 
 // One scale for all pages, at which the chosen one fits.
@@ -236,6 +258,8 @@ void SavedPicture::addMetadata(OutputPicture &output) const
     output.iptc = metadata.iptc();
     if (m_ownMetadata)
         output.photoshop = revisedResources(m_ownMetadata->photoshop, metadata.geometry);
+    output.movie = m_movie;
+    metadata.movieSize = m_movie.size();
     output.xmp = metadata.xmp();
 }
 

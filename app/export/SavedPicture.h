@@ -5,6 +5,7 @@
 #include "SaveSettings.h"
 #include "SystemImageDestination.h"
 
+#include <filesystem>
 #include <functional>
 #include <stop_token>
 
@@ -39,9 +40,12 @@ public:
         return int(m_frames.size()) == m_picture->numberOfFrames() && !m_picture->lacksFrames();
     }
     bool hasAllRows() const; // a damaged file gives those before the damage
+    // What the original has beside its picture, and the new version can't. Sentences for the user.
+    const QStringList &losses() const { return m_losses; }
 
 private:
     std::vector<RenderImage> recipes() const;
+    void takeExtras(const std::filesystem::path &original);
     QSize fileSizeOf(const RenderImage &recipe) const;
     OutputPicture output(const Progress &progress) const;
     void addMetadata(OutputPicture &output) const;
@@ -57,4 +61,6 @@ private:
     std::vector<RenderImage> m_frames; // as they are stored in the file
     std::vector<int> m_orientations;
     IVColorSpace::Pointer m_colorSpace;
+    QByteArray m_movie;
+    QStringList m_losses;
 };

@@ -171,10 +171,14 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileState &ve
         manager.pixelsReplaced(image.fsRef(), before, left);
     }
     SaveHold::saveWhatWaits(image.path()); // into another program's version, if that has come already
+    QStringList losses = picture.losses();
     if (!replacement.hasAllRights())
-        throw SavedForFewer(text("The picture has another owner or group now, and its disk keeps no access "
-                                 "lists. Others who could open it may not be able to any more.")
-                                .toStdString());
+        losses.append(text("The picture has another owner or group now, and its disk keeps no access lists. "
+                           "Others who could open it may not be able to any more."));
+    if (!losses.isEmpty() && TrashedVersion::isPossible(file))
+        losses.append(text("The original is in the Trash."));
+    if (!losses.isEmpty())
+        throw SavedWithLess(losses.join(' ').toStdString());
 }
 
 void writeNew(const SavedPicture &picture, const fs::path &path, const SavedPicture::Progress &progress)

@@ -23,13 +23,13 @@ struct SavedInPart : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// The picture is saved over itself, but its disk can't keep who else may open it.
-struct SavedForFewer : std::runtime_error {
+// The picture is saved over itself, without all that the original had.
+struct SavedWithLess : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
 // Saves a picture as a file, which appears whole or not at all. For workers, any number at once; throws like
-// a SavedPicture, or SavedInPart or SavedForFewer.
+// a SavedPicture, or SavedInPart or SavedWithLess.
 //
 // Saved over itself, a picture keeps all edits but those that are in its pixels now. A copy of the
 // original with its edits goes to the trash, where there is one. That is refused when it is protected, or

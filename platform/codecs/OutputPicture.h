@@ -29,6 +29,7 @@ struct OutputPicture {
     QByteArray iptc = {};
     QByteArray photoshop = {}; // its other resources
     QByteArray xmp = {};
+    QByteArray movie = {}; // of the moment, behind a JPEG
 
     std::stop_token stop = {}; // ends the wait for memory
 };

@@ -170,4 +170,5 @@ void encodeJPEG(const OutputPicture &picture, const EncoderOptions &options, QIO
         jpeg_write_scanlines(&jpeg, &row, 1);
     }
     jpeg_finish_compress(&jpeg);
+    writeAll(device, picture.movie);
 }

@@ -466,6 +466,50 @@ TEST_F(SaveImageTest, ForgetsWhatHeldForAPlaceThatTheUserChanged)
     EXPECT_EQ(run("exiftool -s3 -n -GPSPosition a.jpg"), "10 20\n");
 }
 
+TEST_F(SaveImageTest, OverItselfKeepsTheMovieBehindAPhonesPicture)
+{
+    const std::string movie = std::string("\0\0\0\x10", 4) + "ftypmp42" + std::string(4, '\0');
+    const std::string field = "GCamera:MicroVideoOffset='" + std::to_string(movie.size()) + '\'';
+    const std::string list = "<Container:Directory><rdf:Seq>"
+                             "<rdf:li><Container:Item Item:Semantic='Primary'/></rdf:li>"
+                             "<rdf:li><Container:Item Item:Semantic='GainMap' Item:Length='9'/></rdf:li>"
+                             "<rdf:li><Container:Item Item:Semantic='MotionPhoto' Item:Length='"
+        + std::to_string(movie.size()) + "'/></rdf:li></rdf:Seq></Container:Directory>";
+    for (const auto &[fields, parts] : {std::pair(field, std::string()), {"hdrgm:Version='1.0'", list}}) {
+        writeFile(folder / "a.xmp",
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+            "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+            "xmlns:GCamera='http://ns.google.com/photos/1.0/camera/' "
+            "xmlns:hdrgm='http://ns.adobe.com/hdr-gain-map/1.0/' "
+            "xmlns:Container='http://ns.google.com/photos/1.0/container/' "
+            "xmlns:Item='http://ns.google.com/photos/1.0/container/item/' "
+                + fields + ">" + parts + "</rdf:Description></rdf:RDF></x:xmpmeta>");
+        run("convert -size 60x40 xc:red a.jpg && exiftool -q -overwrite_original -Orientation#=6 "
+            "'-XMP<=a.xmp' "
+            "a.jpg && rm a.xmp");
+        const fs::path file = folder / "a.jpg";
+        writeFile(file, readFile(file) + (parts.empty() ? "" : "brighter!") + movie);
+        const auto image = IVImage::imageWithPath(file);
+        const auto save = [&] {
+            image->load();
+            saveImage(*image, file, {}, {.replaces = true});
+        };
+        if (parts.empty())
+            save();
+        else
+            EXPECT_THROW(save(), SavedWithLess);
+        EXPECT_TRUE(readFile(file).ends_with("\xFF\xD9" + movie)) << fields;
+        EXPECT_EQ(run("exiftool -a -s3 -DirectoryItemSemantic -DirectoryItemLength a.jpg"),
+            "Primary\nMotionPhoto\n0\n" + std::to_string(movie.size()) + '\n');
+        save();
+
+        image->editingObject().change([](Edits &edits) { edits.frames[0].crop = QRect(0, 0, 20, 20); });
+        EXPECT_THROW(save(), SavedWithLess);
+        EXPECT_TRUE(readFile(file).ends_with("\xFF\xD9")) << fields;
+        EXPECT_EQ(run("exiftool -s3 -DirectoryItemSemantic -MotionPhoto a.jpg"), "");
+    }
+}
+
 TEST_F(SaveImageTest, OverItselfKeepsExifOfSeveralMarkers)
 {
     run("convert -size 60x40 xc:red a.jpg && head -c 100000 /dev/zero | tr '\\0' x > a.txt"

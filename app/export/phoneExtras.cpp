@@ -1,0 +1,79 @@
+#include "phoneExtras.h"
+
+#include "MappedFile.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+using KXImageIO::MappedFile;
+
+namespace {
+
+std::string_view textIn(const MappedFile &file)
+{
+    return {reinterpret_cast<const char *>(file.bytes().data()), file.bytes().size()};
+}
+
+// Older phones tell it in one field, others in a list of all that the file holds.
+size_t toldSize(const Exiv2::XmpData &xmp)
+{
+    constexpr std::string_view kind = "Item:Semantic";
+    for (const Exiv2::Xmpdatum &field : xmp) {
+        std::string key = field.key();
+        if (key.ends_with(kind) && field.toString() == "MotionPhoto")
+            key.replace(key.size() - kind.size(), kind.size(), "Item:Length");
+        else if (key != "Xmp.GCamera.MicroVideoOffset")
+            continue;
+        if (const auto size = xmp.findKey(Exiv2::XmpKey(key)); size != xmp.end())
+            return size_t(std::max(size->toLong(), 0L));
+    }
+    return 0;
+}
+
+} // namespace
+
+QByteArray movieBehind(const std::filesystem::path &picture, const Exiv2::XmpData &xmp)
+{
+    constexpr size_t placeOfType = 4;
+    const size_t size = toldSize(xmp);
+    const MappedFile file(picture);
+    const std::string_view bytes = textIn(file);
+    if (size == 0 || size >= bytes.size())
+        return {};
+    const std::string_view movie = bytes.substr(bytes.size() - size);
+    return movie.substr(std::min(placeOfType, size)).starts_with("ftyp")
+        ? QByteArray(movie.data(), qsizetype(size))
+        : QByteArray();
+}
+
+void tellOfMovie(Exiv2::XmpData &xmp, qsizetype size)
+{
+    const std::string packet = R"(
+        <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+        <rdf:Description xmlns:GCamera="http://ns.google.com/photos/1.0/camera/"
+            xmlns:Container="http://ns.google.com/photos/1.0/container/"
+            xmlns:Item="http://ns.google.com/photos/1.0/container/item/"
+            GCamera:MotionPhoto="1" GCamera:MotionPhotoVersion="1">
+        <Container:Directory><rdf:Seq>
+            <rdf:li rdf:parseType="Resource"><Container:Item
+                Item:Mime="image/jpeg" Item:Semantic="Primary" Item:Length="0" Item:Padding="0"/></rdf:li>
+            <rdf:li rdf:parseType="Resource"><Container:Item
+                Item:Mime="video/mp4" Item:Semantic="MotionPhoto" Item:Length=")"
+        + std::to_string(size) + R"("/></rdf:li>
+        </rdf:Seq></Container:Directory></rdf:Description></rdf:RDF>)";
+    Exiv2::XmpData told;
+    Exiv2::XmpParser::decode(told, packet);
+    for (const Exiv2::Xmpdatum &field : told) {
+        if (xmp.findKey(Exiv2::XmpKey(field.key())) == xmp.end())
+            xmp.add(field);
+    }
+}
+
+bool hasGainMap(const std::filesystem::path &picture)
+{
+    constexpr const char *names[] = {"hdrgm:Version", "hdrgainmap", "iso:ts:21496"}; // one for each standard
+    const MappedFile file(picture);
+    return std::ranges::any_of(
+        names, [&](const char *name) { return textIn(file).find(name) != std::string_view::npos; });
+}
