@@ -26,10 +26,12 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     , m_images(images)
     , m_statusField(new QLabel)
     , m_progressIndicator(new KXActivityProgressIndicator)
+    , m_stoppingField(new QLabel(text("Stopping…")))
     , m_slider(new QSlider(Qt::Horizontal))
 {
     setFixedHeight(look::rowHeight + 1);
     m_statusField->setFont(smallFont());
+    m_stoppingField->setFont(smallFont());
     m_progressIndicator->setFixedSize(14, 14);
     m_progressIndicator->setToolTip(text("File Activity"));
     m_progressIndicator->startAnimation(); // while it is visible
@@ -41,6 +43,7 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     row->setContentsMargins(look::margin, 1, look::margin, 0);
     row->addWidget(m_statusField);
     row->addWidget(m_progressIndicator);
+    row->addWidget(m_stoppingField);
     row->addStretch();
     row->addWidget(m_slider);
 
@@ -82,4 +85,5 @@ void BrowserStatusBar::updateProgressBar()
 {
     m_progressIndicator->setVisible(m_images.isBusy() || ThumbnailManager::shared().isBusy()
         || KXFileOperation::shared().numberOfTasks() > 0);
+    m_stoppingField->setVisible(KXFileOperation::shared().isStopping());
 }

@@ -27,5 +27,6 @@ private:
     const IVObjectsController &m_images;
     QLabel *const m_statusField;
     KXProgressIndicator *const m_progressIndicator;
+    QLabel *const m_stoppingField;
     QSlider *const m_slider;
 };

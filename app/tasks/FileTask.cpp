@@ -46,7 +46,9 @@ FileTask::Progress FileTask::progress() const
     double done = double(m_numberEnded);
     for (const auto &[item, part] : m_running)
         done += part;
-    return {m_status, m_numberOfItems ? done / double(m_numberOfItems) : 0};
+    // Which it does only when its disk answers.
+    return {m_stop.stop_requested() ? text("Stopping…") : m_status,
+        m_numberOfItems ? done / double(m_numberOfItems) : 0};
 }
 
 QString FileTask::numbered(const QString &status, size_t item) const
@@ -212,6 +214,10 @@ void FileTask::checkPlaced()
 
 void FileTask::run(const std::stop_token &stop)
 {
+    {
+        std::lock_guard lock(m_mutex);
+        m_stop = stop;
+    }
     keepUnfinishedFiles();
     if (runHook(&FileTask::begin, stop))
         processAll(stop);

@@ -116,6 +116,7 @@ private:
     FileTrees m_kept; // that a task before this one hasn't finished with
 
     mutable std::mutex m_mutex;
+    std::stop_token m_stop; // once it runs
     QString m_status;
     std::map<size_t, double> m_running; // how far each is
     size_t m_numberEnded = 0;

@@ -150,6 +150,13 @@ void KXFileOperation::stopTask(const TaskPtr &task)
         if (entry.task == task && (!entry.stop || entry.lane->queue.cancelOperation(*entry.stop)))
             end(task);
     }
+    Q_EMIT tasksChanged();
+}
+
+bool KXFileOperation::isStopping() const
+{
+    return std::ranges::any_of(
+        m_tasks, [](const Entry &entry) { return entry.stop && entry.stop->stop_requested(); });
 }
 
 void KXFileOperation::addReport(const FailureReport &report)

@@ -50,6 +50,7 @@ public:
     QList<TaskPtr> tasks() const; // waiting and running, in the order added
     int numberOfTasks() const { return int(m_tasks.size()); }
     void stopTask(const TaskPtr &task);
+    bool isStopping() const; // any task, which takes as long as its disk doesn't answer
 
     // Tells the user, and keeps it for the window until the user removes it there.
     void addReport(const FailureReport &report);

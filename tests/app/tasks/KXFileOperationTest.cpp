@@ -205,6 +205,32 @@ TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
     EXPECT_LE(std::distance(fs::directory_iterator(elsewhere.path()), {}), 1); // a.jpg may have been first
 }
 
+// As while a disk doesn't answer.
+TEST_F(KXFileOperationTest, SaysThatATaskIsStopping)
+{
+    struct HeldTask : UploadingTask {
+        Outcome process(size_t, const std::stop_token &) override
+        {
+            isHeld = true;
+            isHeld.notify_all();
+            isHeld.wait(true);
+            return Outcome::Stopped;
+        }
+        std::atomic<bool> isHeld = false;
+    };
+    const auto task = std::make_shared<HeldTask>();
+    operations.addFileOperation(task);
+    task->isHeld.wait(false);
+    EXPECT_FALSE(operations.isStopping());
+    operations.stopTask(task);
+    EXPECT_TRUE(operations.isStopping());
+    EXPECT_EQ(task->progress().status, "Stopping…");
+    task->isHeld = false;
+    task->isHeld.notify_all();
+    finish();
+    EXPECT_FALSE(operations.isStopping());
+}
+
 TEST_F(KXFileOperationTest, LetsOthersPassATaskThatStandsStill)
 {
     KXFileOperation impatient(std::chrono::milliseconds(20));
