@@ -151,18 +151,18 @@ SavedPicture::SavedPicture(
 void SavedPicture::takeExtras(const std::filesystem::path &original)
 {
     const bool isJPEG = m_settings.type == "public.jpeg";
-    if ((isJPEG || m_settings.type == "public.heif") && hasGainMap(original))
-        m_losses.append(text("The extra brightness that it had for HDR screens was left out."));
-    if (!isJPEG || !m_ownMetadata)
+    if (!isJPEG && m_settings.type != "public.heif")
         return;
-    try {
-        m_movie = movieBehind(original, m_ownMetadata->xmpData());
-    } catch (const std::runtime_error &) { // nobody can tell where it is
+    if (isJPEG && m_ownMetadata && !isCut(m_frames.front().geometry)) {
+        try {
+            m_movie = movieBehind(original, m_ownMetadata->xmpData());
+        } catch (const std::runtime_error &) { // nobody can tell where it is
+        }
     }
-    if (!m_movie.isEmpty() && isCut(m_frames.front().geometry)) {
-        m_movie.clear();
-        m_losses.append(text("Its movie was left out, since it shows what was cut away."));
-    }
+    if (m_movie.isEmpty() && hasMovie(original))
+        m_losses.append(text("It was saved without its movie."));
+    if (hasGainMap(original))
+        m_losses.append(text("It was saved without its extra brightness for HDR screens."));
 }
 
 // One scale for all pages, at which the chosen one fits.

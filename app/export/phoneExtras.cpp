@@ -3,6 +3,7 @@
 #include "MappedFile.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -13,6 +14,13 @@ namespace {
 std::string_view textIn(const MappedFile &file)
 {
     return {reinterpret_cast<const char *>(file.bytes().data()), file.bytes().size()};
+}
+
+bool holdsAny(const std::filesystem::path &picture, std::initializer_list<const char *> names)
+{
+    const MappedFile file(picture);
+    return std::ranges::any_of(
+        names, [&](const char *name) { return textIn(file).find(name) != std::string_view::npos; });
 }
 
 // Older phones tell it in one field, others in a list of all that the file holds.
@@ -72,8 +80,10 @@ void tellOfMovie(Exiv2::XmpData &xmp, qsizetype size)
 
 bool hasGainMap(const std::filesystem::path &picture)
 {
-    constexpr const char *names[] = {"hdrgm:Version", "hdrgainmap", "iso:ts:21496"}; // one for each standard
-    const MappedFile file(picture);
-    return std::ranges::any_of(
-        names, [&](const char *name) { return textIn(file).find(name) != std::string_view::npos; });
+    return holdsAny(picture, {"hdrgm:Version", "hdrgainmap", "iso:ts:21496"}); // one for each standard
+}
+
+bool hasMovie(const std::filesystem::path &picture)
+{
+    return holdsAny(picture, {"ftypmp4", "ftypisom", "ftypqt"});
 }
