@@ -15,8 +15,8 @@ using KXImageIO::KXSize;
 
 namespace {
 
-// Of a movie, little more than its tables is kept in memory.
-constexpr uint64_t largestTables = 8 << 20;
+// Memory holds a few frames and the tables, which are a small part of the file.
+constexpr KXImageIO::DocumentBounds bounds{.leastBytes = 128 << 20, .largestFile = 4 << 20, .usualShare = 3};
 
 std::unique_ptr<DocumentProcess> openMovie(const std::filesystem::path &movie, const std::stop_token &stop)
 {
@@ -24,7 +24,7 @@ std::unique_ptr<DocumentProcess> openMovie(const std::filesystem::path &movie, c
     if (!file.isOpen())
         return nullptr;
     try {
-        return std::make_unique<DocumentProcess>("vosk-movie", file, stop, largestTables);
+        return std::make_unique<DocumentProcess>("vosk-movie", file, stop, bounds);
     } catch (const std::exception &) {
         return nullptr;
     }

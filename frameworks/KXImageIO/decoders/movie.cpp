@@ -123,7 +123,7 @@ Codec Movie::openCodec() const
         return nullptr;
     const bool isLarge = int64_t(codec->width) * codec->height > mostPixelsInCopies;
     codec->max_pixels = isLarge ? mostPixels : mostPixelsInCopies;
-    codec->thread_count = isLarge ? 1 : 4; // several films are read at a time
+    codec->thread_count = isLarge ? 1 : 2; // several films are read at a time
     if (isLarge) {
         codec->skip_frame = AVDISCARD_NONKEY;
         codec->flags |= AV_CODEC_FLAG_LOW_DELAY;

@@ -100,14 +100,13 @@ Original &originalOf(const std::string &decoder)
 
 // With room for what sound plans, maps and scans take on a slow and busy machine. A page that fills a screen
 // is worth a longer wait than one of many thumbnails.
-DocumentRequest requestFor(uint64_t fileSize, int page, KXSize size)
+DocumentRequest requestFor(const DocumentBounds &bounds, uint64_t fileSize, int page, KXSize size)
 {
-    constexpr uint64_t leastBytes = 384 << 20;
     constexpr uint64_t mostBytes = uint64_t(4) << 30;
     constexpr uint64_t leastSeconds = 3;
     constexpr uint64_t mostSeconds = 120;
     const auto pixels = uint64_t(size.area());
-    return {.bytes = std::min(leastBytes + 48 * fileSize + 24 * pixels, mostBytes),
+    return {.bytes = std::min(bounds.leastBytes + 48 * fileSize + 24 * pixels, mostBytes),
         .seconds = std::min(leastSeconds + (fileSize >> 18) + (pixels >> 17), mostSeconds),
         .page = page,
         .size = {size.width, size.height}};
@@ -123,13 +122,14 @@ bool areSound(const std::vector<PageSize> &pages, const DocumentNotes &notes)
 } // namespace
 
 DocumentProcess::DocumentProcess(
-    const std::string &decoder, int file, const std::stop_token &stop, uint64_t mostThatCounts)
+    const std::string &decoder, int file, const std::stop_token &stop, const DocumentBounds &bounds)
     : m_decoder(decoder)
+    , m_bounds(bounds)
     , m_file(fcntl(file, F_DUPFD_CLOEXEC, 0))
 {
     struct stat status { };
     fstat(m_file, &status);
-    m_fileSize = std::min(uint64_t(status.st_size), mostThatCounts);
+    m_fileSize = std::min(uint64_t(status.st_size), m_bounds.largestFile);
     try {
         open(stop);
     } catch (...) {
@@ -171,8 +171,8 @@ void DocumentProcess::open(const std::stop_token &stop)
 bool DocumentProcess::ask(
     int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages)
 {
-    const DocumentRequest request = requestFor(m_fileSize, page, size);
-    const DecoderMemory memory(request.bytes / 8, stop); // as much as most take
+    const DocumentRequest request = requestFor(m_bounds, m_fileSize, page, size);
+    const DecoderMemory memory(request.bytes / m_bounds.usualShare, stop);
     const std::stop_callback end(stop, [this] { shutdown(m_socket, SHUT_RDWR); });
     const std::array files{file};
     DocumentAnswer answer;

@@ -12,14 +12,20 @@
 
 namespace KXImageIO {
 
+// What a document may take. It grows with the file, and with the pixels asked for.
+struct DocumentBounds {
+    uint64_t leastBytes = 384 << 20; // of memory
+    uint64_t largestFile = UINT64_MAX; // more of it counts for nothing
+    uint64_t usualShare = 8; // most take no more than this part of the memory
+};
+
 // A document whose pages are drawn in a process of its own. A few lines may ask for endless work, which ends
-// nothing but that process: what it may take grows with the file, or the part that counts, and with the
-// pixels asked for. For one thread at a time.
+// nothing but that process. For one thread at a time.
 class DocumentProcess {
 public:
     // Opens it by one of the library's own decoders. Throws EndOfData for what that one can't read.
-    DocumentProcess(const std::string &decoder, int file, const std::stop_token &stop,
-        uint64_t mostThatCounts = UINT64_MAX);
+    DocumentProcess(
+        const std::string &decoder, int file, const std::stop_token &stop, const DocumentBounds &bounds = {});
     ~DocumentProcess();
     DocumentProcess(const DocumentProcess &) = delete;
     DocumentProcess &operator=(const DocumentProcess &) = delete;
@@ -37,6 +43,7 @@ private:
     bool ask(int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
 
     const std::string m_decoder;
+    const DocumentBounds m_bounds;
     const int m_file;
     uint64_t m_fileSize = 0;
     std::vector<KXSize> m_pages;
