@@ -115,8 +115,9 @@ DocumentRequest requestFor(const DocumentBounds &bounds, uint64_t fileSize, int 
 // A file may have taken its decoder over.
 bool areSound(const std::vector<PageSize> &pages, const DocumentNotes &notes)
 {
-    return std::ranges::all_of(pages, [](PageSize page) { return page.width >= 0 && page.height >= 0; })
-        && notes.orientation >= 1 && notes.orientation <= 8 && notes.date[sizeof notes.date - 1] == '\0';
+    const auto hasSize = [](PageSize page) { return page.width >= 0 && page.height >= 0; };
+    return !pages.empty() && std::ranges::all_of(pages, hasSize) && notes.orientation >= 1
+        && notes.orientation <= 8 && notes.date[sizeof notes.date - 1] == '\0';
 }
 
 } // namespace
@@ -174,6 +175,9 @@ bool DocumentProcess::ask(
     const DocumentRequest request = requestFor(m_bounds, m_fileSize, page, size);
     const DecoderMemory memory(request.bytes / m_bounds.usualShare, stop);
     const std::stop_callback end(stop, [this] { shutdown(m_socket, SHUT_RDWR); });
+    // One that only sleeps never reaches its bounds. On a busy machine, the others take long as well.
+    const timeval longestWait{.tv_sec = time_t(60 + 5 * request.seconds), .tv_usec = 0};
+    setsockopt(m_socket, SOL_SOCKET, SO_RCVTIMEO, &longestWait, sizeof longestWait);
     const std::array files{file};
     DocumentAnswer answer;
     m_isLight = false;

@@ -1,5 +1,6 @@
 #include "DocumentProcess.h"
 
+#include "IOStream.h"
 #include "support.h"
 
 #include <fcntl.h>
@@ -46,6 +47,41 @@ TEST_F(DocumentProcessTest, ServesOneDocumentAfterTheOtherAndKeepsNoneOpen)
     EXPECT_EQ(draw("0000ff"), 0xFF0000FF);
     EXPECT_FALSE(isOpenElsewhere("ff0000.svg"));
     EXPECT_FALSE(isOpenElsewhere("0000ff.svg")); // or its disk couldn't be ejected
+}
+
+// A file may have taken its decoder over.
+TEST_F(DocumentProcessTest, BelievesNoNonsense)
+{
+    const std::string decoder = folder / "decoder";
+    writeFile(decoder, R"(#!/usr/bin/python3
+import pathlib, socket
+asked, copies = socket.socket(fileno=0), []
+while files := socket.recv_fds(asked, 1, 1)[1]:
+    copies.append(socket.socket(fileno=files[0]))
+    copies[-1].recv(99)
+    copies[-1].send(pathlib.Path(__file__).with_name("answer").read_bytes())
+)");
+    std::filesystem::permissions(decoder, std::filesystem::perms::owner_all);
+    const auto isBelieved = [&](int orientation, std::vector<PageSize> pages) {
+        const DocumentAnswer answer{
+            .notes = {.orientation = orientation}, .pages = uint32_t(pages.size()), .isLight = 0};
+        std::string bytes(reinterpret_cast<const char *>(&answer), sizeof answer);
+        bytes.append(reinterpret_cast<const char *>(pages.data()), pages.size() * sizeof(PageSize));
+        writeFile(folder / "answer", bytes);
+        const int file = open(decoder.c_str(), O_RDONLY | O_CLOEXEC);
+        try {
+            const DocumentProcess document(decoder, file, {});
+            close(file);
+            return document.pages().size() == pages.size();
+        } catch (const EndOfData &) {
+            close(file);
+            return false;
+        }
+    };
+    EXPECT_TRUE(isBelieved(8, {{9, 9}, {9, 0}}));
+    EXPECT_FALSE(isBelieved(9, {{9, 9}}));
+    EXPECT_FALSE(isBelieved(1, {{9, -9}}));
+    EXPECT_FALSE(isBelieved(1, {}));
 }
 
 } // namespace
