@@ -193,7 +193,7 @@ protected:
         Setting<bool>("MoveToTrashAlertSuppress").set(true);
         fs::create_directory(folder / "0");
         for (size_t i = 0; i < count; ++i)
-            model.files.push_back(newContent({.name = newName()}));
+            newContent(model.files.emplace_back(Model::File{.name = newName()}))();
         Model::File &first = model.files[0];
         first.otherName = "symbolic.jpg";
         first.canMove = false;
@@ -217,7 +217,7 @@ protected:
     std::string newName() { return "n" + std::to_string(++lastName) + ".jpg"; }
 
     // As another program saves: in a new file that takes the old one's place, or over the old one.
-    Model::File newContent(Model::File file, bool canReplace = true)
+    std::function<void()> newContent(Model::File &file, bool canReplace = true)
     {
         std::array<int, 8> colors{0, 1, 2, 3, 4, 5, 6, 7};
         std::ranges::shuffle(colors, random);
@@ -227,14 +227,13 @@ protected:
         if (std::exchange(file.isUpright, false) || file.turn != turns[size_t(orientation)])
             file.edited.turn.reset();
         file.turn = turns[size_t(orientation)];
-        const std::string bytes = jpegOf(file.pixels, orientation);
-        if (below(2) || !canReplace) {
-            writeFile(pathOf(file), bytes);
-        } else {
-            writeFile(place() / ".new", bytes);
-            fs::rename(place() / ".new", pathOf(file));
-        }
-        return file;
+        const bool replaces = !below(2) && canReplace;
+        return [=, path = pathOf(file), bytes = jpegOf(file.pixels, orientation)] {
+            const fs::path written = replaces ? path.parent_path() / ".new" : path;
+            writeFile(written, bytes);
+            if (replaces)
+                fs::rename(written, path);
+        };
     }
 
     // What the program doesn't know of a picture yet, it can't miss in the next one.
@@ -246,10 +245,11 @@ protected:
     }
 
     // One that is known.
-    void othersSave(size_t file)
+    void othersSave(size_t index) { othersSaving(index)(); }
+    std::function<void()> othersSaving(size_t index)
     {
-        model.files[file] =
-            newContent(model.files[file], model.files[file].canBeReplaced && !model.wasRenamed(file));
+        Model::File &file = model.files[index];
+        return newContent(file, file.canBeReplaced && !model.wasRenamed(index));
     }
 
     std::shared_ptr<IVImage> imageOf(const Model::File &file) const
@@ -661,6 +661,14 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
                 if (const auto file = anyFile()) {
                     makeKnown(*file);
                     othersSave(*file);
+                }
+            }},
+        {"others save during an edit", 1, true,
+            [&] {
+                if (const auto file = anyFile()) {
+                    makeKnown(*file);
+                    duringNextEdit = othersSaving(*file);
+                    rate();
                 }
             }},
         {"others rate", 1, true,
