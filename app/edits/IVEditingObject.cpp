@@ -164,24 +164,24 @@ bool IVEditingObject::isOnlyIncomplete() const
 }
 
 // Under the file's mutex, so that of two who tell the same, neither goes on before the edits have it.
-void IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &version)
+bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &version)
 {
     Edits before;
     bool isNewVersion = false;
     {
         std::lock_guard fileLock(m_fileMutex);
+        if (PictureState::of(m_ref.path()) != version)
+            return false;
         std::unique_lock lock(m_mutex);
         if (m_own == values)
-            return;
+            return true;
         lock.unlock();
-        if (PictureState::of(m_ref.path()) != version)
-            return;
         if (present())
             before = edits();
         lock.lock();
         m_own = values;
         if (!m_words)
-            return;
+            return true;
         lock.unlock();
         isNewVersion = version.picture != m_file;
         if (isNewVersion)
@@ -191,6 +191,7 @@ void IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &
     // It may lack the edits, which only this program has then.
     if (isNewVersion && hasChanges())
         IVEditingManager::defaultEditingManager().saveAtOnce(shared_from_this());
+    return true;
 }
 
 void IVEditingObject::refresh()

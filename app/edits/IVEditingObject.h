@@ -62,9 +62,9 @@ public:
 
     static QString reasonOfSilence(); // for the user
 
-    // To be told by whoever reads the picture's metadata. Those of another version than the one that stands
-    // there now are passed over.
-    void setOwnValues(const OwnValues &values, const PictureState &version);
+    // To be told by whoever reads the picture's metadata. False for those of another version than the one
+    // that stands there now, which are passed over.
+    bool setOwnValues(const OwnValues &values, const PictureState &version);
 
 private:
     friend class IVEditingManager;

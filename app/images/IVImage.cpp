@@ -276,11 +276,10 @@ void IVImage::learn(Kind kind, const Picture &picture, int content)
 void IVImage::learn(const Metadata &described, const PictureState &version) const
 {
     const int content = this->content();
-    if (PictureState::of(path()) != version)
+    if (!editingObject().setOwnValues(IVEditingObject::OwnValues::of(described), version))
         return;
-    const auto facts = std::make_shared<const FileFacts>(described);
-    editingObject().setOwnValues(IVEditingObject::OwnValues::of(described), version);
     edits(); // whoever finds the facts known waits for no attributes either
+    const auto facts = std::make_shared<const FileFacts>(described);
     std::lock_guard lock(m_mutex);
     if (content != m_content)
         return;

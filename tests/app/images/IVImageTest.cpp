@@ -2,6 +2,7 @@
 #include "ImagePixels.h"
 #include "ImageProperties.h"
 #include "MediaPlayer.h"
+#include "Moment.h"
 #include "MoviePoster.h"
 #include "ProgramUpToImages.h"
 #include "isGone.h"
@@ -403,6 +404,26 @@ TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
 
     image->editingObject().change([](Edits &edits) { edits.iptc["Exif.IPTC.Headline"] = "New"; });
     EXPECT_EQ(fact("Exif.IPTC.Headline").toString(), "New");
+}
+
+TEST_F(IVImageTest, KnowsItsStarsWheneverOthersRenameItsFile)
+{
+    namespace fs = std::filesystem;
+    makeImage("rated.jpg");
+    output("exiftool -q -overwrite_original -XMP:Rating=3 " + quoted(folder / "rated.jpg"));
+    bool isOver = true;
+    for (int question = 0; isOver; ++question) {
+        const fs::path file = folder / (std::to_string(question) + ".jpg");
+        const fs::path later = folder / ("later " + file.filename().string());
+        fs::copy_file(folder / "rated.jpg", file);
+        const auto image = IVImage::imageWithPath(file);
+        const Moment moment(file, question, [&] { fs::rename(file, later); });
+        image->facts();
+        isOver = Moment::isOver();
+        Moment::end();
+        KXFSRef::moved(file, later);
+        EXPECT_EQ(image->facts().edits.rating, 3) << Moment::name();
+    }
 }
 
 TEST_F(IVImageTest, NamesNoProfileThatItsFileLacks)
