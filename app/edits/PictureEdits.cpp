@@ -148,8 +148,11 @@ public:
         if (areLost)
             result.edits = noted;
         if (!result.isArriving && (m_isSameFile || areLost) && m_noted->mark
-            && mark().hasOtherShape(*m_noted->mark))
-            result.edits.edits.discardEditingChanges(); // they were made for other pixels
+            && mark().hasOtherShape(*m_noted->mark)) {
+            StoredEdits fitting = result.edits;
+            fitting.edits.discardEditingChanges(); // they were made for other pixels
+            result.edits = fitting.withChange(noted, result.edits); // but for those that came since
+        }
         return result;
     }
 

@@ -36,6 +36,13 @@ Edits madeForOtherPixels()
     return edits;
 }
 
+Edits croppedAnew()
+{
+    Edits edits = made();
+    edits.frames[Edits::AllFrames].crop = QRect(2, 2, 20, 16);
+    return edits;
+}
+
 Edits stars(int rating)
 {
     Edits edits;
@@ -102,6 +109,12 @@ TEST_F(PictureEditsTest, stayWithThePictureWhateverOthersDo)
             {}},
         {"convert a.jpg -resize 50% new.jpg; cat new.jpg > a.jpg", madeForOtherPixels()},
         {"exiftool -q -n -overwrite_original_in_place -Orientation=6 a.jpg", madeForOtherPixels()},
+        // The same, and somebody has cropped it since on another computer
+        {"convert a.jpg -resize 50% new.jpg; cat new.jpg > a.jpg;"
+         "setfattr -n user.org.vosk.vosk.Crop a.jpg -v '<plist><dict><key>-1</key><dict>"
+         "<key>x</key><real>2</real><key>y</key><real>2</real>"
+         "<key>w</key><real>20</real><key>h</key><real>16</real></dict></dict></plist>'",
+            croppedAnew()},
         // Another picture in it
         {"convert -size 64x48 -seed 7 plasma: new.jpg;"
          "exiftool -q -overwrite_original -DateTimeOriginal='2022:02:02 10:00:00' new.jpg; cp new.jpg a.jpg",
