@@ -270,15 +270,14 @@ protected:
     bool areNamesEqual() const
     {
         return std::ranges::all_of(model.files, [&](Model::File file) {
-            const auto isShown = [&] {
-                const auto image = imageOf(file);
-                return image && differenceOf(file, image->facts()).empty();
-            };
             if (file.otherName.empty())
                 return true;
-            const bool isFirstShown = isShown();
-            file.name = file.otherName;
-            return isFirstShown && isShown();
+            const auto image = imageOf(file);
+            std::swap(file.name, file.otherName);
+            const auto other = imageOf(file);
+            // A turn may leave the picture as it lies by itself.
+            return image && other && image->edits().looksLike(other->edits())
+                && differenceOf(file, image->facts()).empty() && differenceOf(file, other->facts()).empty();
         });
     }
 
