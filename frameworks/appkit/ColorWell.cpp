@@ -35,7 +35,7 @@ void ColorWell::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setOpacity(isEnabled() ? 1 : 0.4);
     const QRectF frame = QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5);
-    painter.setPen(faded(palette().color(QPalette::WindowText), 0.35F));
+    painter.setPen(controlLineColor(palette()));
     painter.setBrush(palette().base());
     painter.drawRoundedRect(frame, look::radius, look::radius);
 

@@ -35,17 +35,31 @@ void drawRounded(const QRect &rect, const QColor &color, QPainter &painter)
     painter.restore();
 }
 
-// Fusion's lines around controls are hardly darker than the window.
-void drawContrastLine(const QRect &rect, const QPalette &palette, QPainter &painter)
+void drawLine(const QRect &rect, const QColor &color, QPainter &painter)
 {
-    if (!hasHighContrast())
-        return;
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(palette.color(QPalette::WindowText));
+    painter.setPen(color);
     painter.setBrush(Qt::NoBrush);
     painter.drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
     painter.restore();
+}
+
+void drawContrastLine(const QRect &rect, const QPalette &palette, QPainter &painter)
+{
+    if (hasHighContrast())
+        drawLine(rect, palette.color(QPalette::WindowText), painter);
+}
+
+// Fusion's lines around controls are hardly darker than the window. What Return presses has the colour of the
+// focus.
+void drawControlLine(const QRect &rect, const QStyleOption &option, QPainter &painter)
+{
+    const auto *button = qstyleoption_cast<const QStyleOptionButton *>(&option);
+    const bool isDefault = button && button->features.testFlag(QStyleOptionButton::DefaultButton);
+    const QColor color = isDefault ? option.palette.color(QPalette::Link) : controlLineColor(option.palette);
+    if (option.state.testFlag(QStyle::State_Enabled) || hasHighContrast())
+        drawLine(rect, color, painter);
 }
 
 // Fusion only tints its lines, as it does around a default button. Whoever points knows without.
@@ -141,14 +155,11 @@ void drawScrollBar(const QStyleOptionSlider &bar, QPainter &painter, const QWidg
     drawRounded(slider, shade, painter);
 }
 
-// A box is outlined by a darker shade of the window's colour, which a dark window would swallow.
+// Fusion outlines a box by a darker shade of the window's colour.
 QStyleOptionButton withVisibleBox(QStyleOptionButton option)
 {
     option.palette.setBrush(QPalette::Base, option.palette.button());
-    if (hasHighContrast())
-        option.palette.setBrush(QPalette::Window, option.palette.windowText());
-    else if (appearanceIsDark(option.palette))
-        option.palette.setColor(QPalette::Window, QColor(0xb0, 0xb0, 0xb0));
+    option.palette.setColor(QPalette::Window, controlLineColor(option.palette).lighter(127));
     return option;
 }
 
@@ -369,14 +380,18 @@ void ThemeStyle::drawPrimitive(
         return drawPrimitive(PE_IndicatorCheckBox, &box, painter, widget);
     }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
-    static constexpr PrimitiveElement framed[] = {
-        PE_Frame, PE_FrameGroupBox, PE_FrameLineEdit, PE_FrameMenu, PE_PanelButtonCommand, PE_PanelTipLabel};
+    static constexpr PrimitiveElement framed[] = {PE_Frame, PE_FrameGroupBox, PE_FrameMenu, PE_PanelTipLabel};
     if (std::ranges::find(framed, element) != std::end(framed))
         drawContrastLine(option->rect, option->palette, *painter);
-    if (element == PE_PanelButtonCommand)
+    if (element == PE_PanelButtonCommand) {
+        drawControlLine(option->rect, *option, *painter);
         drawKeyboardFocus(option->rect, *option, *painter);
-    if (element == PE_FrameLineEdit && option->state.testFlag(State_HasFocus))
-        drawFocusRing(*painter, option->rect, option->palette);
+    }
+    if (element == PE_FrameLineEdit) {
+        drawControlLine(option->rect, *option, *painter);
+        if (option->state.testFlag(State_HasFocus))
+            drawFocusRing(*painter, option->rect, option->palette);
+    }
 }
 
 void ThemeStyle::drawControl(
@@ -414,7 +429,7 @@ void ThemeStyle::drawComplexControl(
     const IconPalette icons(option->palette);
     QProxyStyle::drawComplexControl(control, option, painter, widget);
     if (control == CC_ComboBox || control == CC_SpinBox)
-        drawContrastLine(option->rect, option->palette, *painter);
+        drawControlLine(option->rect, *option, *painter);
     if (control == CC_ComboBox)
         drawKeyboardFocus(option->rect, *option, *painter);
     if (control == CC_Slider) {
@@ -422,7 +437,7 @@ void ThemeStyle::drawComplexControl(
         if (option->subControls.testFlag(SC_SliderGroove))
             drawContrastLine(
                 subControlRect(control, option, SC_SliderGroove, widget), option->palette, *painter);
-        drawContrastLine(handle, option->palette, *painter);
+        drawControlLine(handle, *option, *painter);
         drawKeyboardFocus(handle, *option, *painter);
     }
     if (control == CC_SpinBox && option->state.testFlag(State_HasFocus))

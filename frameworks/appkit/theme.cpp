@@ -141,6 +141,11 @@ QColor separatorColor(const QPalette &palette)
     return appearanceIsDark(palette) ? QColor(0x16, 0x16, 0x16) : QColor(0xd2, 0xd2, 0xd2);
 }
 
+QColor controlLineColor(const QPalette &palette)
+{
+    return hasHighContrast() ? palette.color(QPalette::WindowText) : QColor(0x8a, 0x8a, 0x8a);
+}
+
 QColor faded(QColor color, float strength)
 {
     color.setAlphaF(hasHighContrast() ? 1 : strength);

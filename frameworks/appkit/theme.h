@@ -38,6 +38,8 @@ bool hasHighContrast();
 QColor faded(QColor color, float strength);
 // For thin lines between parts of a window.
 QColor separatorColor(const QPalette &palette);
+// Around controls, with a contrast of 3 and more to any window.
+QColor controlLineColor(const QPalette &palette);
 // For captions, status lines and dense panels.
 QFont smallFont();
 

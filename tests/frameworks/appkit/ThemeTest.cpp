@@ -59,6 +59,26 @@ double contrast(const QColor &a, const QColor &b)
     return (more + 0.05) / (less + 0.05);
 }
 
+// With the window, of the lines that controls have in the middle of their left edge: the least.
+double contrastOfLines()
+{
+    QPushButton button;
+    QLineEdit field;
+    QComboBox choice;
+    QSpinBox number;
+    double least = 21;
+    for (QWidget *control : std::initializer_list<QWidget *>{&button, &field, &choice, &number}) {
+        control->resize(100, 30);
+        const QImage picture = control->grab().toImage();
+        double line = 0;
+        for (int x = 0; x < 3; ++x)
+            line = std::max(
+                line, contrast(picture.pixelColor(x, 15), QApplication::palette().color(QPalette::Window)));
+        least = std::min(least, line);
+    }
+    return least;
+}
+
 } // namespace
 
 TEST(Theme, FollowsTheDesktop)
@@ -100,6 +120,7 @@ TEST(Theme, HasTheContrastThatTheDesktopAsksFor)
     for (const bool isDark : {false, true}) {
         theme.setDark(isDark);
         const QPalette usual = QApplication::palette();
+        EXPECT_GE(contrastOfLines(), 3);
         tell("org.freedesktop.appearance", "contrast", 1U);
         tell(access, "high-contrast", true);
         tell("org.freedesktop.appearance", "contrast", 0U);
@@ -116,19 +137,7 @@ TEST(Theme, HasTheContrastThatTheDesktopAsksFor)
         }
         EXPECT_GE(contrast(palette.color(HighlightedText), palette.color(Highlight)), 7);
 
-        // In the middle of its left edge, each control has a line.
-        QPushButton button;
-        QLineEdit field;
-        QComboBox choice;
-        QSpinBox number;
-        for (QWidget *control : std::initializer_list<QWidget *>{&button, &field, &choice, &number}) {
-            control->resize(100, 30);
-            const QImage picture = control->grab().toImage();
-            double line = 0;
-            for (int x = 0; x < 3; ++x)
-                line = std::max(line, contrast(picture.pixelColor(x, 15), palette.color(Window)));
-            EXPECT_GE(line, 4.5) << control->metaObject()->className();
-        }
+        EXPECT_GE(contrastOfLines(), 4.5);
         tell(access, "high-contrast", false);
         EXPECT_EQ(QApplication::palette(), usual);
     }
