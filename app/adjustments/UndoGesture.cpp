@@ -27,11 +27,9 @@ bool UndoGesture::eventFilter(QObject *, QEvent *event)
     case QEvent::KeyPress: {
         if (QGuiApplication::mouseButtons())
             break;
-        // On a busy machine, X11's repeats arrive as strokes of their own, released and pressed in one moment.
         const auto &key = *static_cast<QKeyEvent *>(event);
-        const bool repeats =
-            key.isAutoRepeat() || std::pair(key.nativeScanCode(), key.timestamp()) == m_released;
-        if (!repeats || m_stroke == IVUndoManager::NoGesture) {
+        const bool isRepeat = key.isAutoRepeat() || m_released.isRepeatedBy(key);
+        if (!isRepeat || m_stroke == IVUndoManager::NoGesture) {
             end();
             m_stroke = IVUndoManager::sharedUndoManager().newGesture();
         }
@@ -45,7 +43,7 @@ bool UndoGesture::eventFilter(QObject *, QEvent *event)
         const int stroke = m_stroke;
         end();
         m_stroke = stroke;
-        m_released = {key.nativeScanCode(), key.timestamp()};
+        m_released = ReleasedKey(key);
         break;
     }
     case QEvent::MouseButtonPress:

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "IVUndoManager.h"
-
-#include <utility>
+#include "ReleasedKey.h"
 
 #include <QObject>
 
@@ -20,5 +19,5 @@ private:
 
     int m_id = IVUndoManager::NoGesture;
     int m_stroke = IVUndoManager::NoGesture; // of the last key, which may go on
-    std::pair<quint32, quint64> m_released; // that key, and when
+    ReleasedKey m_released;
 };

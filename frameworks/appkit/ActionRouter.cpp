@@ -11,6 +11,7 @@
 #include <QShortcut>
 
 #include "KXViewController.h"
+#include "ReleasedKey.h"
 #include "textCommands.h"
 
 namespace {
@@ -53,25 +54,20 @@ QKeySequence digitOf(const QKeyEvent &key)
     return key.modifiers() | Qt::Key(Qt::Key_0 + (code - one + 1) % 10);
 }
 
-// X11 repeats a key as a release and a press of the same moment. Qt sees that only if both have arrived when
-// it reads the first, and on a busy machine takes many repeats for new strokes. A key that has done its one
-// thing also goes to nobody else while it is held: the Escape that ends a crop must not close the window.
+// Knows repeats that Qt takes for new strokes. A key that has done its one thing also goes to nobody else
+// while it is held: the Escape that ends a crop must not close the window.
 class MissedRepeatFilter : public QObject {
 public:
     using QObject::QObject;
 
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        const auto stroke = [event] {
-            const auto &key = *static_cast<QKeyEvent *>(event);
-            return Stroke(key.nativeScanCode(), key.timestamp());
-        };
         switch (event->type()) {
         case QEvent::KeyRelease:
-            m_released = stroke();
+            m_released = ReleasedKey(*static_cast<QKeyEvent *>(event));
             return false;
         case QEvent::ShortcutOverride:
-            m_isRepeat = m_released.first && stroke() == m_released;
+            m_isRepeat = m_released.isRepeatedBy(*static_cast<QKeyEvent *>(event));
             m_isSpent &= m_isRepeat;
             return false;
         case QEvent::Shortcut:
@@ -88,8 +84,7 @@ public:
     }
 
 private:
-    using Stroke = std::pair<quint32, quint64>;
-    Stroke m_released;
+    ReleasedKey m_released;
     bool m_isRepeat = false;
     bool m_isSpent = false;
 };
