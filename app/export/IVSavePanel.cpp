@@ -27,6 +27,7 @@
 #include <QGridLayout>
 #include <QProgressDialog>
 #include <QSignalBlocker>
+#include <QSplitter>
 
 namespace {
 
@@ -132,7 +133,9 @@ void IVSavePanel::arrange()
     grid->addWidget(m_name, nameRow, 1, 1, -1);
     grid->addWidget(m_options, nameRow + 2, 0, 1, -1);
     grid->addWidget(buttons, nameRow + 3, 0, 1, -1);
-    resize(720, 620);
+    // The list of files has what they leave.
+    findChild<QSplitter *>()->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    resize(720, 660);
 }
 
 // Qt adds a file of the new name to those that are selected in the list, and writes them all into the field.
