@@ -41,7 +41,9 @@ public:
         const QSize page = widget()->sizeHint().expandedTo({toolbar.width(), 0});
         const int bar = verticalScrollBar()->sizeHint().width();
         const QSize bars(page.height() > room.height() ? bar : 0, page.width() > room.width() ? bar : 0);
-        return (page + bars).boundedTo(room);
+        // Scaled by a fraction, X11's desktops take up to a point away, which would call for bars.
+        constexpr QSize lost(1, 1);
+        return (page + bars + lost).boundedTo(room);
     }
 
 private:
