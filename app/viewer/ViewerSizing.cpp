@@ -152,8 +152,10 @@ bool ViewerSizing::eventFilter(QObject *watched, QEvent *event)
 {
     // The desktop's window gets what any widget in it does.
     if (watched != &m_window) {
-        if (event->type() == QEvent::Expose && !m_sinceShown.isValid())
+        if (event->type() == QEvent::Expose && !m_sinceShown.isValid()) {
             m_sinceShown.start();
+            m_opened = m_window.size();
+        }
         if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
             m_isPointing = event->type() == QEvent::MouseButtonPress;
         return false;
@@ -315,7 +317,13 @@ const QScreen *ViewerSizing::activeScreen() const
 
 QRect ViewerSizing::availableScreenSpace() const
 {
-    return freeSpace(*activeScreen()).marginsRemoved(m_margins);
+    QRect space = freeSpace(*activeScreen()).marginsRemoved(m_margins);
+    // Wayland's desktops open a window in the middle, and leave its corner there when it grows.
+    if (m_sinceShown.isValid() && QGuiApplication::platformName().startsWith("wayland")) {
+        const QSize beyondCorner = (space.size() + m_opened) / 2;
+        space.setSize(beyondCorner.expandedTo(frame().size()).boundedTo(space.size()));
+    }
+    return space;
 }
 
 // Without the desktop's frame. Where the window is going, if it is on its way.

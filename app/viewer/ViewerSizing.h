@@ -78,6 +78,7 @@ private:
     QSize m_picture; // the size that was last adjusted to
     QSize m_size; // the last one known, outside full screen
     QElapsedTimer m_sinceShown;
+    QSize m_opened; // the size it had then
     QElapsedTimer m_sinceResized;
     std::optional<QSize> m_untiledSize; // while the desktop has the window in a tile
     std::optional<QRect> m_windowedFrame; // while in full screen or on the way back
