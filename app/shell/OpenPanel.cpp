@@ -10,7 +10,7 @@ OpenPanel::OpenPanel(QWidget *window, const std::filesystem::path &folder)
     setFileMode(Directory);
     setNameFilter(text("All Files") + " (*)");
     setLabelText(FileName, text("Name:"));
-    setLabelText(Accept, text("Open"));
+    setLabelText(Accept, '&' + text("Open")); // Qt sets it again with every choice
     fitFileColumns(*this);
     keepButtonEnabled(*this); // a panel for folders takes files as well
     resize(820, 520);

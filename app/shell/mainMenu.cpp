@@ -8,7 +8,6 @@
 #include "WebService.h"
 #include "keywordMenus.h"
 #include "labelMenu.h"
-#include "mnemonics.h"
 #include "openWith.h"
 #include "proofingMenu.h"
 #include "shareCommands.h"
@@ -341,8 +340,6 @@ void fill(CommandMenu &menu, const std::vector<Entry> &entries)
         else
             menu.addSeparator();
     }
-    // Last, when the entries have their titles of the moment.
-    QObject::connect(&menu, &QMenu::aboutToShow, &menu, [&menu] { assignMnemonics(menu); });
 }
 
 void collectShortcuts(const std::vector<Entry> &entries, const QString &prefix, MenuShortcuts &menu)

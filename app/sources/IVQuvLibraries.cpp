@@ -99,7 +99,7 @@ void IVQuvLibraries::connectLibraries(QWidget *window)
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setOption(QFileDialog::DontUseNativeDialog); // the desktop's own chooses one folder
     dialog->setFileMode(QFileDialog::Directory);
-    dialog->setLabelText(QFileDialog::Accept, text("Connect"));
+    dialog->setLabelText(QFileDialog::Accept, '&' + text("Connect"));
     letChooseSeveral(*dialog);
     fitFileColumns(*dialog);
     dialog->resize(820, 520);

@@ -264,6 +264,9 @@ void ThemeStyle::polish(QWidget *widget)
     }
     if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget))
         assignMnemonics(*buttons);
+    // After all who fill it: a menu gets its style when it opens first.
+    if (auto *menu = qobject_cast<QMenu *>(widget))
+        connect(menu, &QMenu::aboutToShow, menu, [menu] { assignMnemonics(*menu); });
     if (qobject_cast<QAbstractScrollArea *>(widget))
         widget->installEventFilter(m_areaFocus);
     if (!qobject_cast<QSlider *>(widget) && !qobject_cast<QComboBox *>(widget)

@@ -13,6 +13,7 @@
 #include <QDBusVariant>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMenu>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -220,4 +221,20 @@ TEST(ThemeStyle, LeavesTheWheelToAPageThatScrolls)
     }
     EXPECT_EQ(onPage->value(), 0);
     EXPECT_EQ(elsewhere.value(), 1);
+}
+
+TEST(ThemeStyle, GivesAMenuItsLettersAfterItIsFilled)
+{
+    ThemeStyle style;
+    QMenu menu;
+    menu.setStyle(&style);
+    QObject::connect(&menu, &QMenu::aboutToShow, [&] {
+        menu.clear();
+        menu.addAction("Copy");
+    });
+    for (int opening = 0; opening < 2; ++opening) {
+        menu.popup({});
+        EXPECT_EQ(menu.actions().first()->text(), "&Copy");
+        menu.close();
+    }
 }
