@@ -80,8 +80,12 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
     setAttribute(Qt::WA_DeleteOnClose);
     setCentralWidget(m_splitView);
     setHome(m_mainView);
-    m_splitView->addItem(
-        {.identifier = "sidebar", .view = m_sidebar, .minimum = 100, .maximum = 500, .preferred = 220});
+    m_splitView->addItem({.identifier = "sidebar",
+        .view = m_sidebar,
+        .minimum = 100,
+        .maximum = 500,
+        .preferred = 220,
+        .hasTexts = true});
     m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
     addCommands();
     addSelectionCommands(*this, *m_images, [this] { thumbnailView().scrollSelectedImagesToVisible(); });
@@ -245,10 +249,12 @@ void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
     thumbnailView().scrollSelectedImagesToVisible();
 }
 
-// What comes back from the trash may lie out of sight. The selection stays: keys may follow that are meant for it.
+// What comes back from the trash may lie out of sight. The selection stays: keys may follow that are meant
+// for it.
 void BrowserWindowController::showBroughtBack(const ImageList &added)
 {
-    const auto image = std::ranges::find(added, m_broughtBack, [](const auto &image) { return image->fsRef(); });
+    const auto image =
+        std::ranges::find(added, m_broughtBack, [](const auto &image) { return image->fsRef(); });
     if (image == added.end())
         return;
     m_broughtBack = {};
@@ -422,8 +428,12 @@ void BrowserWindowController::addToolbar()
 void BrowserWindowController::addInspector()
 {
     m_inspector = new IVSidebarViewController("browser", m_mainView->tools());
-    m_splitView->addItem(
-        {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 500, .preferred = 320});
+    m_splitView->addItem({.identifier = "inspector",
+        .view = m_inspector,
+        .minimum = 295,
+        .maximum = 500,
+        .preferred = 320,
+        .hasTexts = true});
     connect(m_mainView, &BrowserMainView::selectionSettled, m_inspector, [this] {
         m_inspector->selectionDidChange(
             m_images->selectedImages(), m_images->selectedImage(), m_images->isSelectionChosen());

@@ -5,6 +5,7 @@
 
 #include "KXViewController.h"
 #include "Setting.h"
+#include "TextScale.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ std::optional<KeptPane> keptPane(const QString &frame, Qt::Orientation orientati
 int withinLimits(int size, const IVSplitViewItem &item)
 {
     if (item.maximum && size > item.maximum)
-        return item.preferred ? item.preferred : item.maximum;
+        return item.preferred ? 0 : item.maximum;
     return std::max(size, item.minimum);
 }
 
@@ -54,6 +55,15 @@ IVSplitView::IVSplitView(Qt::Orientation orientation, QWidget *parent)
         readSizes();
         save();
     });
+    connect(&TextScale::shared(), &TextScale::changed, this, &IVSplitView::applySizes);
+}
+
+int IVSplitView::Pane::thickness() const
+{
+    if (chosen)
+        return chosen;
+    const int wanted = int(std::lround(item.preferred * (item.hasTexts ? TextScale::shared()() : 1)));
+    return item.maximum ? std::min(wanted, item.maximum) : wanted;
 }
 
 void IVSplitView::addItem(const IVSplitViewItem &item)
@@ -62,7 +72,7 @@ void IVSplitView::addItem(const IVSplitViewItem &item)
     setStretchFactor(count() - 1, item.isMain);
     setCollapsible(count() - 1, !item.isMain);
     setLimits(item);
-    m_panes.push_back({item, item.preferred});
+    m_panes.push_back({item});
     applySizes();
 }
 
@@ -97,7 +107,7 @@ int IVSplitView::thickness(const QString &identifier) const
 {
     for (const Pane &pane : m_panes) {
         if (pane.item.identifier == identifier)
-            return pane.isCollapsed ? 0 : pane.size + handleWidth();
+            return pane.isCollapsed ? 0 : pane.thickness() + handleWidth();
     }
     return 0;
 }
@@ -127,9 +137,9 @@ void IVSplitView::readSizes()
     for (size_t i = 0; i < m_panes.size(); ++i) {
         Pane &pane = m_panes[i];
         if (now[i])
-            pane.size = now[i];
-        else if (!pane.isCollapsed && pane.size <= pane.item.minimum)
-            pane.size = pane.item.preferred; // it only passed its minimum on the way out
+            pane.chosen = now[i];
+        else if (!pane.isCollapsed && pane.chosen <= pane.item.minimum)
+            pane.chosen = 0; // it only passed its minimum on the way out
         if (!pane.item.view->isHidden())
             setState(pane, now[i] == 0);
     }
@@ -152,7 +162,7 @@ void IVSplitView::applySizes()
 {
     QList<int> sizes;
     for (const Pane &pane : m_panes)
-        sizes.append(pane.isCollapsed ? 0 : std::max({pane.size, pane.item.minimum, 1}));
+        sizes.append(pane.isCollapsed ? 0 : std::max({pane.thickness(), pane.item.minimum, 1}));
     setSizes(sizes);
 }
 
@@ -165,7 +175,7 @@ void IVSplitView::save()
     int start = 0;
     for (size_t i = 0; i < m_panes.size(); ++i) {
         const Pane &pane = m_panes[i];
-        const int size = pane.item.isMain ? now[i] : pane.size;
+        const int size = pane.item.isMain ? now[i] : pane.thickness();
         const QRect frame = orientation() == Qt::Horizontal ? QRect(start, 0, size, height())
                                                             : QRect(0, start, width(), size);
         frames.append(frameText(frame, pane.isCollapsed));
@@ -188,7 +198,7 @@ bool IVSplitView::restore()
     }
     for (size_t i = 0; i < std::min(kept.size(), m_panes.size()); ++i) {
         Pane &pane = m_panes[i];
-        pane.size = withinLimits(kept[i].size, pane.item);
+        pane.chosen = withinLimits(kept[i].size, pane.item);
         setState(pane, kept[i].isCollapsed && !pane.item.isMain);
     }
     applySizes();

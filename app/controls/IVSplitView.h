@@ -11,6 +11,7 @@ struct IVSplitViewItem {
     int minimum = 0;
     int maximum = 0;
     int preferred = 0; // at first, and in place of a kept one that is more than the maximum
+    bool hasTexts = false; // which the preferred thickness is for, so that it grows with them
     // The main pane takes what the others leave when the window changes its size. It never collapses.
     bool isMain = false;
 };
@@ -42,8 +43,10 @@ Q_SIGNALS:
 
 private:
     struct Pane {
+        int thickness() const; // while it is open
+
         IVSplitViewItem item;
-        int size; // while it is open
+        int chosen = 0; // by the user, or 0
         bool isCollapsed = false;
     };
 

@@ -1,7 +1,10 @@
 #include "ExifTableView.h"
 
+#include "TextScale.h"
 #include "text.h"
 #include "theme.h"
+
+#include <cmath>
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -12,7 +15,7 @@ namespace {
 
 // Points.
 constexpr int leastWidth = 100; // of a column
-constexpr int firstTitleWidth = 130;
+constexpr int usualTitleWidth = 130;
 constexpr int gap = 8; // between the columns
 constexpr int rowDistance = 1;
 constexpr int textMargin = 4; // above and below
@@ -60,7 +63,6 @@ int firstLine(const QWidget &control)
 
 ExifTableView::ExifTableView(QWidget *parent)
     : QWidget(parent)
-    , m_titleWidth(firstTitleWidth)
 {
     setFont(smallFont());
     setMouseTracking(true);
@@ -196,9 +198,15 @@ void ExifTableView::finished(Editor &editor)
 
 // ---- Layout
 
+int ExifTableView::titleWidth() const
+{
+    const int usual = int(std::lround(usualTitleWidth * TextScale::shared()()));
+    return m_chosenTitleWidth ? m_chosenTitleWidth : std::min(usual, std::max(leastWidth, width() / 2));
+}
+
 void ExifTableView::setTitleWidth(int width)
 {
-    m_titleWidth = std::clamp(width, leastWidth, std::max(leastWidth, this->width() - leastWidth));
+    m_chosenTitleWidth = std::clamp(width, leastWidth, std::max(leastWidth, this->width() - leastWidth));
     placeRows();
 }
 
@@ -214,8 +222,8 @@ void ExifTableView::placeRows()
 // Answers its height.
 int ExifTableView::placeRow(Row &row, int top)
 {
-    const int titleWidth = m_titleWidth - look::spacing;
-    const int valueLeft = m_titleWidth + gap;
+    const int titleWidth = this->titleWidth() - look::spacing;
+    const int valueLeft = this->titleWidth() + gap;
     const int valueWidth = std::max(width() - valueLeft - look::spacing, 1);
     int height = heightOfText(titleOf(row.item), titleWidth);
     int titleMargin = textMargin;
@@ -284,7 +292,7 @@ void ExifTableView::paintEvent(QPaintEvent *event)
 
 bool ExifTableView::isOverLine(const QPoint &point) const
 {
-    return std::abs(point.x() - m_titleWidth) <= lineReach;
+    return std::abs(point.x() - titleWidth()) <= lineReach;
 }
 
 void ExifTableView::mousePressEvent(QMouseEvent *event)

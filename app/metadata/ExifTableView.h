@@ -52,6 +52,7 @@ private:
 
     void placeRows();
     int placeRow(Row &row, int top);
+    int titleWidth() const;
     int heightOfText(const QString &text, int width) const;
     bool isOverLine(const QPoint &point) const;
 
@@ -64,6 +65,6 @@ private:
 
     std::vector<Row> m_rows;
     std::map<QString, Editor> m_editors; // by title
-    int m_titleWidth;
+    int m_chosenTitleWidth = 0; // none yet
     bool m_isLineHeld = false;
 };

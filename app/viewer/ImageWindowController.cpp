@@ -251,8 +251,12 @@ void ImageWindowController::addCommands()
 void ImageWindowController::addInspector()
 {
     m_inspector = new IVSidebarViewController("viewer", m_tools);
-    m_splitView->addItem(
-        {.identifier = "inspector", .view = m_inspector, .minimum = 295, .maximum = 600, .preferred = 310});
+    m_splitView->addItem({.identifier = "inspector",
+        .view = m_inspector,
+        .minimum = 295,
+        .maximum = 600,
+        .preferred = 310,
+        .hasTexts = true});
     if (!m_splitView->setAutosaveName("Viewer"))
         m_splitView->setCollapsed("inspector", true);
     showInspector();

@@ -1,5 +1,6 @@
 #include "IVSplitView.h"
 #include "Settings.h"
+#include "TextScale.h"
 #include "support.h"
 
 #include <QTest>
@@ -15,7 +16,7 @@ protected:
     {
         auto split = std::make_unique<IVSplitView>();
         split->setHandleWidth(1);
-        split->addItem({"sidebar", new QWidget, 100, 500, 350});
+        split->addItem({"sidebar", new QWidget, 100, 500, 350, true});
         split->addItem({.identifier = "main", .view = new QWidget, .minimum = 200, .isMain = true});
         split->addItem({"inspector", new QWidget, 295, 500, 320});
         m_knowsSizes = split->setAutosaveName("Browser");
@@ -82,4 +83,13 @@ TEST_F(IVSplitViewTest, HoldsKeptSizesWithinTheLimits)
         m_settings.set(key, c.kept);
         EXPECT_EQ(open(1202)->sizes(), c.sizes);
     }
+}
+
+TEST_F(IVSplitViewTest, GivesLargerTextsTheRoomThatNobodyHasChosen)
+{
+    const auto split = open(1202);
+    TextScale::shared().set(1.2);
+    EXPECT_EQ(split->sizes(), (QList<int>{420, 460, 320}));
+    TextScale::shared().set(1);
+    EXPECT_EQ(split->sizes(), (QList<int>{350, 530, 320}));
 }
