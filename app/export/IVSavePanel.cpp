@@ -133,6 +133,7 @@ void IVSavePanel::arrange()
     grid->addWidget(m_name, nameRow, 1, 1, -1);
     grid->addWidget(m_options, nameRow + 2, 0, 1, -1);
     grid->addWidget(buttons, nameRow + 3, 0, 1, -1);
+    setTabOrder(m_name, m_options);
     // The list of files has what they leave.
     findChild<QSplitter *>()->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     resize(720, 660);

@@ -9,6 +9,7 @@
 #include <QFocusEvent>
 #include <QFocusFrame>
 #include <QHash>
+#include <QLayout>
 #include <QMenu>
 #include <QPainter>
 #include <QPointer>
@@ -224,6 +225,19 @@ private:
     QPointer<QFocusFrame> m_frame;
 };
 
+// Qt's order leaves out buttons that were added before the one that stands first.
+void orderByPlace(QDialogButtonBox &buttons)
+{
+    buttons.setFocusProxy(nullptr);
+    QWidget *previous = nullptr;
+    for (int i = 0; i < buttons.layout()->count(); ++i) {
+        QWidget *button = buttons.layout()->itemAt(i)->widget();
+        if (button && previous)
+            QWidget::setTabOrder(previous, button);
+        previous = button ? button : previous;
+    }
+}
+
 // A screen reader can't read a picture, so a button without text is called by its tool tip.
 void nameByToolTip(QAbstractButton &button)
 {
@@ -262,8 +276,10 @@ void ThemeStyle::polish(QWidget *widget)
         button->installEventFilter(m_buttonNames);
         nameByToolTip(*button);
     }
-    if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget))
+    if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget)) {
+        orderByPlace(*buttons);
         assignMnemonics(*buttons);
+    }
     // After all who fill it: a menu gets its style when it opens first.
     if (auto *menu = qobject_cast<QMenu *>(widget))
         connect(menu, &QMenu::aboutToShow, menu, [menu] { assignMnemonics(*menu); });

@@ -11,6 +11,8 @@
 #include <QDBusMessage>
 #include <QDBusMetaType>
 #include <QDBusVariant>
+#include <QDialog>
+#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
@@ -221,6 +223,27 @@ TEST(ThemeStyle, LeavesTheWheelToAPageThatScrolls)
     }
     EXPECT_EQ(onPage->value(), 0);
     EXPECT_EQ(elsewhere.value(), 1);
+}
+
+TEST(ThemeStyle, LetsTabReachTheButtonsOfADialogAsTheyStand)
+{
+    const Theme theme;
+    QDialog dialog;
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help);
+    buttons->addButton("Go", QDialogButtonBox::AcceptRole);
+    auto *column = new QVBoxLayout(&dialog);
+    column->addWidget(new QLineEdit);
+    column->addWidget(buttons);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    std::vector<int> places;
+    for (int i = 0; i < 3; ++i) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        places.push_back(QApplication::focusWidget()->x());
+    }
+    EXPECT_TRUE(std::ranges::is_sorted(places) && places.front() < places.back());
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_TRUE(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
 }
 
 TEST(ThemeStyle, GivesAMenuItsLettersAfterItIsFilled)
