@@ -59,7 +59,7 @@ bool meansNothingAlone(int key)
 } // namespace
 
 BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
-    : QTreeView(parent)
+    : NamesView(parent)
     , m_model(new SidebarModel(root, this))
 {
     const QScopedValueRollback busy(m_isBusy, true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "NamesView.h"
 #include "SidebarModel.h"
 
 #include <QTimer>
@@ -9,7 +10,7 @@ class ExpandedRows;
 class SidebarDrops;
 
 // The sidebar: shows the folders and tells which are chosen. Open rows are the same after a restart.
-class BrowserOutlineView : public QTreeView {
+class BrowserOutlineView : public NamesView<QTreeView> {
     Q_OBJECT
 public:
     using DirectoryList = SidebarModel::DirectoryList;

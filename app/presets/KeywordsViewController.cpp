@@ -6,6 +6,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "NamesView.h"
 #include "icon.h"
 #include "text.h"
 
@@ -18,7 +19,7 @@ constexpr int keywordRole = Qt::UserRole;
 } // namespace
 
 KeywordsViewController::KeywordsViewController()
-    : m_list(new QListWidget)
+    : m_list(new NamesView<QListWidget>)
 {
     m_list->setSelectionMode(QListWidget::ExtendedSelection);
     m_list->setDragDropMode(QListWidget::InternalMove);

@@ -9,6 +9,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "NamesView.h"
 #include "alert.h"
 #include "failureReason.h"
 #include "icon.h"
@@ -39,7 +40,7 @@ PresetsWindowController::PresetsWindowController(
     : QDialog(parent)
     , m_presets(presets)
     , m_detail(detail)
-    , m_list(new QListWidget)
+    , m_list(new NamesView<QListWidget>)
 {
     setWindowTitle(title);
     presets->setParent(this);

@@ -2,6 +2,7 @@
 #include "support.h"
 
 #include <QCoreApplication>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
 #include <QToolButton>
@@ -19,11 +20,12 @@ TEST(KeywordsViewController, AddsNamesAndRemovesKeywords)
     });
     auto *list = view.findChild<QListWidget *>();
     auto *add = view.findChild<QToolButton *>();
-    for (const char *name : {"Lake", "River"}) {
+    for (const auto &[name, key] : {std::pair("Lake", Qt::Key_Return), {"River", Qt::Key_Tab}}) {
         add->click();
         QTest::keyClicks(view.focusWidget(), name);
-        QTest::keyClick(view.focusWidget(), Qt::Key_Return);
+        QTest::keyClick(view.focusWidget(), key);
         QCoreApplication::processEvents();
+        EXPECT_FALSE(qobject_cast<QLineEdit *>(view.focusWidget())) << name;
     }
     EXPECT_EQ(names, QStringList({"Sea", "Lake", "River"}));
     list->item(1)->setText(" ");
