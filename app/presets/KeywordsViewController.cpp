@@ -21,6 +21,7 @@ constexpr int keywordRole = Qt::UserRole;
 KeywordsViewController::KeywordsViewController()
     : m_list(new NamesView<QListWidget>)
 {
+    m_list->setAccessibleName(text("Keywords"));
     m_list->setSelectionMode(QListWidget::ExtendedSelection);
     m_list->setDragDropMode(QListWidget::InternalMove);
     connect(m_list, &QListWidget::itemChanged, this, &KeywordsViewController::keepName);

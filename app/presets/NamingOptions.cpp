@@ -7,6 +7,7 @@
 #include <QSignalBlocker>
 #include <QSpinBox>
 
+#include "nameControls.h"
 #include "text.h"
 
 NamingOptions::NamingOptions(QFormLayout *form)
@@ -28,10 +29,13 @@ NamingOptions::NamingOptions(QFormLayout *form)
     m_counterStart->setRange(0, 999'999);
     connect(m_counterStart, &QSpinBox::valueChanged, this,
         [this](int start) { Q_EMIT changed("counterStartingAt", qint64(start)); });
+    nameControls(*m_counterStart, text("Counter starts at:"));
+    QComboBox *digits = choice("numberOfDigits", {text("As Needed"), "1", "2", "3", "4", "5", "6"});
+    nameControls(*digits, text("Digits:"));
     auto *counter = new QHBoxLayout;
     counter->addWidget(m_counterStart);
     counter->addWidget(new QLabel(text("Digits:")));
-    counter->addWidget(choice("numberOfDigits", {text("As Needed"), "1", "2", "3", "4", "5", "6"}));
+    counter->addWidget(digits);
     counter->addStretch();
     form->addRow(text("Counter starts at:"), counter);
 

@@ -3,6 +3,7 @@
 #include "IVObjectsController.h"
 #include "IconThumbnailView.h"
 #include "helpButton.h"
+#include "nameControls.h"
 #include "settingControls.h"
 #include "sharingLabels.h"
 #include "text.h"
@@ -105,6 +106,7 @@ void UploaderController::addSettings(bool takesMovies)
     m_quality->setRange(1, 100);
     connect(m_quality, &QSlider::valueChanged, percent,
         [=](int value) { percent->setText(QString::number(value) + '%'); });
+    nameControls(*m_quality, text("Quality:"));
     auto *quality = new QHBoxLayout;
     quality->setSpacing(look::spacing);
     quality->addWidget(m_quality);

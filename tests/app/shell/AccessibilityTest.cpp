@@ -132,8 +132,11 @@ TEST_F(AccessibilityTest, FindsANameForAllThatTakesTheKeyboard)
         {"showHelp", "showAcknowledgments", "showAboutBox", "showPreferences", "saveDocumentAs",
             "showBatchExportWindow", "print", "showBatchRenameWindow", "showBatchMetadataChangeWindow",
             "manageIPTCPresets", "showThumbnailOptions", "showGoToFolderSheet", "open", "showActivity",
-            "showImageCorrectionInspector", "shareOnFlickr", "copyFiles", "openImage", "newSmartFolder"})
+            "showImageCorrectionInspector", "shareOnFlickr", "sendByEmail", "copyFiles", "openImage"})
         look(command);
+    program.actions.run("selectAll");
+    look("showBatchRenameWindow"); // of several it asks for other things
+    look("newSmartFolder");
 }
 
 // In the toolbar, which learns late that a button has a mark, and on a page of settings.
