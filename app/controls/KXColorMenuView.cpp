@@ -17,7 +17,11 @@ constexpr std::array labels = {0, 6, 7, 5, 2, 4, 3, 1}; // as they stand in the 
 
 constexpr int swatchSize = 15;
 constexpr int pitch = 20;
-constexpr int nameHeight = 16;
+
+int nameHeight(const QWidget &view)
+{
+    return std::max(16, view.fontMetrics().height());
+}
 
 void drawCross(QPainter &painter, const QRectF &rect)
 {
@@ -68,7 +72,7 @@ void KXColorMenuView::setColorTags(const QList<KXColorTag> &tags)
 QSize KXColorMenuView::sizeHint() const
 {
     const QMargins margins = contentsMargins();
-    return QSize(int(labels.size()) * pitch, pitch + nameHeight).grownBy(margins);
+    return QSize(int(labels.size()) * pitch, pitch + nameHeight(*this)).grownBy(margins);
 }
 
 void KXColorMenuView::paintEvent(QPaintEvent *)
@@ -101,7 +105,7 @@ void KXColorMenuView::paintEvent(QPaintEvent *)
                 .paint(&painter, rect.toRect().adjusted(2, 2, -2, -2));
     }
     painter.setPen(m_pointed == none ? palette().color(QPalette::PlaceholderText) : line);
-    const QRect row(contentsRect().topLeft(), QSize(int(labels.size()) * pitch, pitch + nameHeight));
+    const QRect row(contentsRect().topLeft(), QSize(int(labels.size()) * pitch, pitch + nameHeight(*this)));
     painter.drawText(row, Qt::AlignHCenter | Qt::AlignBottom, pointedName());
 }
 
