@@ -52,7 +52,7 @@ void BrowserOutlineCell::drawText(QPainter &painter, const QStyleOptionViewItem 
     QStyleOptionViewItem name = row;
     if (SidebarModel::isHeading(row.index)) {
         // The usual grey of titles is too weak on the sidebar's own.
-        name.palette.setColor(QPalette::Text, faded(row.palette.color(QPalette::WindowText), 0.65F));
+        name.palette.setColor(QPalette::Text, faded(row.palette.color(QPalette::WindowText), 0.7F));
         return KXImageTextFieldCell::drawText(painter, name, rect.adjusted(0, headingSpace, 0, 0));
     }
     if (const QList<KXColorTag> tags = tagsOf(row, rect); !tags.isEmpty()) {

@@ -41,7 +41,7 @@ private:
         QRect place({}, iconSize());
         place.moveCenter(rect().center());
         const IconPalette colors(palette());
-        painter.setOpacity(isChecked() || isDown() || underMouse() || hasFocus() ? 1 : 0.55);
+        painter.setOpacity(isChecked() || isDown() || underMouse() || hasFocus() ? 1 : 0.7);
         icon().paint(&painter, place);
         painter.setOpacity(1);
         if (hasFocus())

@@ -151,7 +151,7 @@ void drawScrollBar(const QStyleOptionSlider &bar, QPainter &painter, const QWidg
         return;
     const bool isHeld = bar.activeSubControls.testFlag(QStyle::SC_ScrollBarSlider);
     const QColor shade =
-        faded(ground.color().lightness() > 140 ? Qt::black : Qt::white, isHeld ? 0.5F : 0.28F);
+        faded(ground.color().lightness() > 140 ? Qt::black : Qt::white, isHeld ? 0.6F : 0.44F);
     const QRect slider = scrollBarPart(bar, QStyle::SC_ScrollBarSlider).adjusted(3, 3, -3, -3);
     drawRounded(slider, shade, painter);
 }
