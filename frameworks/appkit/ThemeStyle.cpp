@@ -399,18 +399,14 @@ void ThemeStyle::drawPrimitive(
         return drawPrimitive(PE_IndicatorCheckBox, &box, painter, widget);
     }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
-    static constexpr PrimitiveElement framed[] = {PE_Frame, PE_FrameGroupBox, PE_FrameMenu, PE_PanelTipLabel};
-    if (std::ranges::find(framed, element) != std::end(framed))
+    if (element == PE_FrameGroupBox || element == PE_FrameMenu || element == PE_PanelTipLabel)
         drawContrastLine(option->rect, option->palette, *painter);
-    if (element == PE_PanelButtonCommand) {
+    if (element == PE_Frame || element == PE_FrameLineEdit || element == PE_PanelButtonCommand)
         drawControlLine(option->rect, *option, *painter);
+    if (element == PE_PanelButtonCommand)
         drawKeyboardFocus(option->rect, *option, *painter);
-    }
-    if (element == PE_FrameLineEdit) {
-        drawControlLine(option->rect, *option, *painter);
-        if (option->state.testFlag(State_HasFocus))
-            drawFocusRing(*painter, option->rect, option->palette);
-    }
+    if (element == PE_FrameLineEdit && option->state.testFlag(State_HasFocus))
+        drawFocusRing(*painter, option->rect, option->palette);
 }
 
 void ThemeStyle::drawControl(
