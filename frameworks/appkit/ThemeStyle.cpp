@@ -433,6 +433,10 @@ void ThemeStyle::drawControl(
         palette.setBrush(QPalette::WindowText, palette.highlightedText());
     const IconPalette icons(palette);
     QProxyStyle::drawControl(element, option, painter, widget);
+    // Fusion marks a title only while its menu is open, but after Escape the keys are still there.
+    const bool isMarked = option->state.testFlag(State_Selected) && !option->state.testFlag(State_Sunken);
+    if (element == CE_MenuBarItem && isMarked && widget && widget->hasFocus())
+        drawFocusRing(*painter, option->rect, option->palette);
 }
 
 void ThemeStyle::drawComplexControl(
