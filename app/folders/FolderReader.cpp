@@ -4,6 +4,7 @@
 #include "IVEditingManager.h"
 #include "LinkedFolders.h"
 #include "PropertyList.h"
+#include "SaveHold.h"
 #include "Sidecars.h"
 #include "Trash.h"
 #include "VolumeTable.h"
@@ -376,8 +377,8 @@ bool FolderReader::watch(const std::string &folder)
     return watch && volume && volume->kind != Volume::Kind::Network;
 }
 
-// The system tells the folder of a link nothing of what it leads to, which may also be gone for a while. It has
-// a certain number of watches for all programs of a user.
+// The system tells the folder of a link nothing of what it leads to, which may also be gone for a while. It
+// has a certain number of watches for all programs of a user.
 void FolderReader::followLink(const std::string &path)
 {
     constexpr size_t mostPlaces = 1000;
@@ -527,8 +528,9 @@ bool FolderReader::hasFailed(std::string path) const
 void FolderReader::remove(const FolderContents::Item &item)
 {
     m_news.removed.append(item.image);
-    // What comes to stand there later has a reference of its own, even if it is the next version.
-    if (item.image->path() == item.path && !FileState::read(item.path))
+    // What comes to stand there later has a reference of its own, even if it is the next version. But a task
+    // that moves the file takes its reference along.
+    if (item.image->path() == item.path && !FileState::read(item.path) && !SaveHold::holds(item.path))
         KXFSRef::removed(item.path);
 }
 
@@ -552,7 +554,8 @@ bool FolderReader::wasRenamed()
     bool hasMissedOne = identity.birthTime != 0;
     for (int search = 0; std::exchange(hasMissedOne, false) && search < mostSearches; ++search) {
         std::error_code error;
-        for (fs::directory_iterator entry(above, error), end; !error && entry != end; entry.increment(error)) {
+        for (fs::directory_iterator entry(above, error), end; !error && entry != end;
+             entry.increment(error)) {
             const auto found = FileState::read(entry->path());
             if (isStopped())
                 return false;
