@@ -28,9 +28,8 @@ IVHistogramData histogramOf(const Picture &picture, const Edits &edits, FilterKi
 Histograms histogramsOf(const IVImage &image, const Picture *picture, const std::stop_token &stop)
 {
     Histograms result;
-    const auto property = [&image](const char *key) {
-        return shownText(image.propertyForName(key).toString());
-    };
+    const auto property = [&image](
+                              const char *key) { return shownText(image.propertyForName(key).toString()); };
     result.exposureTime = property("Exif.Exif.ExposureTime");
     result.aperture = property(IVImageAperturePropKey);
     result.iso = property("Exif.Exif.ISOSpeedRatings");

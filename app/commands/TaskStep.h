@@ -7,8 +7,8 @@
 
 class FileTask;
 
-// The step of undo for a task with files. It takes its place among the steps when the task begins, and keeps it
-// while the user does other things. Undoing it stops the task, and takes back what was done so far.
+// The step of undo for a task with files. It takes its place among the steps when the task begins, and keeps
+// it while the user does other things. Undoing it stops the task, and takes back what was done so far.
 class TaskStep : public QUndoCommand {
 public:
     // Says how to take back what the task has done, once it has ended. None when nothing was done.

@@ -15,6 +15,6 @@ bool disksAnswer(const std::vector<std::filesystem::path> &files, QWidget *windo
 inline constexpr int allDisks = 0;
 void askDisks(DiskQueues &questions, const std::vector<std::filesystem::path> &files);
 
-// Windows go on drawing until this is true. Keys and clicks wait, Delete is dropped, and new steps of undo wait
-// as well. Also returns when the program ends.
+// Windows go on drawing until this is true. Keys and clicks wait, Delete is dropped, and new steps of undo
+// wait as well. Also returns when the program ends.
 void drawUntil(const std::function<bool()> &isOver);

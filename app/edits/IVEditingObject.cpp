@@ -98,8 +98,7 @@ IVEditingObject::Change IVEditingObject::change(const std::function<void(Edits &
 
 void IVEditingObject::replay(const Words &from, const Words &to)
 {
-    changeWords(
-        [&](const StoredEdits &words, const OwnValues &) { return words.withChange(*from, *to); });
+    changeWords([&](const StoredEdits &words, const OwnValues &) { return words.withChange(*from, *to); });
 }
 
 IVEditingObject::Change IVEditingObject::changeWords(

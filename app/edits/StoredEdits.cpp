@@ -244,8 +244,7 @@ StoredEdits::Attributes StoredEdits::partOf(const Attributes &attributes)
         if (value.size() > largest)
             continue;
         const bool isLabel = name == FinderInfo::attribute && FinderInfo::label(value) != 0;
-        if (isLabel
-            || std::ranges::any_of(AttributeNames::all, [&](const char *own) { return name == own; }))
+        if (isLabel || std::ranges::any_of(AttributeNames::all, [&](const char *own) { return name == own; }))
             part.emplace(name, value);
     }
     return part;
@@ -289,8 +288,8 @@ StoredEdits StoredEdits::changedTo(const Edits &wanted, const OwnValues &own) co
     const QStringList others = keywordsElsewhere(wanted.iptc, own);
     const QVariantMap notes = isSameList ? edits.iptc
         : others.isEmpty()               ? QVariantMap()
-                           : QVariantMap{{areKeywordsComplete, 2},
-                                 {overruledKeywords, QVariantList(others.begin(), others.end())}};
+                                         : QVariantMap{{areKeywordsComplete, 2},
+                               {overruledKeywords, QVariantList(others.begin(), others.end())}};
     for (const QString &key : {areKeywordsComplete, overruledKeywords}) {
         result.edits.iptc.remove(key);
         if (notes.contains(key))

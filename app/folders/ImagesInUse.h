@@ -6,8 +6,8 @@
 
 class IVObjectsController;
 
-// The images that people have selected in a list, or look at in a viewer. What an edit takes out of a filter or
-// a search stays listed until they have gone on: the next key must not meet a neighbour.
+// The images that people have selected in a list, or look at in a viewer. What an edit takes out of a filter
+// or a search stays listed until they have gone on: the next key must not meet a neighbour.
 class ImagesInUse : public QObject {
     Q_OBJECT
 public:

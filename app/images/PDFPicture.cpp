@@ -24,8 +24,7 @@ QSize limited(QSize size)
     return {std::max(1, int(size.width() * scale)), std::max(1, int(size.height() * scale))};
 }
 
-ImagePixels draw(
-    KXImageIO::DocumentProcess &document, int page, QSize size, const std::stop_token &stop)
+ImagePixels draw(KXImageIO::DocumentProcess &document, int page, QSize size, const std::stop_token &stop)
 {
     const auto memory = document.draw(page, {size.width(), size.height()}, stop);
     return ImagePixels(QImage(memory->room().data(), size.width(), size.height(), size.width() * qsizetype(4),

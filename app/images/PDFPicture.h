@@ -13,8 +13,8 @@ class PDFPicture : public Picture {
 public:
     // None for a document that can't be read, or not without a password. With a box (device pixels), the
     // first page is drawn for it at once, and there is none when that fails.
-    static std::shared_ptr<PDFPicture> open(const std::filesystem::path &path,
-        std::optional<QSize> box = {}, const std::stop_token &stop = {});
+    static std::shared_ptr<PDFPicture> open(
+        const std::filesystem::path &path, std::optional<QSize> box = {}, const std::stop_token &stop = {});
     PDFPicture(int file, const std::stop_token &stop);
 
     int numberOfFrames() const override { return int(m_pages.size()); }

@@ -70,8 +70,7 @@ void DescriptionPane::show(const PictureDescription &description)
 {
     m_title->setText(description.title);
     m_caption->setReadOnly(description.caption.size() > longestEditedText); // and stays as it is
-    m_caption->setPlainText(
-        m_caption->isReadOnly() ? shownText(description.caption) : description.caption);
+    m_caption->setPlainText(m_caption->isReadOnly() ? shownText(description.caption) : description.caption);
     QList<KXToken> tokens;
     for (const QString &tag : description.tags)
         tokens.append({tag});

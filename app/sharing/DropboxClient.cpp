@@ -129,8 +129,7 @@ QString DropboxClient::albumsFolder() const
     return parts.isEmpty() ? QString("") : '/' + parts.join('/');
 }
 
-void DropboxClient::readFolder(
-    const QString &path, const std::function<void(const QJsonValue &entry)> &read)
+void DropboxClient::readFolder(const QString &path, const std::function<void(const QJsonValue &entry)> &read)
 {
     HttpClient::Answer answer = call("files/list_folder", {{"path", path}});
     if (answer.json().value("error_summary").toString().startsWith("path/not_found"))

@@ -43,8 +43,8 @@ HttpBody formWithFile(const QByteArray &boundary, const HttpFields &fields, cons
     for (const auto &[name, value] : fields)
         before += beginPart(name) + "\r\n\r\n" + value.toUtf8() + "\r\n";
     const QString name = QString(file.name).replace(QRegularExpression(R"(["\\\p{Cc}])"), "_");
-    before += beginPart("photo") + "; filename=\"" + name.toUtf8() + "\"\r\nContent-Type: "
-        + file.type.toLatin1() + "\r\n\r\n";
+    before += beginPart("photo") + "; filename=\"" + name.toUtf8()
+        + "\"\r\nContent-Type: " + file.type.toLatin1() + "\r\n\r\n";
     return {before, file.content, "\r\n--" + boundary + "--\r\n"};
 }
 
@@ -112,11 +112,11 @@ QString FlickrClient::sendPhoto(const UploadedFile &file)
 {
     const HttpFields fields = flickrFields(file.description);
     const QByteArray boundary = QUuid::createUuid().toByteArray(QUuid::Id128);
-    const HttpClient::Answer answer = m_http.send(
-        sign({.address = m_access.upload + "/services/upload/",
-                 .headers = {{"Content-Type", "multipart/form-data; boundary=" + boundary}},
-                 .body = formWithFile(boundary, fields, file),
-                 .progress = file.progress},
+    const HttpClient::Answer answer =
+        m_http.send(sign({.address = m_access.upload + "/services/upload/",
+                             .headers = {{"Content-Type", "multipart/form-data; boundary=" + boundary}},
+                             .body = formWithFile(boundary, fields, file),
+                             .progress = file.progress},
             fields));
     for (QXmlStreamReader xml(answer.body); !xml.atEnd();) {
         if (xml.readNext() != QXmlStreamReader::StartElement)

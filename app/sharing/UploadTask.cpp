@@ -113,8 +113,8 @@ FileTask::Outcome UploadTask::process(size_t item, const std::stop_token &stop)
 void UploadTask::showPause(std::chrono::seconds time)
 {
     const QTime end = QTime::currentTime().addSecs(int(time.count()));
-    setStatus(text("%1 takes no more until %2...",
-        {m_service.name, QLocale().toString(end, QLocale::ShortFormat)}));
+    setStatus(text(
+        "%1 takes no more until %2...", {m_service.name, QLocale().toString(end, QLocale::ShortFormat)}));
 }
 
 SaveSettings UploadTask::saveSettings(const IVImage &image, const PictureDescription &description) const

@@ -17,7 +17,8 @@ using Profiles = std::vector<IVColorSpace::Pointer>;
 QString titleOf(const IVColorSpace &profile, const Profiles &all)
 {
     const QString &name = profile.description();
-    const bool isAlone = std::ranges::count(all, name, [](const auto &other) { return other->description(); }) == 1;
+    const bool isAlone =
+        std::ranges::count(all, name, [](const auto &other) { return other->description(); }) == 1;
     return isAlone ? name : text("%1 (%2)", {name, QString::fromStdString(profile.path().filename())});
 }
 

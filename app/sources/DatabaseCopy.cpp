@@ -78,12 +78,13 @@ DatabaseCopy::DatabaseCopy(const fs::path &file)
 DatabaseCopy::Rows DatabaseCopy::query(const std::string &sql)
 {
     if (m_database
-            .query("SELECT 1 FROM sqlite_master WHERE name LIKE 'pragma%'" // which would answer in their place
-                   " UNION ALL SELECT 1 FROM pragma_table_list AS item"
-                   " WHERE instr(lower(?), lower(item.name))"
-                   " AND (item.type IN ('view', 'virtual') OR EXISTS (SELECT 1"
-                   " FROM pragma_table_xinfo(item.name) AS field"
-                   " WHERE field.hidden > 1 OR length(field.dflt_value) > 1000))",
+            .query(
+                "SELECT 1 FROM sqlite_master WHERE name LIKE 'pragma%'" // which would answer in their place
+                " UNION ALL SELECT 1 FROM pragma_table_list AS item"
+                " WHERE instr(lower(?), lower(item.name))"
+                " AND (item.type IN ('view', 'virtual') OR EXISTS (SELECT 1"
+                " FROM pragma_table_xinfo(item.name) AS field"
+                " WHERE field.hidden > 1 OR length(field.dflt_value) > 1000))",
                 sql)
             .next())
         throw std::runtime_error(text("Its list of pictures is missing or damaged.").toStdString());

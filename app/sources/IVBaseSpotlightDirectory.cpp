@@ -78,7 +78,9 @@ void IVBaseSpotlightDirectory::letGo()
     if (m_kept.empty() || !files())
         return;
     const std::set<std::string> inUse = root().imagesInUse().paths();
-    const auto isLeft = [&](const std::string &file) { return m_kept.contains(file) && !inUse.contains(file); };
+    const auto isLeft = [&](const std::string &file) {
+        return m_kept.contains(file) && !inUse.contains(file);
+    };
     std::vector<std::string> files = *this->files();
     if (std::erase_if(files, isLeft))
         setFiles(std::move(files), isComplete());

@@ -15,9 +15,8 @@
 KXFileOperation::KXFileOperation(std::chrono::milliseconds patience)
 {
     m_patience.setInterval(patience);
-    connect(&m_patience, &QTimer::timeout, this, [this] {
-        std::ranges::for_each(m_lanes, [this](Lane &lane) { letOthersPass(lane); });
-    });
+    connect(&m_patience, &QTimer::timeout, this,
+        [this] { std::ranges::for_each(m_lanes, [this](Lane &lane) { letOthersPass(lane); }); });
 }
 
 KXFileOperation::~KXFileOperation()
@@ -163,8 +162,7 @@ void KXFileOperation::addReport(const FailureReport &report)
 {
     m_reports.prepend(std::make_shared<FailureReport>(report));
     Q_EMIT reportsChanged();
-    Notifier::warn(
-        report.title, report.summary, {report.list, text("File Activity names all of them.")});
+    Notifier::warn(report.title, report.summary, {report.list, text("File Activity names all of them.")});
 }
 
 void KXFileOperation::removeReport(const ReportPtr &report)

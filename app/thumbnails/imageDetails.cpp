@@ -14,9 +14,8 @@ namespace {
 
 QString exposure(const IVImage &image)
 {
-    const auto property = [&image](const char *key) {
-        return shownText(image.propertyForName(key).toString());
-    };
+    const auto property = [&image](
+                              const char *key) { return shownText(image.propertyForName(key).toString()); };
     const std::pair<QString, QString> parts[] = {
         {"ISO %1", property("Exif.Exif.ISOSpeedRatings")},
         {"%1 s", property("Exif.Exif.ExposureTime")},

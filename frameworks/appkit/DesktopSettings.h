@@ -16,8 +16,8 @@ public:
     static constexpr char path[] = "/org/freedesktop/portal/desktop";
     static constexpr char interface[] = "org.freedesktop.portal.Settings";
 
-    // The first window waits a moment for the answer, which had time to come while the window was made. A slow
-    // desktop may answer later.
+    // The first window waits a moment for the answer, which had time to come while the window was made. A
+    // slow desktop may answer later.
     explicit DesktopSettings(const QStringList &groups, QObject *parent = nullptr);
 
 Q_SIGNALS:

@@ -2,7 +2,8 @@
 
 #include <QObject>
 
-// What the desktop enlarges texts by, where the program has to do it. Fonts made of the application's have it.
+// What the desktop enlarges texts by, where the program has to do it. Fonts made of the application's have
+// it.
 class TextScale : public QObject {
     Q_OBJECT
 

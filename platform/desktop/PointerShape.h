@@ -5,8 +5,8 @@
 
 class QWindow;
 
-// Under Wayland, Qt gives the pointer the shape that any window has set last, covered ones included. As long as
-// this lives, the window that the pointer is in decides.
+// Under Wayland, Qt gives the pointer the shape that any window has set last, covered ones included. As long
+// as this lives, the window that the pointer is in decides.
 class PointerShape : public QObject {
 public:
     PointerShape();

@@ -13,8 +13,8 @@ public:
     // Where an item of the folder can go with its companions. From now on they are in the books, and noted
     // for whoever takes up what a killed program has left.
     std::filesystem::path reservePlace(const FileGroup &group, WorkNote &note) const;
-    // Brings a file to its place there. On a disk that many write to, others may put a folder of theirs in the
-    // trash's place at any time.
+    // Brings a file to its place there. On a disk that many write to, others may put a folder of theirs in
+    // the trash's place at any time.
     static void take(const std::filesystem::path &file, const std::filesystem::path &place);
     // Strikes out those of a group in the trash that aren't there, or no longer.
     static void forget(const FileGroup &trashed);

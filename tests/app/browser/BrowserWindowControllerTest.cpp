@@ -766,7 +766,7 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     const NextAlert failure("Ok");
     click("Import");
     EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
-    EXPECT_EQ(bar.findChildren<QLabel *>().last()->text(),
-        "Nothing was imported. 1 is still only on the camera.");
+    EXPECT_EQ(
+        bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the camera.");
     bar.setOffered(false);
 }

@@ -47,7 +47,8 @@ TEST(CanvasGeometry, FitsPicturesIntoTheView)
         Case{{985, 700}, Mode::Scale, {2, -50, 985, 700}, false, true},
     };
     for (const Case &c : cases) {
-        const CanvasGeometry geometry(c.picture, {{1000, 600}, 10, 1, c.isDocument, c.fitsEnlarged}, c.mode, 1);
+        const CanvasGeometry geometry(
+            c.picture, {{1000, 600}, 10, 1, c.isDocument, c.fitsEnlarged}, c.mode, 1);
         EXPECT_EQ(geometry.placement(), c.placement)
             << c.picture.width() << " x " << c.picture.height() << ", mode " << int(c.mode) << ": "
             << geometry.placement().x() << " " << geometry.placement().y() << " "

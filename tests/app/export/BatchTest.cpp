@@ -313,8 +313,7 @@ TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
 
     EXPECT_TRUE(waitFor([&] { return report.text().contains("b.jpg"); }));
     const std::string dated = readFile(camera / "dated.jpg");
-    EXPECT_EQ(files(),
-        (Files{{"in/2019/a.jpg", dated}, {"in/2022/d.jpg", readFile(camera / "plain.jpg")}}));
+    EXPECT_EQ(files(), (Files{{"in/2019/a.jpg", dated}, {"in/2022/d.jpg", readFile(camera / "plain.jpg")}}));
     EXPECT_EQ(imagesOf({"in/2019/a.jpg"})[0]->fileDate(), fileDate);
 }
 
@@ -404,8 +403,8 @@ TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
 TEST_F(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
 {
     const std::vector<Names> kinds{{".jpg"}, {".dng", ".jpg"}, {".mov"}, {".heic", ".mov"}, {".jpg", ".nef"}};
-    const std::optional<NamePattern> names[] = {{}, patternOf("%Y%m%d-%c", {{"numberOfDigits", 3}}),
-        patternOf("%Y"), patternOf("%n-%c")};
+    const std::optional<NamePattern> names[] = {
+        {}, patternOf("%Y%m%d-%c", {{"numberOfDigits", 3}}), patternOf("%Y"), patternOf("%n-%c")};
     const std::optional<NamePattern> subfolders[] = {{}, patternOf("%Y%/%m-%d"), patternOf("%c")};
     std::mt19937 random(4);
     for (const auto &name : names) {

@@ -317,8 +317,7 @@ protected:
             moment.emplace(place(), below(100), std::exchange(duringNextEdit, nullptr));
         if (!images.isEmpty())
             command(images);
-        ASSERT_TRUE(
-            waitFor([&] { return !undo.commands().isBusy() && (!moment || edits.saveChanges()); }));
+        ASSERT_TRUE(waitFor([&] { return !undo.commands().isBusy() && (!moment || edits.saveChanges()); }));
         if (!images.isEmpty())
             model.note(step);
     }
@@ -572,7 +571,8 @@ TEST_F(ShownPicturesTest, AreNewAfterEachOfManySaves)
 {
     for (int saves = 0; saves < steps(24) && !HasFailure();) {
         turn(imageEdits::rotateRight, 6);
-        ASSERT_TRUE(waitFor([&] { return areNamesEqual(); })) << difference(false); // else it asks to save again
+        ASSERT_TRUE(waitFor([&] { return areNamesEqual(); }))
+            << difference(false); // else it asks to save again
         for (size_t file = 0; file < count && !HasFailure(); ++file, ++saves) {
             if (below(3) && model.files[file].canBeReplaced)
                 saveOverItself(file);

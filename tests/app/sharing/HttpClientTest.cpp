@@ -43,7 +43,8 @@ TEST(HttpClient, SendsAgainOnlyWhatCannotHaveArrived)
     for (const auto &[readBeforeBreak, timesSent, isAnswered] :
         {Case{photo.size() / 2, 2, true}, Case{photo.size(), 1, false}}) {
         int connections = 0;
-        int count = 0; // of those that bring the photo. Qt opens one more before it learns that it can't resend
+        int count =
+            0; // of those that bring the photo. Qt opens one more before it learns that it can't resend
         QTcpServer server;
         ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
         QObject::connect(&server, &QTcpServer::newConnection, &server, [&] {

@@ -270,8 +270,7 @@ TEST_F(ImageWindowControllerTest, ShowsAFileAgainThatWasEmptyForAWhile)
     writeFile(folder / "b.png", "");
     ASSERT_TRUE(waitFor([&] { return viewer->image()->state() == IVImage::State::Failed; }));
     makePicture("b.png", {70, 50});
-    EXPECT_TRUE(
-        waitFor([&] { return canvas().drawable() && canvas().drawable()->size() == QSize(70, 50); }));
+    EXPECT_TRUE(waitFor([&] { return canvas().drawable() && canvas().drawable()->size() == QSize(70, 50); }));
 }
 
 TEST_F(ImageWindowControllerTest, TellsHowManyFramesItShowsOfTooMany)

@@ -47,8 +47,11 @@ TEST(KXPreferenceWindowController, ShowsOnePageAndTellsPagesWhenTheyComeAndGo)
     window.findChild<QToolBar *>()->actions().at(1)->trigger();
     EXPECT_EQ(window.windowTitle(), "Maps Preferences");
     EXPECT_TRUE(waitFor([&] { return window.width() > width; }));
-    window.findChild<QToolBar *>()->actions().at(0)->setText("Settings with a name that is far wider than their page");
-    EXPECT_TRUE(waitFor([&] { return window.width() > 500 && window.width() >= window.findChild<QToolBar *>()->sizeHint().width(); }));
+    window.findChild<QToolBar *>()->actions().at(0)->setText(
+        "Settings with a name that is far wider than their page");
+    EXPECT_TRUE(waitFor([&] {
+        return window.width() > 500 && window.width() >= window.findChild<QToolBar *>()->sizeHint().width();
+    }));
     QTest::keyClick(&window, Qt::Key_Escape);
     EXPECT_FALSE(window.isVisible());
     EXPECT_THAT(events, ElementsAre("General shown", "General closed", "Maps shown", "Maps closed"));

@@ -19,9 +19,8 @@ DecoderProcess::DecoderProcess(const std::string &decoder, const Limits &limits,
     : m_memory((limits.bytes + frameBytes) / 2, stop) // as much as sound pictures take
     , m_shared(file, frameBytes)
 {
-    std::vector<std::string> all{std::to_string(limits.bytes >> 20),
-        std::to_string(limits.secondsForFrame), std::to_string(file.size()),
-        std::to_string(m_shared.startOfRoom())};
+    std::vector<std::string> all{std::to_string(limits.bytes >> 20), std::to_string(limits.secondsForFrame),
+        std::to_string(file.size()), std::to_string(m_shared.startOfRoom())};
     all.insert(all.end(), arguments.begin(), arguments.end());
 
     int sockets[2];

@@ -45,9 +45,9 @@ SharedMemory::SharedMemory(std::span<const uint8_t> bytes, size_t room)
     void *mapped = MAP_FAILED;
     if (m_descriptor >= 0 && writeAll(m_descriptor, bytes) && reserve(m_descriptor, m_startOfRoom + room)
         && fcntl(m_descriptor, F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW | F_SEAL_SEAL) == 0)
-        mapped = room == 0 ? nullptr
-                           : mmap(nullptr, room, PROT_READ, MAP_SHARED | MAP_POPULATE, m_descriptor,
-                                 off_t(m_startOfRoom));
+        mapped = room == 0
+            ? nullptr
+            : mmap(nullptr, room, PROT_READ, MAP_SHARED | MAP_POPULATE, m_descriptor, off_t(m_startOfRoom));
     if (mapped == MAP_FAILED) {
         const int error = errno;
         if (m_descriptor >= 0)
