@@ -172,7 +172,7 @@ bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &
         if (PictureState::of(m_ref.path()) != version)
             return false;
         std::unique_lock lock(m_mutex);
-        if (m_own == values && (!m_words || version.picture == m_file))
+        if (m_own == values)
             return true;
         lock.unlock();
         if (present())
