@@ -139,12 +139,11 @@ void IVEditingManager::readAgain(const KXFSRef &ref)
         object->refresh();
 }
 
-void IVEditingManager::pixelsReplaced(
-    const KXFSRef &ref, const Edits &before, const Edits &left, const OwnValues &own)
+void IVEditingManager::pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left)
 {
     for (const KXFSRef &name : allNames(ref)) {
         if (const ObjectPtr object = find(name))
-            object->pixelsReplaced(before, left, own);
+            object->pixelsReplaced(before, left);
     }
 }
 

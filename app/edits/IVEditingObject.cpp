@@ -207,21 +207,21 @@ void IVEditingObject::refresh()
     tellChange(before);
 }
 
-void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left, const OwnValues &own)
+void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left)
 {
     Edits seen;
     {
         std::lock_guard fileLock(m_fileMutex);
         std::lock_guard lock(m_mutex);
         ++m_generation;
-        const OwnValues old = std::exchange(m_own, own);
+        const OwnValues own = std::exchange(m_own, {});
         if (!m_words)
             return;
-        seen = m_words->over(old);
+        seen = m_words->over(own);
         Edits now = left.withChange(before, seen);
         now.frames = left.frames;
         now.filters = left.filters;
-        m_words = shared(StoredEdits().changedTo(left, {}).changedTo(now, own));
+        m_words = shared(StoredEdits().changedTo(now, {}));
         m_known = shared({});
         m_isIncomplete = true; // for all that is known, until the file was read again
     }
