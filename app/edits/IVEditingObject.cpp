@@ -281,6 +281,7 @@ void IVEditingObject::save()
         const fs::path path = m_ref.path();
         PictureLedger &ledger = IVEditingManager::defaultEditingManager().ledger();
         constexpr int mostAttempts = 10;
+        Words wanted;
         for (int attempt = 1;; ++attempt) {
             if (SaveHold::holds(path) || path != m_ref.path()) // or it was, a moment ago
                 return;
@@ -291,6 +292,9 @@ void IVEditingObject::save()
             const Words words = present();
             if (found->isArriving && !hasChanges())
                 break;
+            if (!wanted || *wanted != *words)
+                attempt = 1; // somebody goes on changing them
+            wanted = words;
             const auto missing = StoredEdits::changes(found->stored, *words);
             if (missing.empty() || attempt == mostAttempts) {
                 found->note(path, ledger);
