@@ -3,6 +3,9 @@
 #include <chrono>
 #include <set>
 
+#include <fcntl.h>
+#include <stdio.h>
+
 #include <QDataStream>
 #include <QIODevice>
 
@@ -260,18 +263,27 @@ static std::optional<PictureLedger::Relative> originOf(
     return origin;
 }
 
-// False when what stands beside it stays where it is.
-static bool bringAttributes(const fs::path &from, const fs::path &to, PictureLedger &ledger)
+// False when what stands beside it stays where it is. What stood beside the file's new name goes the other
+// way: others may have exchanged two pictures.
+static bool bringAttributes(
+    const PictureLedger::Relative &origin, const fs::path &to, const FileState &file, PictureLedger &ledger)
 {
+    const fs::path &from = origin.place;
     const fs::path attributes = AppleDouble::pathFor(from);
+    const fs::path place = AppleDouble::pathFor(to);
+    const auto left = FileState::ofTarget(from);
+    const bool hasLeft = !left || (origin.entry.file.isSameFile(file) && !left->isSameFile(file));
+    if (from.empty() || !hasLeft || !isTaken(attributes))
+        return false;
     try {
-        if (from.empty() || isTaken(from) || !isTaken(attributes))
+        if (!isTaken(place))
+            renameToFree(attributes, place);
+        else if (renameat2(AT_FDCWD, attributes.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE))
             return false;
-        renameToFree(attributes, AppleDouble::pathFor(to));
     } catch (const fs::filesystem_error &) {
         return false;
     }
-    ledger.moved(from, to);
+    ledger.exchanged(from, to);
     return true;
 }
 
@@ -285,14 +297,18 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
             return std::nullopt;
         const std::optional<Entry> known = ledger.find(place, found->file);
         std::optional<Entry> noted = known;
-        if (!known && !found->hasAttributes()) {
+        const bool isNew = !known && !found->hasAttributes();
+        if (isNew || (found->inside.empty() && !(known && known->file.isSameFile(found->file)))) {
             const auto origin = originOf(place, *found, ledger);
-            if (!origin)
+            if (isNew && !origin)
                 return PictureEdits{.place = place, .file = found->file, .entry = {.file = found->file}};
-            if (bringAttributes(origin->place, place, ledger))
+            if (origin && (isNew || origin->entry.file.isSameFile(found->file))
+                && bringAttributes(*origin, place, found->file, ledger))
                 continue;
-            noted = origin->entry;
-            noted->file = {}; // whose attributes are missing here
+            if (isNew) {
+                noted = origin->entry;
+                noted->file = {}; // whose attributes are missing here
+            }
         }
         const Judgement judgement(place, *found, noted);
         // Replaced just now: what was found may be of either file.

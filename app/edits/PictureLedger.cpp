@@ -411,6 +411,19 @@ void PictureLedger::moved(const fs::path &from, const fs::path &to)
     });
 }
 
+void PictureLedger::exchanged(const fs::path &file, const fs::path &other)
+{
+    const QByteArray keys[] = {placeOf(file).key, placeOf(other).key};
+    change([&](Tables &tables) {
+        const std::optional<Entry> entries[] = {tables.read(keys[1]), tables.read(keys[0])};
+        for (const int i : {0, 1}) {
+            tables.remove(keys[i]);
+            if (entries[i])
+                tables.write(keys[i], *entries[i]);
+        }
+    });
+}
+
 void PictureLedger::forget(const fs::path &item)
 {
     const QByteArray place = placeOf(item).key;

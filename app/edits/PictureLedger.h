@@ -58,6 +58,8 @@ public:
     // To be told by whoever moves or deletes a file or folder for the user, or puts another in its place.
     void moved(const std::filesystem::path &from, const std::filesystem::path &to);
     void forget(const std::filesystem::path &item);
+    // The same for two pictures that stand in each other's place by now, or one that does.
+    void exchanged(const std::filesystem::path &file, const std::filesystem::path &other);
 
     // Whether all pictures that were edited in the known folders have been noted, with their marks.
     bool isFilled();

@@ -362,6 +362,20 @@ TEST_F(PictureEditsTest, takeLittleRoomWhateverStrangersPutBesideThePicture)
     EXPECT_LT(noted(5'000'000), 1000);
 }
 
+TEST_F(PictureEditsTest, followPicturesWhoseNamesOthersExchange)
+{
+    Edits first = stars(4);
+    Edits second = stars(2);
+    first.keywords = second.keywords = {QString(70'000, 'x')}; // so they stand beside the files
+    edit(first);
+    edit(second, "b.jpg");
+    run("mv a.jpg old; mv b.jpg a.jpg; mv old b.jpg");
+    EXPECT_EQ(editsOf("a.jpg"), second);
+    EXPECT_EQ(editsOf("b.jpg"), first);
+    run("mv a.jpg b.jpg");
+    EXPECT_EQ(editsOf("b.jpg"), second);
+}
+
 TEST_F(PictureEditsTest, followAFileThatOthersMoveWithoutWhatStandsBesideIt)
 {
     Edits large = stars(4);
