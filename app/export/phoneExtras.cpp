@@ -11,9 +11,15 @@ using KXImageIO::MappedFile;
 
 namespace {
 
+// Phones make no larger ones. A stranger's file may have any length, and take no room on the disk.
+constexpr size_t largestPicture = 256 << 20;
+
 std::string_view textIn(const MappedFile &file)
 {
-    return {reinterpret_cast<const char *>(file.bytes().data()), file.bytes().size()};
+    const auto bytes = file.bytes();
+    return bytes.size() <= largestPicture
+        ? std::string_view(reinterpret_cast<const char *>(bytes.data()), bytes.size())
+        : std::string_view();
 }
 
 bool holdsAny(const std::filesystem::path &picture, std::initializer_list<const char *> names)
