@@ -5,6 +5,31 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QPainter>
+
+namespace {
+
+// Painted each time, since the text colour changes with the desktop's.
+class IconView : public QWidget {
+public:
+    explicit IconView(const QString &name)
+        : m_icon(icon(name))
+    {
+        setFixedSize(24, 24);
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        m_icon.paint(&painter, rect());
+    }
+
+private:
+    const QIcon m_icon;
+};
+
+} // namespace
 
 QLabel *wrappedLabel(const QString &text)
 {
@@ -16,8 +41,6 @@ QLabel *wrappedLabel(const QString &text)
 
 QLayout *questionHeading(const QString &iconName, const QString &question)
 {
-    auto *picture = new QLabel;
-    picture->setPixmap(icon(iconName).pixmap(QSize(24, 24), picture->devicePixelRatioF()));
     QLabel *label = wrappedLabel(question);
     QFont bold = label->font();
     bold.setBold(true);
@@ -25,7 +48,7 @@ QLayout *questionHeading(const QString &iconName, const QString &question)
 
     auto *row = new QHBoxLayout;
     row->setSpacing(look::spacing);
-    row->addWidget(picture);
+    row->addWidget(new IconView(iconName));
     row->addWidget(label, 1);
     return row;
 }

@@ -31,15 +31,33 @@ QString wrappable(QString text)
 // A task may ask while the user types. Letters answer only together with Alt.
 class AlertBox : public QMessageBox {
 public:
-    using QMessageBox::QMessageBox;
+    AlertBox(const QString &iconName, const QString &message, QWidget *parent)
+        : QMessageBox(Warning, {}, message, NoButton, parent)
+        , m_icon(::icon(iconName))
+    {
+        showIcon();
+    }
 
 protected:
+    // Painted in the text colour of the moment. At the start, the desktop tells its own a little late.
+    void changeEvent(QEvent *event) override
+    {
+        QMessageBox::changeEvent(event);
+        if (event->type() == QEvent::PaletteChange)
+            showIcon();
+    }
+
     void keyPressEvent(QKeyEvent *event) override
     {
         const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
         if (!isTyped || event->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier))
             QMessageBox::keyPressEvent(event);
     }
+
+private:
+    void showIcon() { setIconPixmap(m_icon.pixmap(iconSize, devicePixelRatioF())); }
+
+    const QIcon m_icon;
 };
 
 // While another program has the keys, no window is active. Without a parent, an alert would lie behind the
@@ -71,9 +89,7 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
     // It goes with its window, which may close by itself meanwhile.
-    const QPointer box = new AlertBox(QMessageBox::Warning, {}, wrappable(alert.message),
-        QMessageBox::NoButton, parent ? parent : newestWindow());
-    box->setIconPixmap(icon(alert.icon).pixmap(iconSize, box->devicePixelRatioF()));
+    const QPointer box = new AlertBox(alert.icon, wrappable(alert.message), parent ? parent : newestWindow());
     box->setInformativeText(wrappable(alert.information));
     // Names of files are no markup.
     for (QLabel *label : box->findChildren<QLabel *>())

@@ -1,6 +1,7 @@
 #include "theme.h"
 #include "TextScale.h"
 #include "ThemeStyle.h"
+#include "alert.h"
 #include "icon.h"
 #include "support.h"
 
@@ -13,6 +14,7 @@
 #include <QDBusVariant>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
@@ -23,6 +25,7 @@
 #include <QSpinBox>
 #include <QTabBar>
 #include <QTest>
+#include <QTimer>
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <QWheelEvent>
@@ -188,6 +191,26 @@ TEST(Theme, DrawsIconsInTheTextColourOfThePaletteAround)
     EXPECT_GT(drawn(), 150);
     EXPECT_TRUE(appearanceIsDark(darkPalette()));
     EXPECT_FALSE(appearanceIsDark(lightPalette()));
+}
+
+TEST(Theme, ReachesTheSignOfAnAlertThatIsOpen)
+{
+    Theme theme;
+    theme.setDark(false);
+    int lightness = 0;
+    QTimer::singleShot(0, [&] {
+        theme.setDark(true);
+        QCoreApplication::processEvents();
+        QWidget *alert = QApplication::activeModalWidget();
+        const QImage sign = alert->findChild<QLabel *>("qt_msgboxex_icon_label")->pixmap().toImage();
+        for (int y = 0; y < sign.height(); ++y) {
+            for (int x = 0; x < sign.width(); ++x)
+                lightness = std::max(lightness, sign.pixelColor(x, y).lightness());
+        }
+        alert->close();
+    });
+    alert(nullptr, "Stop?", {}, {"Stop"});
+    EXPECT_GT(lightness, 128);
 }
 
 TEST(Theme, ScrollBarsReachBothEnds)
