@@ -361,7 +361,7 @@ TEST_F(IVObjectsControllerTest, keepsTheManualOrderOfEachFolder)
         fs::rename(folder / from, folder / to);
         KXFSRef::moved(folder / from, folder / to);
     }
-    EXPECT_TRUE(waitFor([&] { return ManualOrders().places({folder / "far"}).size() == 4; })); // on the disk
+    EXPECT_TRUE(waitFor([&] { return ManualOrders().stored({folder / "far"}).contains("z.jpg"); }));
     makeFiles({"far/0.jpg"});
     open("far");
     EXPECT_TRUE(shows({"d.jpg", "z.jpg", "c.jpg", "a.jpg", "0.jpg"}));
