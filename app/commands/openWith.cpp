@@ -7,6 +7,7 @@
 #include "Workspace.h"
 #include "alert.h"
 #include "disksAnswer.h"
+#include "failureReason.h"
 #include "fileCommands.h"
 #include "text.h"
 
@@ -20,8 +21,7 @@ void showingFailure(const std::function<void()> &work)
     try {
         work();
     } catch (const std::runtime_error &error) {
-        alert(QApplication::activeWindow(), text("The files can't be opened."),
-            QString::fromUtf8(error.what()));
+        alert(QApplication::activeWindow(), text("The files can't be opened."), failureReason(error));
     }
 }
 
@@ -30,7 +30,9 @@ void openWith(const ImageList &images, const fs::path &application)
     if (images.isEmpty())
         return;
     GeneralPrefs::sharedPrefs().defaultApplication.set(application);
-    showingFailure([&] { Workspace::open(fileCommands::pathsOf(images), application); });
+    const auto files = fileCommands::pathsOf(images);
+    if (disksAnswer(files, QApplication::activeWindow()))
+        showingFailure([&] { Workspace::open(files, application); });
 }
 
 void showApplication(QAction &entry, QString title, const Workspace::Application &application)

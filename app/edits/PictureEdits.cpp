@@ -16,6 +16,7 @@
 #include "PropertyList.h"
 #include "SystemAttributes.h"
 #include "freeNames.h"
+#include "trustedLinks.h"
 
 namespace fs = std::filesystem;
 using KXImageIO::PictureMark;
@@ -28,8 +29,7 @@ using Entry = PictureLedger::Entry;
 fs::path placeOf(const fs::path &path)
 {
     std::error_code isBroken;
-    const fs::path place = fs::is_symlink(path, isBroken) ? fs::canonical(path, isBroken) : path;
-    return isBroken ? path : place;
+    return fs::is_symlink(path, isBroken) && fs::exists(path, isBroken) ? trustedLinks::resolved(path) : path;
 }
 
 bool isStillAt(const fs::path &place, const FileState &file)

@@ -3,6 +3,9 @@
 #include "Edits.h"
 #include "PictureGeometry.h"
 #include "PrintLayout.h"
+#include "fileContents.h"
+#include "fileError.h"
+#include "openFiles.h"
 
 #include <map>
 
@@ -92,7 +95,10 @@ DocumentPages::DocumentPages(const std::filesystem::path &document)
     : m_document(std::make_unique<QPDF>())
 {
     m_document->setSuppressWarnings(true);
-    m_document->processFile(document.c_str());
+    const FileDescriptor file = openRegularFile(document);
+    if (!file.isOpen())
+        throwFileError("Can't open", document);
+    m_document->processFile(pathOfOpenFile(file).c_str());
     // What was filled into forms, and notes that are meant for paper, belong to their page from now on.
     QPDFAcroFormDocumentHelper(*m_document).generateAppearancesIfNeeded();
     QPDFPageDocumentHelper(*m_document).flattenAnnotations(an_print);

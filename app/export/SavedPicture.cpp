@@ -14,6 +14,7 @@
 #include "phoneExtras.h"
 #include "sRGB.h"
 #include "text.h"
+#include "trustedLinks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,9 +59,11 @@ std::shared_ptr<const Picture> loadToSave(
 {
     const auto picture = image.load(sizeToDecode(image, settings), stop);
     throwIfStopped(stop);
-    if (!picture || picture->numberOfFrames() == 0)
-        throw std::runtime_error(text("The picture can't be read").toStdString());
-    return picture;
+    if (picture && picture->numberOfFrames() > 0)
+        return picture;
+    if (image.isOnDisk())
+        (void)trustedLinks::resolved(image.path()); // it tells of a link that isn't followed
+    throw std::runtime_error(text("The picture can't be read").toStdString());
 }
 
 // Eight bits are too few for linear light, and some profiles know no way to their samples.

@@ -16,6 +16,7 @@
 #include "fileError.h"
 #include "openFiles.h"
 #include "text.h"
+#include "trustedLinks.h"
 
 #include <algorithm>
 #include <map>
@@ -144,7 +145,7 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileState &ve
     const IPTCPreset &preset, const Edits &sidecar, const SaveOptions &options)
 {
     IVEditingManager &manager = IVEditingManager::defaultEditingManager();
-    const fs::path file = fs::canonical(image.path());
+    const fs::path file = trustedLinks::resolved(image.path());
     const std::set names{file, image.path()}; // that may lead there by a link
     FileReplacement replacement(file);
     picture.writeInto(replacement.file(), options.progress);

@@ -11,6 +11,7 @@
 #include "entryNames.h"
 #include "fileContents.h"
 #include "openFiles.h"
+#include "trustedLinks.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -65,6 +66,18 @@ bool isSystems(const std::string &subfolder)
 {
     const auto volume = VolumeTable::shared().volumeOf(subfolder);
     return volume && volume->path == subfolder && !volume->isBrowsable();
+}
+
+// None where a link leads that isn't followed.
+DIR *openFolder(const std::string &folder)
+{
+    FileDescriptor opened = trustedLinks::open(folder, O_RDONLY | O_DIRECTORY);
+    return opened.isOpen() ? fdopendir(opened.release()) : nullptr;
+}
+
+bool isClosed(std::error_code error)
+{
+    return error == std::errc::permission_denied || error == std::errc::too_many_symbolic_link_levels;
 }
 
 bool isMissing(std::error_code error)
@@ -286,13 +299,13 @@ FolderState FolderReader::readAll()
 
 std::error_code FolderReader::readFolder(const std::string &folder, int level)
 {
-    const std::unique_ptr<DIR, CloseDirectory> directory(opendir(folder.c_str()));
+    const std::unique_ptr<DIR, CloseDirectory> directory(openFolder(folder));
     const std::error_code failure = directory ? std::error_code() : lastError();
     if (isStopped())
         return {};
     if (failure) {
         // Of one that nobody may read, the folder above tells when that changes.
-        m_contents.isWatched &= level > 0 && failure == std::errc::permission_denied;
+        m_contents.isWatched &= level > 0 && isClosed(failure);
         return failure;
     }
     if (!mayEnter(dirfd(directory.get()), folder, level))

@@ -10,6 +10,7 @@
 #include "freeNames.h"
 #include "onMainThread.h"
 #include "openFiles.h"
+#include "trustedLinks.h"
 
 #include <climits>
 
@@ -94,8 +95,8 @@ FileTask::Outcome HandOverTask::process(size_t item, const std::stop_token &stop
 {
     IVImage &image = *m_images[qsizetype(item)];
     if (image.kind() == IVImage::Kind::Movie) {
-        m_files.push_back(
-            movieToSend(image.isOnDisk() ? fs::canonical(image.path()) : copyFromCamera(image, stop)));
+        m_files.push_back(movieToSend(
+            image.isOnDisk() ? trustedLinks::resolved(image.path()) : copyFromCamera(image, stop)));
         return Outcome::Done;
     }
     const QByteArray bytes = SavedPicture(image, m_settings.toSave(), stop).data();

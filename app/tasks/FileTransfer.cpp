@@ -4,15 +4,12 @@
 #include "IVEditingManager.h"
 #include "KnownFile.h"
 #include "SaveHold.h"
-#include "VolumeTable.h"
 #include "fileContents.h"
 #include "flushToDevice.h"
 #include "freeNames.h"
 #include "openFiles.h"
 #include "transferChecks.h"
-
-#include <sys/stat.h>
-#include <unistd.h>
+#include "trustedLinks.h"
 
 namespace fs = std::filesystem;
 using Steps = RenameJournal::Steps;
@@ -74,24 +71,18 @@ private:
     std::vector<std::pair<FileState, fs::path>> m_marks;
 };
 
-// What is copied of an item. Somebody else's link may lead to what the user alone can read, and the copy
-// would give that away: it stays a link.
+// What is copied of an item. A link of others that isn't followed stays a link.
 fs::path originalOf(const fs::path &item)
 {
     if (!fs::is_symlink(item))
         return item;
-    const fs::path original = fs::canonical(item);
-    const auto ownerOf = [](const fs::path &file) {
-        struct stat status { };
-        return lstat(file.c_str(), &status) == 0 ? status.st_uid : uid_t(-1);
-    };
-    const uid_t owner = ownerOf(item);
-    if (owner != geteuid() && owner != ownerOf(original))
+    try {
+        return trustedLinks::resolved(item);
+    } catch (const fs::filesystem_error &error) {
+        if (error.code() != std::errc::too_many_symbolic_link_levels)
+            throw;
         return item;
-    // On a stick that others have filled, the owners say nothing.
-    const auto volume = VolumeTable::shared().volumeOf(item);
-    const bool isFromElsewhere = volume && volume->kind == Volume::Kind::Removable;
-    return isFromElsewhere && VolumeTable::shared().volumeOf(original) != volume ? item : original;
+    }
 }
 
 // The item first: the others are worth nothing without it.

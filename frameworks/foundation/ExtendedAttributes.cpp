@@ -13,6 +13,7 @@
 #include "SystemAttributes.h"
 #include "fileError.h"
 #include "openFiles.h"
+#include "trustedLinks.h"
 
 namespace fs = std::filesystem;
 
@@ -46,7 +47,7 @@ FileDescriptor lockAttributes(const fs::path &file)
 } // namespace
 
 ExtendedAttributes::ExtendedAttributes(const fs::path &file)
-    : m_file(fs::is_symlink(file) ? fs::canonical(file) : file)
+    : m_file(fs::is_symlink(file) ? trustedLinks::resolved(file) : file)
 {
 }
 
@@ -96,7 +97,7 @@ bool ExtendedAttributes::setValues(const std::map<QByteArray, QVariant> &values,
         changes[name] = value.isValid() ? std::optional(PropertyList::toBinary(value)) : std::nullopt;
 
     const FileDescriptor lock = lockAttributes(m_file);
-    const FileDescriptor file(open(m_file.c_str(), O_PATH | O_CLOEXEC));
+    const FileDescriptor file = trustedLinks::open(m_file, O_PATH);
     if (!file.isOpen())
         throwFileError("Can't write the attributes", m_file);
     const fs::path opened = pathOfOpenFile(file);

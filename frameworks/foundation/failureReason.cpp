@@ -24,5 +24,7 @@ QString failureReason(const std::exception &error)
     if (hasRefusedCharacter(error))
         return text("The disk there takes no names with any of these: \\ : * ? \" < > |");
     const auto *systemError = dynamic_cast<const std::system_error *>(&error);
+    if (systemError && systemError->code() == std::errc::too_many_symbolic_link_levels)
+        return text("Somebody else's link leads there. It isn't followed, since the file may be private.");
     return QString::fromLocal8Bit(systemError ? systemError->code().message() : error.what());
 }

@@ -7,6 +7,7 @@
 
 #include "fileError.h"
 #include "openFiles.h"
+#include "trustedLinks.h"
 
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
@@ -32,7 +33,7 @@ std::optional<QByteArray> bytesUpTo(size_t largest, int descriptor, const std::f
 // Opening a pipe or a device to see what it is may already wait, or do something.
 FileDescriptor openRegularFile(const std::filesystem::path &file, int flags)
 {
-    const FileDescriptor place(open(file.c_str(), O_PATH | O_CLOEXEC | flags));
+    const FileDescriptor place = trustedLinks::open(file, O_PATH | flags);
     struct stat status;
     if (!place.isOpen() || fstat(place, &status))
         return FileDescriptor();

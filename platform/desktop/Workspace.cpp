@@ -15,6 +15,7 @@
 #include "callDesktop.h"
 #include "fileUrls.h"
 #include "glibObjects.h"
+#include "trustedLinks.h"
 
 namespace fs = std::filesystem;
 using Workspace::Application;
@@ -49,8 +50,10 @@ Application describe(GAppInfo *application)
 void launch(GAppInfo *application, const Workspace::Paths &files)
 {
     std::vector<QByteArray> uris;
-    for (const fs::path &file : files)
+    for (const fs::path &file : files) {
+        (void)trustedLinks::resolved(file); // the other program follows any link
         uris.push_back(urlOf(file).toEncoded());
+    }
     GList *list = nullptr;
     for (auto uri = uris.rbegin(); uri != uris.rend(); ++uri)
         list = g_list_prepend(list, uri->data());

@@ -2,6 +2,7 @@
 
 #include "callDesktop.h"
 #include "text.h"
+#include "trustedLinks.h"
 
 #include <cerrno>
 
@@ -11,11 +12,11 @@
 
 void setDesktopPicture(const std::filesystem::path &file, const std::function<void(const QString &)> &failed)
 {
-    const int opened = open(file.c_str(), O_PATH | O_CLOEXEC);
-    if (opened < 0)
+    FileDescriptor opened = trustedLinks::open(file, O_PATH);
+    if (!opened.isOpen())
         return failed(qt_error_string(errno));
     QDBusUnixFileDescriptor picture;
-    picture.giveFileDescriptor(opened);
+    picture.giveFileDescriptor(opened.release());
 
     QDBusMessage call = QDBusMessage::createMethodCall("org.freedesktop.portal.Desktop",
         "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Wallpaper", "SetWallpaperFile");

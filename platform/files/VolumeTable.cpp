@@ -6,7 +6,9 @@
 #include "fileContents.h"
 #include "fileError.h"
 #include "isInside.h"
+#include "openPromptly.h"
 #include "text.h"
+#include "trustedLinks.h"
 
 #include <algorithm>
 #include <array>
@@ -18,6 +20,7 @@
 
 #include <blkid/blkid.h>
 
+#include <QDir>
 #include <QSocketNotifier>
 #include <QUuid>
 
@@ -201,10 +204,23 @@ bool Volume::keepsIdentities() const
     return std::ranges::find(types, type) != types.end();
 }
 
+bool Volume::isOfOthers() const
+{
+    static constexpr std::array types{
+        "cifs", "davfs", "fuse.gvfsd-fuse", "fuse.rclone", "fuse.sshfs", "smb3"};
+    const bool isForeign =
+        kind == Kind::Removable || kind == Kind::Optical || std::ranges::find(types, type) != types.end();
+    return isForeign && !isInside(QDir::homePath().toStdString(), path);
+}
+
 VolumeTable::VolumeTable()
     : m_table(open(mountTable, O_RDONLY | O_CLOEXEC))
     , m_volumes(readVolumes())
 {
+    KXImageIO::openFile = [](const fs::path &path, int flags) {
+        return trustedLinks::open(path, flags).release();
+    };
+    tellDisksOfOthers();
     if (!m_table.isOpen())
         return;
     // The system reports a change of the table as an exception.
@@ -221,11 +237,23 @@ void VolumeTable::update()
             return;
         m_volumes.swap(volumes);
     }
+    tellDisksOfOthers();
     for (const Volume &volume : volumes) {
         if (std::ranges::find(m_volumes, volume) == m_volumes.end())
             KXFSRef::unmounted(volume.path);
     }
     Q_EMIT changed();
+}
+
+// Only the main thread changes the table.
+void VolumeTable::tellDisksOfOthers() const
+{
+    std::vector<fs::path> disks;
+    for (const Volume &volume : m_volumes) {
+        if (volume.isOfOthers())
+            disks.push_back(volume.path);
+    }
+    trustedLinks::setDisksOfOthers(std::move(disks));
 }
 
 std::vector<Volume> VolumeTable::mountedVolumes() const

@@ -27,6 +27,8 @@ struct Volume {
     bool isBrowsable() const { return kind != Kind::System; }
     // Others, FAT above all, number their files anew whenever they are mounted.
     bool keepsIdentities() const;
+    // Others may have filled it as they liked, and the owners that it names say nothing.
+    bool isOfOthers() const;
     bool operator==(const Volume &) const = default;
 };
 
@@ -50,6 +52,7 @@ Q_SIGNALS:
 
 private:
     void update();
+    void tellDisksOfOthers() const;
 
     const FileDescriptor m_table;
     mutable std::mutex m_mutex;

@@ -7,6 +7,7 @@
 #include "StoredEdits.h"
 #include "Trash.h"
 #include "encoders.h"
+#include "failureReason.h"
 #include "support.h"
 #include "systemImages.h"
 
@@ -17,6 +18,7 @@
 #include <utility>
 
 #include <sys/resource.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -668,6 +670,33 @@ TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
     edits.saveChanges();
     EXPECT_TRUE(StoredEdits::read(folder / "a.jpg").edits.looksLike({}));
     EXPECT_EQ(run("identify -format %wx%h a.jpg"), "100x60");
+}
+
+TEST_F(SaveImageTest, GivesAwayAndChangesNothingThatALinkOfOthersLeadsTo)
+{
+    run("convert -size 120x80 xc:red private.jpg && convert -size 120x80 xc:blue theirs.jpg");
+    const auto theirs = IVImage::imageWithPath(folder / "theirs.jpg");
+    const auto shown = theirs->load();
+    run("ln -sf private.jpg theirs.jpg");
+    constexpr uid_t stranger = 12345;
+    if (lchown((folder / "theirs.jpg").c_str(), stranger, gid_t(-1)) != 0)
+        GTEST_SKIP() << "Only the administrator gives files to others.";
+    const std::string old = readFile(folder / "private.jpg");
+
+    EXPECT_THROW(saveImage(*theirs, folder / "theirs.jpg", {}, {.replaces = true}), std::runtime_error);
+    theirs->contentChanged();
+    EXPECT_THROW(saveImage(*theirs, folder / "theirs.jpg", {}, {.replaces = true}), std::runtime_error);
+    try {
+        saveImage(*theirs, folder / "copy.jpg", {});
+        ADD_FAILURE() << "The private picture was saved.";
+    } catch (const std::exception &error) {
+        EXPECT_TRUE(failureReason(error).contains("Somebody else's link")) << error.what();
+    }
+    theirs->editingObject().change([](Edits &edits) { edits.rating = 4; });
+    edits.saveChanges();
+    EXPECT_EQ(StoredEdits::read(folder / "private.jpg").edits.rating, 0);
+    EXPECT_TRUE(readFile(folder / "private.jpg") == old);
+    EXPECT_THAT(names(), ElementsAre("private.jpg", "theirs.jpg"));
 }
 
 TEST_F(SaveImageTest, OverAnotherInheritsNothingAndLosesNothing)

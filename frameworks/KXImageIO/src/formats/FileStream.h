@@ -18,6 +18,7 @@ public:
     void seek(int64_t position) override { m_position = position; }
     int64_t tell() const override { return m_position; }
     int64_t size() const override;
+    std::string openPath() const override { return "/proc/self/fd/" + std::to_string(m_descriptor); }
 
 private:
     void moveWindow(size_t needed);

@@ -32,6 +32,8 @@ public:
     virtual int64_t size() const = 0;
     // All bytes, for a stream that holds them in memory; else empty.
     virtual std::span<const uint8_t> buffer() const { return {}; }
+    // Leads to the open file itself, for a codec that opens it once more; empty for a stream in memory.
+    virtual std::string openPath() const { return {}; }
     // For codecs that keep a whole picture in memory. Throws when these bytes are far too few for a picture
     // that takes so many: hardly one is packed a thousand times smaller.
     void checkMemory(uint64_t pictureBytes) const;

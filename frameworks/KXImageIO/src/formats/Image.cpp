@@ -142,7 +142,7 @@ void Image::read(IOStream &stream, const std::stop_token &stop)
     // No reader may open the file when the picture is in memory.
     if (!stream.buffer().empty())
         flags.path.clear();
-    const auto source = ImageSourceFactory::imageSourceForPath(flags.path, stream);
+    const auto source = ImageSourceFactory::imageSourceForStream(stream);
     source->loadImage(*this, flags, stream, stop);
     if (const auto file = path(); !file.empty())
         metadata().readSidecar(file);

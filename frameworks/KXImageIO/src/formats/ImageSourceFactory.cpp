@@ -105,13 +105,12 @@ bool accepts(const Format &format, const Probe &probe)
 
 } // namespace
 
-std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForPath(
-    const std::filesystem::path &path, IOStream &stream)
+std::unique_ptr<ImageSource> ImageSourceFactory::imageSourceForStream(IOStream &stream)
 {
     std::vector<uint8_t> header(4096);
     stream.seek(0);
     header.resize(stream.read(header.data(), header.size()));
-    const Probe probe{header, stream, path};
+    const Probe probe{header, stream};
 
     // Drawings are XML, which is refused otherwise.
     if (!SVGImageSource::checkImageFormat(probe))

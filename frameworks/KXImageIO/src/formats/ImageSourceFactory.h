@@ -21,7 +21,6 @@ class Unsupported_file_error : public std::runtime_error {
 struct Probe {
     std::span<const uint8_t> header; // the first 4096 bytes, or all there are
     IOStream &stream; // at its start
-    const std::filesystem::path &path; // empty for a picture in memory
 
     std::string_view text() const { return {reinterpret_cast<const char *>(header.data()), header.size()}; }
     bool startsWith(std::string_view bytes, size_t offset = 0) const
@@ -36,8 +35,7 @@ struct Probe {
 class ImageSourceFactory {
 public:
     // Throws Unsupported_file_error, or std::runtime_error for content that nothing reads.
-    static std::unique_ptr<ImageSource> imageSourceForPath(
-        const std::filesystem::path &path, IOStream &stream);
+    static std::unique_ptr<ImageSource> imageSourceForStream(IOStream &stream);
 };
 
 } // namespace KXImageIO

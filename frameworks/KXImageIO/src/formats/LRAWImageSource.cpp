@@ -25,10 +25,10 @@ std::unique_ptr<LibRaw> makeDecoder()
     return std::make_unique<LibRaw>(LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK);
 }
 
-bool open(LibRaw &raw, IOStream &stream, const std::filesystem::path &path)
+bool open(LibRaw &raw, IOStream &stream)
 {
     const std::span<const uint8_t> bytes = stream.buffer();
-    const int result = bytes.empty() ? raw.open_file(path.c_str())
+    const int result = bytes.empty() ? raw.open_file(stream.openPath().c_str())
                                      : raw.open_buffer(const_cast<uint8_t *>(bytes.data()), bytes.size());
     return result == LIBRAW_SUCCESS && raw.imgdata.idata.raw_count > 0;
 }
@@ -90,13 +90,12 @@ LRAWImageSource::~LRAWImageSource() = default;
 
 bool LRAWImageSource::checkImageFormat(const Probe &probe)
 {
-    return startsLikeRaw(probe) && !isPlainTIFF(probe.stream)
-        && open(*makeDecoder(), probe.stream, probe.path);
+    return startsLikeRaw(probe) && !isPlainTIFF(probe.stream) && open(*makeDecoder(), probe.stream);
 }
 
 void LRAWImageSource::loadImageHeader()
 {
-    if (!open(*m_raw, stream(), flags().path))
+    if (!open(*m_raw, stream()))
         throw std::runtime_error("The raw file can't be read");
     // By the decoder's numbers for how the camera was held.
     constexpr int orientations[] = {1, 2, 4, 3, 5, 8, 6, 7};
@@ -172,8 +171,7 @@ bool LRAWImageSource::decodePreview(ImageContainer &container, const ImageLoadFl
     const libraw_thumbnail_t &thumbnail = m_raw->imgdata.thumbnail;
     MemoryFile preview({reinterpret_cast<const uint8_t *>(thumbnail.thumb), thumbnail.tlength});
     try {
-        ImageSourceFactory::imageSourceForPath({}, preview)
-            ->loadImage(container, flags, preview, stopToken());
+        ImageSourceFactory::imageSourceForStream(preview)->loadImage(container, flags, preview, stopToken());
         return true;
     } catch (const std::exception &) {
         checkAborting();
@@ -218,7 +216,7 @@ void LRAWImageSource::develop()
     if (flags().headerOnly)
         return createFrame({.fullSize = m_size, .format = format});
     const auto raw = makeDecoder();
-    if (!open(*raw, stream(), flags().path))
+    if (!open(*raw, stream()))
         throw std::runtime_error("The raw file can't be read");
     const std::stop_callback cancel(stopToken(), [&raw] { raw->setCancelFlag(); });
     setUpDevelopment(*raw);
