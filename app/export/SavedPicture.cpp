@@ -156,15 +156,19 @@ void SavedPicture::takeExtras(const std::filesystem::path &original)
     const bool isJPEG = m_settings.type == "public.jpeg";
     if (!isJPEG && m_settings.type != "public.heif")
         return;
+    Exiv2::XmpData xmp;
     if (isJPEG && m_ownMetadata && !isCut(m_frames.front().geometry)) {
         try {
-            m_movie = movieBehind(original, m_ownMetadata->xmpData());
-        } catch (const std::runtime_error &) { // nobody can tell where it is
+            xmp = m_ownMetadata->xmpData();
+        } catch (const std::runtime_error &) { // nobody can tell where the movie is
         }
     }
-    if (m_movie.isEmpty() && hasMovie(original))
+    const PhoneExtras extras = PhoneExtras::of(original, xmp, m_stop);
+    throwIfStopped(m_stop);
+    m_movie = extras.movie;
+    if (m_movie.isEmpty() && extras.hasMovie)
         m_losses.append(text("It was saved without its movie."));
-    if (hasGainMap(original))
+    if (extras.hasGainMap)
         m_losses.append(text("It was saved without its extra brightness for HDR screens."));
 }
 

@@ -7,26 +7,14 @@
 #include <string>
 #include <string_view>
 
-using KXImageIO::MappedFile;
-
 namespace {
 
 // Phones make no larger ones. A stranger's file may have any length, and take no room on the disk.
 constexpr size_t largestPicture = 256 << 20;
 
-std::string_view textIn(const MappedFile &file)
+bool holdsAny(std::string_view bytes, std::initializer_list<const char *> names)
 {
-    const auto bytes = file.bytes();
-    return bytes.size() <= largestPicture
-        ? std::string_view(reinterpret_cast<const char *>(bytes.data()), bytes.size())
-        : std::string_view();
-}
-
-bool holdsAny(const std::filesystem::path &picture, std::initializer_list<const char *> names)
-{
-    const MappedFile file(picture);
-    return std::ranges::any_of(
-        names, [&](const char *name) { return textIn(file).find(name) != std::string_view::npos; });
+    return std::ranges::any_of(names, [&](const char *name) { return bytes.find(name) != bytes.npos; });
 }
 
 // Older phones tell it in one field, others in a list of all that the file holds.
@@ -45,20 +33,38 @@ size_t toldSize(const Exiv2::XmpData &xmp)
     return 0;
 }
 
-} // namespace
-
-QByteArray movieBehind(const std::filesystem::path &picture, const Exiv2::XmpData &xmp)
+QByteArray movieBehind(std::string_view bytes, const Exiv2::XmpData &xmp)
 {
     constexpr size_t placeOfType = 4;
     const size_t size = toldSize(xmp);
-    const MappedFile file(picture);
-    const std::string_view bytes = textIn(file);
     if (size == 0 || size >= bytes.size())
         return {};
     const std::string_view movie = bytes.substr(bytes.size() - size);
     return movie.substr(std::min(placeOfType, size)).starts_with("ftyp")
         ? QByteArray(movie.data(), qsizetype(size))
         : QByteArray();
+}
+
+} // namespace
+
+PhoneExtras PhoneExtras::of(
+    const std::filesystem::path &picture, const Exiv2::XmpData &xmp, const std::stop_token &stop)
+{
+    // Parts that stay in the processor's cache while each name is looked for.
+    constexpr size_t part = 1 << 18;
+    constexpr size_t longestName = 16;
+    const KXImageIO::MappedFile file(picture);
+    if (file.bytes().size() > largestPicture)
+        return {};
+    const std::string_view bytes(reinterpret_cast<const char *>(file.bytes().data()), file.bytes().size());
+    PhoneExtras extras{.movie = movieBehind(bytes, xmp)};
+    for (size_t start = 0; start < bytes.size() && !stop.stop_requested(); start += part) {
+        const std::string_view here = bytes.substr(start, part + longestName);
+        extras.hasMovie = extras.hasMovie || holdsAny(here, {"ftypmp4", "ftypisom", "ftypqt"});
+        extras.hasGainMap = extras.hasGainMap
+            || holdsAny(here, {"hdrgm:Version", "hdrgainmap", "iso:ts:21496"}); // one for each standard
+    }
+    return extras;
 }
 
 void tellOfMovie(Exiv2::XmpData &xmp, qsizetype size)
@@ -82,14 +88,4 @@ void tellOfMovie(Exiv2::XmpData &xmp, qsizetype size)
         if (xmp.findKey(Exiv2::XmpKey(field.key())) == xmp.end())
             xmp.add(field);
     }
-}
-
-bool hasGainMap(const std::filesystem::path &picture)
-{
-    return holdsAny(picture, {"hdrgm:Version", "hdrgainmap", "iso:ts:21496"}); // one for each standard
-}
-
-bool hasMovie(const std::filesystem::path &picture)
-{
-    return holdsAny(picture, {"ftypmp4", "ftypisom", "ftypqt"});
 }
