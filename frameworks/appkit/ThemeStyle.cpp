@@ -399,7 +399,7 @@ void ThemeStyle::drawPrimitive(
         return drawPrimitive(PE_IndicatorCheckBox, &box, painter, widget);
     }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
-    if (element == PE_FrameGroupBox || element == PE_FrameMenu || element == PE_PanelTipLabel)
+    if (element == PE_FrameGroupBox || element == PE_PanelMenu || element == PE_PanelTipLabel)
         drawContrastLine(option->rect, option->palette, *painter);
     if (element == PE_Frame || element == PE_FrameLineEdit || element == PE_PanelButtonCommand)
         drawControlLine(option->rect, *option, *painter);
