@@ -163,32 +163,35 @@ bool IVEditingObject::isOnlyIncomplete() const
 }
 
 // Under the file's mutex, so that of two who tell the same, neither goes on before the edits have it.
-bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &version)
+bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &version, int64_t takenAt)
 {
     Edits before;
-    bool isNewVersion = false;
+    bool wasAsked = false;
+    bool isRead = false;
     {
         std::lock_guard fileLock(m_fileMutex);
         if (PictureState::of(m_ref.path()) != version)
             return false;
+        const bool mayBeFound =
+            !m_picture && IVEditingManager::defaultEditingManager().ledger().mayKnowPictureOf(takenAt);
         std::unique_lock lock(m_mutex);
-        if (m_own == values)
+        if (m_own == values && !mayBeFound)
             return true;
         lock.unlock();
-        if (present())
+        wasAsked = present() != nullptr;
+        if (wasAsked)
             before = edits();
         lock.lock();
         m_own = values;
-        if (!m_words)
-            return true;
         lock.unlock();
-        isNewVersion = version.picture != m_file;
-        if (isNewVersion)
-            readAgain();
+        isRead = mayBeFound || (wasAsked && version.picture != m_file);
+        if (isRead)
+            readAgain(takenAt);
     }
-    tellChange(before);
+    if (wasAsked)
+        tellChange(before);
     // It may lack the edits, which only this program has then.
-    if (isNewVersion && hasChanges())
+    if (isRead && hasChanges())
         IVEditingManager::defaultEditingManager().saveAtOnce(shared_from_this());
     return true;
 }
@@ -229,20 +232,20 @@ void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left)
 }
 
 // What can't be read says nothing.
-void IVEditingObject::readAgain() const
+void IVEditingObject::readAgain(int64_t takenAt) const
 {
     try {
-        read();
+        read(takenAt);
     } catch (const fs::filesystem_error &) {
     }
 }
 
 // None when the file has gone, perhaps to another place: that says nothing of its edits either.
-std::optional<PictureEdits> IVEditingObject::read() const
+std::optional<PictureEdits> IVEditingObject::read(int64_t takenAt) const
 {
     const fs::path path = m_ref.path();
     std::optional<PictureEdits> found =
-        PictureEdits::read(path, IVEditingManager::defaultEditingManager().ledger());
+        PictureEdits::read(path, IVEditingManager::defaultEditingManager().ledger(), takenAt);
     if (!found)
         return found;
     if (found->file.identity != m_ref.identity() && fs::is_symlink(path)) {

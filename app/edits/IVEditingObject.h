@@ -63,8 +63,9 @@ public:
     static QString reasonOfSilence(); // for the user
 
     // To be told by whoever reads the picture's metadata. False for those of another version than the one
-    // that stands there now, which are passed over.
-    bool setOwnValues(const OwnValues &values, const PictureState &version);
+    // that stands there now, which are passed over. By the time when it was taken (see PictureMark), a
+    // picture is found again that others have moved or copied without its edits.
+    bool setOwnValues(const OwnValues &values, const PictureState &version, int64_t takenAt = 0);
 
 private:
     friend class IVEditingManager;
@@ -82,8 +83,8 @@ private:
     void completeCopy(const std::filesystem::path &copy) const;
 
     // The caller holds the file's mutex.
-    void readAgain() const;
-    std::optional<PictureEdits> read() const;
+    void readAgain(int64_t takenAt = 0) const;
+    std::optional<PictureEdits> read(int64_t takenAt = 0) const;
 
     Change changeWords(const std::function<StoredEdits(const StoredEdits &, const OwnValues &)> &change);
     void tellChange(const Edits &before);

@@ -32,6 +32,12 @@ fs::path placeOf(const fs::path &path)
     return fs::is_symlink(path, isBroken) && fs::exists(path, isBroken) ? trustedLinks::resolved(path) : path;
 }
 
+// False where nobody knows.
+bool isOlderThanEdits(const FileState &file, const Entry &noted)
+{
+    return file.identity.birthTime && file.identity.birthTime < noted.since;
+}
+
 bool isStillAt(const fs::path &place, const FileState &file)
 {
     const std::optional<FileState> now = FileState::ofTarget(place);
@@ -42,6 +48,12 @@ PictureMark markOf(const fs::path &file)
 {
     const CrashReporter::Decoding decoding(file);
     return decoding.hasCrashedBefore() ? PictureMark() : PictureMark::of(file);
+}
+
+uint64_t pixelsOf(const fs::path &file)
+{
+    const CrashReporter::Decoding decoding(file);
+    return decoding.hasCrashedBefore() ? 0 : PictureMark::pixelsOf(file);
 }
 
 QByteArray textOf(const PictureMark &mark)
@@ -109,11 +121,6 @@ struct Found {
     }
 
     bool hasAttributes() const { return !inside.empty() || !beside.empty(); }
-    // Than the first edits; false where nobody knows.
-    bool isOlderThan(const Entry &noted) const
-    {
-        return file.identity.birthTime && file.identity.birthTime < noted.since;
-    }
 };
 
 // Whose the attributes are that were found, by what the ledger has noted.
@@ -159,6 +166,13 @@ public:
         return result;
     }
 
+    // When the picture was taken, should it stand where another one was noted.
+    int64_t timeOfOther() const
+    {
+        const bool isOther = !m_isSameFile && m_noted->mark && mark().hasOtherPixels(*m_noted->mark);
+        return isOther ? mark().time : 0;
+    }
+
     // What the ledger is to say from now on.
     Entry entry() const
     {
@@ -202,7 +216,7 @@ private:
     {
         if (!m_noted || m_isUnchanged || !m_noted->mark || !mark().hasOtherPixels(*m_noted->mark))
             return false;
-        const bool isOlder = !m_isSameFile && m_found.isOlderThan(*m_noted);
+        const bool isOlder = !m_isSameFile && isOlderThanEdits(m_found.file, *m_noted);
         return isOlder || mark().hasOtherTime(*m_noted->mark);
     }
 
@@ -242,38 +256,13 @@ private:
 
 } // namespace
 
-// The noted picture that others have moved here without what stands beside it, or have copied without its
-// attributes. One that was copied before it had any edits has none.
-static std::optional<PictureLedger::Relative> originOf(
-    const fs::path &place, const Found &found, PictureLedger &ledger)
+// False when what stands beside a file that others have moved stays where it is. What stood beside its new
+// name goes the other way: they may have exchanged two pictures.
+static bool bringAttributes(const fs::path &from, const fs::path &to, PictureLedger &ledger)
 {
-    std::optional<PictureLedger::Relative> origin;
-    std::optional<PictureMark> mark;
-    for (const PictureLedger::Relative &relative : ledger.relativesOf(place, found.file)) {
-        const Entry &noted = relative.entry;
-        if (!relative.place.empty() && noted.file.isSameFile(found.file))
-            return noted.isBesideOwn ? std::optional(relative) : std::nullopt; // else somebody removed them
-        if (!noted.mark || !noted.mark->time || !noted.mark->pixels || found.isOlderThan(noted))
-            continue;
-        if (!mark)
-            mark = markOf(place);
-        if (mark->time == noted.mark->time && mark->pixels == noted.mark->pixels)
-            origin = relative;
-    }
-    return origin;
-}
-
-// False when what stands beside it stays where it is. What stood beside the file's new name goes the other
-// way: others may have exchanged two pictures.
-static bool bringAttributes(
-    const PictureLedger::Relative &origin, const fs::path &to, const FileState &file, PictureLedger &ledger)
-{
-    const fs::path &from = origin.place;
     const fs::path attributes = AppleDouble::pathFor(from);
     const fs::path place = AppleDouble::pathFor(to);
-    const auto left = FileState::ofTarget(from);
-    const bool hasLeft = !left || (origin.entry.file.isSameFile(file) && !left->isSameFile(file));
-    if (from.empty() || !hasLeft || !isTaken(attributes))
+    if (!isTaken(attributes))
         return false;
     try {
         if (!isTaken(place))
@@ -287,7 +276,72 @@ static bool bringAttributes(
     return true;
 }
 
-std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedger &ledger)
+// The same file, as opposed to a new version.
+static bool followFile(const fs::path &to, const FileState &file, PictureLedger &ledger)
+{
+    for (const PictureLedger::Relative &relative : ledger.relativesOf(to, file)) {
+        const auto left = FileState::ofTarget(relative.place);
+        if (!relative.place.empty() && !(left && left->isSameFile(file)))
+            return bringAttributes(relative.place, to, ledger);
+    }
+    return false;
+}
+
+// The noted picture isn't there any more. One that only has other pixels may have been edited.
+static bool hasLeft(const PictureLedger::Relative &relative)
+{
+    if (relative.place.empty())
+        return false;
+    const auto now = FileState::ofTarget(relative.place);
+    if (!now || relative.entry.file.isSameFile(*now))
+        return !now;
+    const PictureMark mark = markOf(relative.place);
+    return mark.hasOtherPixels(*relative.entry.mark) && mark.hasOtherTime(*relative.entry.mark);
+}
+
+// A picture without edits may be one that others have saved under another name, moved or copied without its
+// attributes. Then what is noted of it comes along, in place of what was noted there. False when nobody knows
+// it.
+static bool followPicture(const fs::path &to, const FileState &file, int64_t takenAt,
+    const std::optional<Entry> &known, PictureLedger &ledger)
+{
+    if (!ledger.mayKnowPictureOf(takenAt))
+        return false;
+    const auto relatives = ledger.relativesOf(to, {.time = takenAt, .pixels = pixelsOf(to)});
+    if (relatives.empty())
+        return false;
+    const PictureLedger::Relative *origin = nullptr;
+    const auto isLike = [&](const Entry &noted) { return noted.file.size == file.size; };
+    const auto rankOf = [&](const Entry &noted) { return std::pair(isLike(noted), noted.since); };
+    for (const PictureLedger::Relative &relative : relatives) {
+        const Entry &noted = relative.entry;
+        if (noted.file.isSameFile(file))
+            return false; // somebody has removed its attributes
+        // Whoever copied the picture before it was edited wants to keep it as it was. Once that copy is saved
+        // anew, its age doesn't tell any more. But a new copy is like the picture, or has taken its place.
+        const bool isOlder = isOlderThanEdits(file, noted) || (!isLike(noted) && !hasLeft(relative));
+        if (!isOlder && (!origin || rankOf(noted) > rankOf(origin->entry)))
+            origin = &relative;
+    }
+    const bool hasMoved = origin && hasLeft(*origin);
+    if (hasMoved && bringAttributes(origin->place, to, ledger))
+        return true;
+    Entry entry = origin ? origin->entry : relatives.front().entry;
+    entry.besideTime = 0;
+    entry.isBesideOwn = false;
+    if (origin) {
+        entry.file = {}; // a new version, which lacks its attributes
+    } else {
+        entry.file = file; // noted to be without, whatever becomes of it and the picture
+        entry.attributes = {};
+    }
+    ledger.note(to, known, entry);
+    if (hasMoved)
+        ledger.forget(origin->place);
+    return true;
+}
+
+std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedger &ledger, int64_t takenAt)
 {
     constexpr int mostAttempts = 20; // some file systems number a file anew each time
     for (int attempt = 1;; ++attempt) {
@@ -295,28 +349,24 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
         const std::optional<Found> found = Found::at(place);
         if (!found)
             return std::nullopt;
-        const std::optional<Entry> known = ledger.find(place, found->file);
-        std::optional<Entry> noted = known;
-        const bool isNew = !known && !found->hasAttributes();
-        if (isNew || (found->inside.empty() && !(known && known->file.isSameFile(found->file)))) {
-            const auto origin = originOf(place, *found, ledger);
-            if (isNew && !origin)
-                return PictureEdits{.place = place, .file = found->file, .entry = {.file = found->file}};
-            if (origin && (isNew || origin->entry.file.isSameFile(found->file))
-                && bringAttributes(*origin, place, found->file, ledger))
-                continue;
-            if (isNew) {
-                noted = origin->entry;
-                noted->file = {}; // whose attributes are missing here
-            }
-        }
+        const std::optional<Entry> noted = ledger.find(place, found->file);
+        const bool isKnown = noted && noted->file.isSameFile(found->file);
+        if (!isKnown && found->inside.empty() && followFile(place, found->file, ledger))
+            continue;
         const Judgement judgement(place, *found, noted);
+        if (!found->hasAttributes()) {
+            const int64_t time = noted ? judgement.timeOfOther() : takenAt;
+            if (followPicture(place, found->file, time, noted, ledger) && attempt < mostAttempts)
+                continue;
+            if (!noted)
+                return PictureEdits{.place = place, .file = found->file, .entry = {.file = found->file}};
+        }
         // Replaced just now: what was found may be of either file.
         if (!isStillAt(place, found->file) && attempt < mostAttempts)
             continue;
         PictureEdits result = judgement.edits();
-        result.noted = known;
-        result.entry = result.isArriving && known ? *known : judgement.entry();
+        result.noted = noted;
+        result.entry = result.isArriving && noted ? *noted : judgement.entry();
         if (result.edits != result.stored || result.note(path, ledger))
             return result;
     }

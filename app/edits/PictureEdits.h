@@ -20,8 +20,10 @@ struct PictureEdits {
     PictureLedger::Entry entry = {}; // of now
 
     // None when there is no such file. Throws std::filesystem::filesystem_error where attributes can't be
-    // read. The ledger has it once the file holds all that holds for the picture.
-    static std::optional<PictureEdits> read(const std::filesystem::path &path, PictureLedger &ledger);
+    // read. The ledger has it once the file holds all that holds for the picture. Whoever knows when the
+    // picture was taken says so (see PictureMark): then it is found again wherever others have put it.
+    static std::optional<PictureEdits> read(
+        const std::filesystem::path &path, PictureLedger &ledger, int64_t takenAt = 0);
     // Changes attributes of that very file, and notes it; false when another one is there by now. Throws the
     // same.
     bool write(const std::filesystem::path &path, const std::map<QByteArray, QVariant> &changes,

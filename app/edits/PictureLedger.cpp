@@ -1,9 +1,7 @@
 #include "PictureLedger.h"
 
 #include <algorithm>
-#include <array>
 #include <chrono>
-#include <string_view>
 #include <thread>
 #include <unordered_map>
 #include <unordered_set>
@@ -19,6 +17,7 @@ namespace fs = std::filesystem;
 namespace {
 
 using Entry = PictureLedger::Entry;
+using KXImageIO::PictureMark;
 
 // Taking them out of the log waits for the disk.
 constexpr int mostChangesInLog = 5000;
@@ -68,32 +67,34 @@ QByteArray folderOfKey(const QByteArray &key)
     return key.left(key.lastIndexOf('/') + 1);
 }
 
-// ---- Traces: what stays the same when others move or copy something. Different things may share one.
+// ---- Traces: what stays the same when others move, copy or save something. Different things may share one.
 
 constexpr uint64_t factor = 0x9e3779b97f4a7c15;
+constexpr int64_t traceOfAll = 0; // who opens the database learns of all rows by their traces
 
 int64_t traceOfFolder(const FileState &folder)
 {
     return int64_t((folder.identity.inode + factor) * factor ^ uint64_t(folder.identity.birthTime));
 }
 
-// By its name and size, and by its name and its folder's, should it have been saved anew. The two stand side
-// by side in the database, which halves the work.
-std::array<int64_t, 2> tracesOfCopies(std::string_view path, const FileState &file)
+uint64_t halfTraceOf(uint64_t number)
 {
-    const std::hash<std::string_view> hash;
-    const size_t name = path.rfind('/') + 1;
-    const size_t folder = path.rfind('/', std::max<size_t>(name, 2) - 2) + 1;
-    const uint64_t first = hash(path.substr(name)) << 32;
-    return {int64_t(first | (file.size * factor) >> 32), int64_t(first | hash(path.substr(folder)) >> 32)};
+    return number * factor >> 32;
+}
+
+// Its first half tells of the moment alone.
+int64_t traceOfPicture(const PictureMark &mark)
+{
+    return int64_t(halfTraceOf(uint64_t(mark.time)) << 32 | halfTraceOf(mark.pixels));
 }
 
 std::vector<int64_t> tracesOf(const QByteArray &key, const Entry &entry)
 {
     if (isFolder(key))
         return {traceOfFolder(entry.file)};
-    const auto copies = tracesOfCopies({key.data(), size_t(key.size())}, entry.file);
-    std::vector traces(copies.begin(), copies.end());
+    std::vector traces{traceOfAll};
+    if (entry.mark && entry.mark->time && entry.mark->pixels)
+        traces.push_back(traceOfPicture(*entry.mark));
     if (entry.isBesideOwn) // others leave those behind
         traces.push_back(entry.file.origin());
     return traces;
@@ -110,7 +111,8 @@ struct PictureLedger::Tables {
     void write(const QByteArray &key, const Entry &entry, const std::optional<Entry> &before = {});
     void remove(const QByteArray &key);
     std::vector<QByteArray> keysWithin(const QByteArray &item);
-    void addWithTrace(Rows &rows, int64_t trace);
+    bool mayHaveTakenAt(int64_t time) { return mark(halfTraceOf(uint64_t(time))); }
+    Rows withTrace(int64_t trace);
 
     Rows takeFolder(const QByteArray &folder);
     void exchange(const QByteArray &folder, const QByteArray &other);
@@ -151,7 +153,7 @@ PictureLedger::Tables::Tables(const fs::path &file)
 
 void PictureLedger::Tables::learn(int64_t trace, const QByteArray &key)
 {
-    mark(trace) = mark(qHash(key)) = true;
+    mark(trace) = mark(uint64_t(trace) >> 32) = mark(qHash(key)) = true;
     if (isFolder(key))
         folders[trace] = key;
     QByteArrayView parent = key;
@@ -218,14 +220,16 @@ std::vector<QByteArray> PictureLedger::Tables::keysWithin(const QByteArray &item
     return keys;
 }
 
-void PictureLedger::Tables::addWithTrace(Rows &rows, int64_t trace)
+PictureLedger::Tables::Rows PictureLedger::Tables::withTrace(int64_t trace)
 {
+    Rows rows;
     if (!mark(trace))
-        return;
+        return rows;
     auto found =
         database.query("select path, entry from Trace join Picture using (path) where trace = ?", trace);
     while (found.next())
         rows.emplace_back(found.bytes(0), entryOf(found.bytes(1)));
+    return rows;
 }
 
 // Without its subfolders.
@@ -323,24 +327,51 @@ std::optional<Entry> PictureLedger::find(const fs::path &file, const FileState &
     return entry;
 }
 
-std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const FileState &mark)
+bool PictureLedger::mayKnowPictureOf(int64_t time)
+{
+    bool mayKnow = false;
+    use([&](Tables &tables) { mayKnow = time && tables.mayHaveTakenAt(time); });
+    return mayKnow;
+}
+
+std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const PictureMark &mark)
+{
+    std::vector<Relative> relatives = withTrace(file, traceOfPicture(mark));
+    std::erase_if(relatives, [&](const Relative &relative) {
+        const auto &noted = relative.entry.mark;
+        return !noted || noted->time != mark.time || noted->pixels != mark.pixels;
+    });
+    return relatives;
+}
+
+std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const FileState &state)
+{
+    std::vector<Relative> relatives = withTrace(file, state.origin());
+    std::erase_if(
+        relatives, [&](const Relative &relative) { return !relative.entry.file.isSameFile(state); });
+    return relatives;
+}
+
+std::vector<PictureLedger::Relative> PictureLedger::withTrace(const fs::path &file, int64_t trace)
 {
     Tables::Rows rows;
-    use([&](Tables &tables) {
-        rows.clear();
-        tables.addWithTrace(rows, mark.origin());
-        for (const int64_t trace : tracesOfCopies(file.native(), mark))
-            tables.addWithTrace(rows, trace);
-    });
+    use([&](Tables &tables) { rows = tables.withTrace(trace); });
     std::vector<Relative> relatives;
     if (rows.empty())
         return relatives;
-    const DBVolume volume = placeOf(file).volume;
-    const QByteArray start = QByteArray::fromStdString(volume.volumeUUID + ':');
-    for (const auto &[key, entry] : rows)
-        relatives.push_back({entry,
-            key.startsWith(start) ? volume.absolute(key.mid(start.size()).toStdString()) : fs::path()});
-    std::ranges::sort(relatives, {}, [](const Relative &relative) { return relative.entry.since; });
+    std::vector<DBVolume> volumes{placeOf(file).volume};
+    for (const Volume &volume : VolumeTable::shared().mountedVolumes()) {
+        if (volume.kind != Volume::Kind::Network) // which may not answer
+            volumes.push_back(m_volumes.volumeOf(volume.path));
+    }
+    for (const auto &[key, entry] : rows) {
+        Relative &relative = relatives.emplace_back(entry);
+        for (const DBVolume &volume : volumes) {
+            const QByteArray start = QByteArray::fromStdString(volume.volumeUUID + ':');
+            if (relative.place.empty() && key.startsWith(start))
+                relative.place = volume.absolute(key.mid(start.size()).toStdString());
+        }
+    }
     return relatives;
 }
 
@@ -379,6 +410,10 @@ bool PictureLedger::note(const fs::path &file, const std::optional<Entry> &found
         isNoted = tables.read(place.key) == found;
         if (!isNoted)
             return;
+        // Others may have moved the picture that was noted here. It is found again by its traces.
+        const bool isOther = found && found->picture != entry.picture && !found->attributes.isEmpty();
+        if (isOther)
+            tables.write(place.key + '/' + QByteArray::number(qint64(found->picture)), *found);
         tables.write(place.key, entry, found);
         if (folder.identity.birthTime)
             tables.noteFolder(folderOfKey(place.key), folder);

@@ -34,7 +34,7 @@ public:
     };
     struct Relative {
         Entry entry;
-        std::filesystem::path place; // of the same volume; else empty
+        std::filesystem::path place; // empty where its volume isn't mounted
     };
 
     explicit PictureLedger(std::filesystem::path file);
@@ -44,9 +44,11 @@ public:
 
     // Sooner where what stands there now is known, and was noted.
     std::optional<Entry> find(const std::filesystem::path &file, const FileState &now = {});
-    // What may be the same picture, for one that is found where nothing is noted. Those whose edits are
-    // younger come last.
-    std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileState &mark);
+    // Whether a picture may be noted that was taken then. It costs next to nothing.
+    bool mayKnowPictureOf(int64_t time);
+    // Where the picture of a file has been noted, and where the file itself has, with what stands beside it.
+    std::vector<Relative> relativesOf(const std::filesystem::path &file, const KXImageIO::PictureMark &mark);
+    std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileState &state);
     // Pictures of a folder whose files are others by now, or were changed.
     std::vector<std::filesystem::path> changedIn(const std::filesystem::path &folder);
     // False when others have noted something since that was found.
@@ -77,6 +79,7 @@ private:
     Place placeOf(const std::filesystem::path &file) const;
     FileState folderOf(const std::filesystem::path &file, const Place &place) const;
     bool followFolder(const std::filesystem::path &file, const Place &place);
+    std::vector<Relative> withTrace(const std::filesystem::path &file, int64_t trace);
     void use(const std::function<void(Tables &)> &work);
     void change(const std::function<void(Tables &)> &work);
     void commitSoon();

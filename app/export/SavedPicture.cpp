@@ -38,7 +38,7 @@ void throwIfStopped(const std::stop_token &stop)
 // would be halved afterwards. None for a picture that needs the usual load.
 std::optional<QSize> sizeToDecode(const IVImage &image, const SaveSettings &settings)
 {
-    const Edits::Frame edits = image.edits().frame(0);
+    const Edits::Frame edits = image.facts().edits.frame(0);
     const QMimeType type = QMimeDatabase().mimeTypeForFile(image.name(), QMimeDatabase::MatchExtension);
     if (type.name() != "image/jpeg" || edits.crop || edits.angle != 0)
         return {};

@@ -60,7 +60,7 @@ FileCost SearchEngine::cost() const
 {
     if (!isFilterEnabled() || mode == Name || mode == Selected)
         return FileCost::Nothing;
-    return mode == Flagged || mode == Modified ? FileCost::Attributes : FileCost::Metadata;
+    return FileCost::Metadata; // which also tell whose edits others have left behind
 }
 
 bool SearchEngine::isImageFiltered(const IVImage &image, bool isEstimate) const
@@ -73,7 +73,7 @@ bool SearchEngine::isImageFiltered(const IVImage &image, bool isEstimate) const
         return !isNameMatch && (mode == Name || isEstimate || !terms.matchMetadata(image));
     }
     // An estimate shows no image that must go again: somebody may select all and throw them away.
-    const bool isUnread = (isEstimate || cost() < FileCost::Metadata) && !image.hasFacts();
+    const bool isUnread = isEstimate && !image.hasFacts();
     const Edits edits = isUnread ? image.edits() : image.facts().edits;
     switch (mode) {
     case RatedFive:

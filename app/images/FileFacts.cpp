@@ -9,6 +9,7 @@
 #include "MoviePoster.h"
 #include "Number.h"
 #include "PDFPicture.h"
+#include "PictureMark.h"
 #include "describingKeys.h"
 #include "fileContents.h"
 #include "metadataValue.h"
@@ -81,6 +82,11 @@ QString describedText(const Metadata &metadata, uint16_t tag)
 {
     const auto found = metadata.getTag(Metadata::ImageIO, tag);
     return found ? QString::fromStdString(found->text()) : QString();
+}
+
+QDateTime movieDateIn(const Metadata &metadata)
+{
+    return QDateTime::fromString(describedText(metadata, MovieDateTag), Qt::ISODate);
 }
 
 // Mostly all pictures of a folder have the same, which they share.
@@ -209,7 +215,7 @@ FileFacts::FileFacts(const Metadata &described)
     , animates(describedNumber(described, AnimatesTag))
     , colorSpace(colorName(described, ColorSpaceTag))
     , colorProfile(colorName(described, ColorProfileTag))
-    , movieDate(QDateTime::fromString(describedText(described, MovieDateTag), Qt::ISODate).toLocalTime())
+    , movieDate(movieDateIn(described).toLocalTime())
     , m_listed(bytesOf(listedPart(described)))
 {
     for (size_t i = 0; i < dates.size() && (i == 0 || !dates[i - 1].isValid()); ++i)
@@ -281,4 +287,10 @@ Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie)
     metadata.readSidecar(file);
     const auto document = startsLikePDF(file) ? PDFPicture::open(file) : nullptr;
     return document ? describedMetadata(*document, metadata) : metadata;
+}
+
+int64_t timeInDescribed(const Metadata &described)
+{
+    const int64_t time = KXImageIO::PictureMark::timeIn(described);
+    return time ? time : movieDateIn(described).toSecsSinceEpoch();
 }

@@ -53,3 +53,5 @@ KXImageIO::Metadata describedMetadata(const Picture &picture, const KXImageIO::M
 KXImageIO::Metadata describedMetadata(const MovieHeader &movie);
 // The same without decoding. Empty for a file that says nothing.
 KXImageIO::Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie);
+// When the picture or movie was taken, as PictureMark has it.
+int64_t timeInDescribed(const KXImageIO::Metadata &described);

@@ -276,7 +276,8 @@ void IVImage::learn(Kind kind, const Picture &picture, int content)
 void IVImage::learn(const Metadata &described, const PictureState &version) const
 {
     const int content = this->content();
-    if (!editingObject().setOwnValues(IVEditingObject::OwnValues::of(described), version))
+    if (!editingObject().setOwnValues(
+            IVEditingObject::OwnValues::of(described), version, timeInDescribed(described)))
         return;
     edits(); // whoever finds the facts known waits for no attributes either
     const auto facts = std::make_shared<const FileFacts>(described);

@@ -33,7 +33,8 @@ QByteArray storedFacts(const std::string &path, bool isMovie)
         return {};
     const auto edits = std::make_shared<IVEditingObject>(ref);
     const auto version = PictureState::of(path);
-    edits->setOwnValues(IVEditingObject::OwnValues::of(describedMetadata(path, isMovie)), version);
+    const auto described = describedMetadata(path, isMovie);
+    edits->setOwnValues(IVEditingObject::OwnValues::of(described), version, timeInDescribed(described));
     return SearchQuery::factsOf(edits->edits(), isMovie);
 }
 

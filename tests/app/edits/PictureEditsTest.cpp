@@ -50,6 +50,13 @@ Edits stars(int rating)
     return edits;
 }
 
+// What is known of a picture once somebody has read its header.
+void learn(IVEditingObject &object)
+{
+    const fs::path file = object.fsRef().path();
+    object.setOwnValues({}, PictureState::of(file), KXImageIO::PictureMark::of(file).time);
+}
+
 class PictureEditsTest : public TestWithFolder {
 protected:
     struct Session {
@@ -71,6 +78,15 @@ protected:
         ExtendedAttributes(folder / "c.jpg").setValue(AttributeNames::rating, 1.0);
     }
 
+    // Those of the next test would be the same ones.
+    ~PictureEditsTest() override { forget(folder.path()); }
+
+    static void forget(const fs::path &item)
+    {
+        const VolumeTable volumes;
+        IVEditingManager().ledger().forget(item);
+    }
+
     void edit(const Edits &edits, const char *name = "a.jpg")
     {
         Session session;
@@ -84,6 +100,20 @@ protected:
         Session session;
         const Edits edits = session.object(folder / name)->edits();
         EXPECT_TRUE(session.manager.saveChanges());
+        return edits;
+    }
+
+    // What thumbnails, filters and commands ask for: they know the picture's metadata.
+    Edits editsOfRead(const fs::path &file, bool isShown = false)
+    {
+        Session session;
+        const auto object = session.object(file);
+        if (isShown) // before anybody has read them
+            object->edits();
+        learn(*object);
+        const Edits edits = object->edits();
+        EXPECT_TRUE(session.manager.saveChanges());
+        EXPECT_EQ(StoredEdits::read(file).over({}), edits) << file;
         return edits;
     }
 };
@@ -146,10 +176,7 @@ TEST_F(PictureEditsTest, stayWithThePictureWhateverOthersDo)
     for (const auto &[act, expected] : cases) {
         for (const bool isShown : {false, true}) {
             run("rm -f *.jpg* ; cp --preserve=all before/* .");
-            {
-                const VolumeTable volumes;
-                IVEditingManager().ledger().forget(folder / "a.jpg");
-            }
+            forget(folder / "a.jpg");
             edit(made());
             if (isShown) {
                 Session session;
@@ -201,34 +228,75 @@ TEST_F(PictureEditsTest, goWithAFolderThatOthersRename)
     EXPECT_EQ(editsOf("far/scan.jpg"), stars(3));
 }
 
-TEST_F(PictureEditsTest, areThoseOfACopyThatOthersMakeWithoutAttributes)
+TEST_F(PictureEditsTest, areFoundAgainWhereverOthersPutThePicture)
 {
-    run("convert -size 64x48 -seed 7 plasma: scan.jpg; mkdir before new; cp a.jpg before; sleep 0.05");
-    edit(made());
-    edit(stars(3), "scan.jpg");
-    const Case cases[] = {
-        {"cp a.jpg new", made()}, {"cp a.jpg new; mv a.jpg gone.jpg", made()},
-        {"cp before/a.jpg new; exiftool -q -overwrite_original -Artist=me a.jpg", made()},
-        {"mv before/a.jpg new", {}}, // made to keep the picture as it was
-        {"cp b.jpg new/a.jpg; truncate -s $(stat -c %s a.jpg) new/a.jpg", {}}, // its neighbour
+    struct {
+        const char *act;
+        const char *name;
+        Edits expected;
+    } const cases[] = {
+        // Saved under another name
+        {"$save '-FileName=new%c.jpg' a.jpg", "new.jpg", made()},
+        {"$save -Directory=new a.jpg", "new/a.jpg", made()},
+        {"$save '-FileName<DateTimeOriginal' -d 'new/%Y/%m.jpg' a.jpg", "new/2021/02.jpg", made()},
+        {"$save a.jpg; mv a.jpg new/b.jpg", "new/b.jpg", made()},
+        {"$save -Directory=new a.jpg; mv b.jpg a.jpg", "a.jpg", {}}, // its neighbour
+        {"$save -Directory=new a.jpg; cp c.jpg a.jpg", "new/a.jpg", made()},
+        {"$save -Directory=new a.jpg; mv new other; $save '-FileName=b%c.jpg' other/a.jpg", "other/b.jpg",
+            made()},
+        {"mogrify -negate a.jpg; mv a.jpg new/b.jpg", "new/b.jpg", {}}, // nobody can know it
+        // Copied without attributes
+        {"cp a.jpg new/b.jpg", "new/b.jpg", made()},
+        {"cp a.jpg new/b.jpg; rm a.jpg; $save new/b.jpg", "new/b.jpg", made()},
+        {"cp before/a.jpg new; $save a.jpg", "new/a.jpg", made()},
+        {"cp scan.jpg new", "new/scan.jpg", {}}, // without a date, pictures can't be told apart for sure
+        // Copied before there were any edits, to keep the picture as it was
+        {"true", "before/a.jpg", {}},
+        {"mv before/a.jpg new", "new/a.jpg", {}},
+        {"$save before/a.jpg", "before/a.jpg", {}},
+        {"rm a.jpg", "before/a.jpg", {}},
     };
-    for (const auto &[act, expected] : cases) {
-        run("rm -f new/*; [ -e a.jpg ] || mv gone.jpg a.jpg");
-        {
-            const VolumeTable volumes;
-            IVEditingManager().ledger().forget(folder / "new");
-        }
-        run(act);
-        EXPECT_EQ(editsOf("new/a.jpg"), expected) << act;
-        EXPECT_EQ(StoredEdits::read(folder / "new/a.jpg").over({}), expected) << act;
+    run("convert -size 64x48 -seed 7 plasma: scan.jpg; mkdir -p sources/before; mv *.jpg sources;"
+        "cp sources/a.jpg sources/before");
+    bool isShown = false;
+    for (const auto &[act, name, expected] : cases) {
+        run("rm -rf *.jpg before new other; cp -r sources/* .; mkdir new; sleep 0.01");
+        forget(folder.path());
+        edit(made());
+        edit(stars(3), "scan.jpg");
+        run("save='exiftool -q -overwrite_original -Artist=me'; " + std::string(act));
+        EXPECT_EQ(editsOfRead(folder / name, isShown), expected) << act << ", shown before: " << isShown;
+        EXPECT_EQ(editsOf(name), expected) << act << ", looked at again";
+        isShown = !isShown;
     }
-    const std::string save = "exiftool -q -overwrite_original -Artist=me disk/trip/*";
-    run("mkdir trip disk; mv a.jpg trip");
-    edit(made(), "trip/a.jpg");
-    run("cp -r trip disk; rm -r trip; " + save); // before anybody looks
-    EXPECT_EQ(editsOf("disk/trip/a.jpg"), made());
-    run("cp scan.jpg new"); // what has no date can't be told from others for sure
-    EXPECT_EQ(editsOf("new/scan.jpg"), Edits());
+}
+
+TEST_F(PictureEditsTest, goWithPicturesThatAreSavedUnderEachOthersNames)
+{
+    for (const auto &[first, second] : {std::pair("a.jpg", "c.jpg"), std::pair("c.jpg", "a.jpg")}) {
+        edit(stars(4), first);
+        edit(stars(2), second);
+        run("mv a.jpg old; mv c.jpg a.jpg; mv old c.jpg; exiftool -q -overwrite_original -Artist=me *.jpg");
+        EXPECT_EQ(editsOfRead(folder / first), stars(2));
+        EXPECT_EQ(editsOfRead(folder / second), stars(4));
+    }
+}
+
+// Whatever an older place or copy of the picture had.
+TEST_F(PictureEditsTest, stayAwayFromPicturesThatWereSeenWithout)
+{
+    run("mkdir copies; cp a.jpg copies; cp a.jpg copies/plain.jpg; sleep 0.01");
+    edit(stars(5), "copies/a.jpg");
+    edit(made());
+    EXPECT_EQ(editsOfRead(folder / "copies/plain.jpg"), Edits());
+    const std::string save = "exiftool -q -overwrite_original -Artist=me ";
+    run(save + "-FileName=new.jpg a.jpg");
+    EXPECT_EQ(editsOfRead(folder / "new.jpg"), made());
+    edit({}, "new.jpg");
+    run(save + "-FileName=last.jpg new.jpg");
+    EXPECT_EQ(editsOfRead(folder / "last.jpg"), Edits());
+    run("rm last.jpg copies/a.jpg; " + save + "copies/plain.jpg");
+    EXPECT_EQ(editsOfRead(folder / "copies/plain.jpg"), Edits());
 }
 
 TEST_F(PictureEditsTest, areShownWhereACopyTakesNone)
@@ -241,7 +309,9 @@ TEST_F(PictureEditsTest, areShownWhereACopyTakesNone)
     QObject context;
     QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &context,
         [] { ADD_FAILURE() << "The user has changed nothing."; });
-    EXPECT_EQ(session.object(folder / "new/a.jpg")->edits(), large);
+    const auto object = session.object(folder / "new/a.jpg");
+    learn(*object);
+    EXPECT_EQ(object->edits(), large);
     EXPECT_TRUE(session.manager.saveChanges());
     EXPECT_FALSE(session.manager.hasChanges());
     QCoreApplication::processEvents();
@@ -319,10 +389,8 @@ TEST_F(PictureEditsTest, areNotThoseOfADeletedPictureThatLeftThemBesideItsName)
     const std::string shoot = "rm a.jpg; convert -size 64x48 -seed 7 plasma: a.jpg;"
                               "exiftool -q -overwrite_original -DateTimeOriginal='2022:02:02 10:00:00' a.jpg";
     for (const bool isKnown : {true, false}) { // or another computer's work
-        if (!isKnown) {
-            const VolumeTable volumes;
-            IVEditingManager().ledger().forget(folder / "a.jpg");
-        }
+        if (!isKnown)
+            forget(folder / "a.jpg");
         run(shoot);
         EXPECT_EQ(editsOf("a.jpg"), Edits());
         EXPECT_EQ(editsOf("a.jpg"), Edits());

@@ -330,6 +330,21 @@ int64_t secondsOf(std::string_view date)
 
 } // namespace
 
+int64_t PictureMark::timeIn(const Metadata &metadata)
+{
+    const auto date = metadata.getTag(ExifKey("Exif.Exif.DateTimeOriginal"));
+    return date ? secondsOf(date->valueText()) : 0;
+}
+
+uint64_t PictureMark::pixelsOf(const std::filesystem::path &picture)
+{
+    try {
+        return markOfPixels(MappedFile(picture).bytes());
+    } catch (const std::exception &) { // nothing can be read
+        return 0;
+    }
+}
+
 PictureMark PictureMark::of(const std::filesystem::path &picture)
 {
     try {
@@ -340,12 +355,12 @@ PictureMark PictureMark::of(const std::filesystem::path &picture)
             const auto found = metadata.getTag(model, tag);
             return found ? uint64_t(uint32_t(found->integer())) : 0;
         };
-        const auto date = metadata.getTag(ExifKey("Exif.Exif.DateTimeOriginal"));
+        const int64_t time = timeIn(metadata);
         const uint64_t width = number(Metadata::ImageIO, Metadata::Width);
         const uint64_t height = number(Metadata::ImageIO, Metadata::Height);
         const uint64_t orientation = number(Metadata::Image, Metadata::OrientationTag);
         return {
-            .time = date ? secondsOf(date->valueText()) : timeOfMovie(Numbers(file.bytes())),
+            .time = time ? time : timeOfMovie(Numbers(file.bytes())),
             .pixels = markOfPixels(file.bytes()),
             .shape = width && height ? width << 36 | height << 4 | std::max<uint64_t>(orientation, 1) : 0,
         };

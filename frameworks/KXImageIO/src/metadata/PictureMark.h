@@ -5,6 +5,8 @@
 
 namespace KXImageIO {
 
+class Metadata;
+
 // What tells a picture from others, whatever programs write into its file beside the pixels. Each number is 0
 // where the file doesn't tell.
 struct PictureMark {
@@ -15,6 +17,9 @@ struct PictureMark {
 
     // Reads a small part of the file.
     static PictureMark of(const std::filesystem::path &picture);
+    // For whoever has read the metadata, which takes the most time. Movies tell theirs elsewhere.
+    static int64_t timeIn(const Metadata &metadata);
+    static uint64_t pixelsOf(const std::filesystem::path &picture);
 
     bool hasOtherTime(const PictureMark &other) const { return time && other.time && time != other.time; }
     bool hasOtherPixels(const PictureMark &other) const
