@@ -14,6 +14,7 @@
 #include "RecyclerManager.h"
 #include "StillPicture.h"
 #include "cameraPreview.h"
+#include "killedDecoders.h"
 #include "rememberedFacts.h"
 
 #include <algorithm>
@@ -26,6 +27,9 @@
 using KXImageIO::Metadata;
 
 namespace {
+
+// Of a picture whose decoder was killed: that holds for this image alone, and says nothing of the file.
+constexpr size_t killedFailure = 1;
 
 QMimeType mimeType(const QString &name)
 {
@@ -120,7 +124,7 @@ IVImage::State IVImage::state() const
 size_t IVImage::failure() const
 {
     std::lock_guard lock(m_mutex);
-    return m_failure;
+    return m_failure == killedFailure ? 0 : m_failure;
 }
 
 bool IVImage::isOutdated() const
@@ -138,7 +142,8 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
     if (const Edits::Frame frame = edits().frame(0); box && (frame.crop || frame.angle != 0))
         box = QSize(INT_MAX, INT_MAX);
 
-    for (;;) {
+    for (bool isLastAttempt = false;;) {
+        const int killed = KXImageIO::killedDecoders;
         const std::filesystem::path file = path();
         const Load load{file, content(), isOnDisk() ? PictureState::of(file) : PictureState(), box, stop};
         std::shared_ptr<Picture> picture;
@@ -153,11 +158,15 @@ std::shared_ptr<Picture> IVImage::load(std::optional<QSize> box, std::stop_token
         const bool hasGone = !picture && isOnDisk() && !FileState::ofTarget(load.file);
         if (load.content != content() || (hasGone && load.file != path()))
             continue;
+        // Perhaps for want of memory, which others have given back by now.
+        const bool wasKilled = !picture && killed != KXImageIO::killedDecoders;
+        if (wasKilled && !std::exchange(isLastAttempt, true))
+            continue;
         if (picture && !box)
             picture = offer(picture, load.content);
         std::lock_guard lock(m_mutex);
         if (load.content == m_content)
-            m_failure = picture || hasGone ? 0 : load.version.number();
+            m_failure = picture || hasGone ? 0 : wasKilled ? killedFailure : load.version.number();
         return picture;
     }
 }

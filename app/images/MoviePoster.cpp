@@ -16,7 +16,7 @@ using KXImageIO::KXSize;
 namespace {
 
 // Memory holds a few frames and the tables, which are a small part of the file.
-constexpr KXImageIO::DocumentBounds bounds{.leastBytes = 128 << 20, .largestFile = 4 << 20, .usualShare = 3};
+constexpr KXImageIO::DocumentBounds bounds{.leastBytes = 128 << 20, .largestFile = 4 << 20, .usualShare = 2};
 
 std::unique_ptr<DocumentProcess> openMovie(const std::filesystem::path &movie, const std::stop_token &stop)
 {

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <cstring>
 #include <stdexcept>
 #include <string>
@@ -15,6 +16,7 @@ extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 #include <libavutil/display.h>
+#include <libavutil/imgutils.h>
 #include <libavutil/log.h>
 }
 
@@ -39,6 +41,7 @@ constexpr int64_t mostPixels = 1 << 26;
 // A decoder keeps up to 16 frames that others refer to, and more for each of its threads. Of films with
 // larger frames than these, it gets those alone that refer to none.
 constexpr int64_t mostPixelsInCopies = 1 << 23;
+constexpr int64_t mostBytesInCopies = 3 * mostPixelsInCopies;
 
 template <auto free> struct Free {
     void operator()(auto *pointer) const { free(&pointer); }
@@ -64,6 +67,7 @@ private:
     MovieFrame frameAt(double seconds);
     MovieFrame nextFrame();
     int orientation() const;
+    [[noreturn]] void fail(const char *why);
     bool mustStop() { return ++m_blocks > mostBlocks || Clock::now() > m_end; }
 
     const int m_file;
@@ -80,6 +84,14 @@ Movie::Movie(int file)
     open();
 }
 
+// Who took too long wouldn't get further with more memory.
+void Movie::fail(const char *why)
+{
+    if (mustStop())
+        raise(SIGXCPU);
+    throw std::runtime_error(why);
+}
+
 void Movie::open()
 {
     m_end = Clock::now() + longestReading;
@@ -88,14 +100,14 @@ void Movie::open()
     m_container.reset();
     m_container = openContainer();
     if (!m_container || avformat_find_stream_info(m_container.get(), nullptr) < 0)
-        throw std::runtime_error("The movie can't be read");
+        fail("The movie can't be read");
     const int index = av_find_best_stream(m_container.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     m_stream = index < 0 ? nullptr : m_container->streams[index];
     if (!m_stream || m_stream->disposition & AV_DISPOSITION_ATTACHED_PIC) // the cover of a piece of music
-        throw std::runtime_error("There are no pictures");
+        fail("There are no pictures");
     m_codec = openCodec();
     if (!m_codec)
-        throw std::runtime_error("The movie can't be decoded");
+        fail("The movie can't be decoded");
 }
 
 // Through an opening of its own, since others read at other places.
@@ -121,7 +133,9 @@ Codec Movie::openCodec() const
     Codec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
     if (!codec || avcodec_parameters_to_context(codec.get(), m_stream->codecpar) < 0)
         return nullptr;
-    const bool isLarge = int64_t(codec->width) * codec->height > mostPixelsInCopies;
+    const int bytes = av_image_get_buffer_size(codec->pix_fmt, codec->width, codec->height, 1);
+    const bool isLarge =
+        int64_t(codec->width) * codec->height > mostPixelsInCopies || bytes > mostBytesInCopies;
     codec->max_pixels = isLarge ? mostPixels : mostPixelsInCopies;
     codec->thread_count = isLarge ? 1 : 2; // several films are read at a time
     if (isLarge) {
@@ -174,7 +188,7 @@ void Movie::draw(int, PageSize size, uint8_t *pixels)
     const auto scaledRowBytes = size_t(FrameScaler::rowBytes(size.width));
     std::vector<uint8_t> scaled(scaledRowBytes * size_t(size.height));
     if (!frame || !FrameScaler().scale(*frame, size.width, size.height, scaled.data()))
-        throw std::runtime_error("The movie can't be decoded");
+        fail("The movie can't be decoded");
     for (size_t y = 0; y < size_t(size.height); ++y)
         std::memcpy(pixels + y * rowBytes, scaled.data() + y * scaledRowBytes, rowBytes);
 }

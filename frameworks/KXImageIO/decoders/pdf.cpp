@@ -39,7 +39,12 @@ public:
         const QImage drawing = m_document.render(page, paper.size());
         if (drawing.isNull())
             throw std::runtime_error("The page can't be drawn");
-        QPainter(&paper).drawImage(0, 0, drawing);
+        // For larger parts the painter would start threads, and wait for ever when there is no memory for
+        // one.
+        constexpr int rows = 64;
+        QPainter painter(&paper);
+        for (int y = 0; y < size.height; y += rows)
+            painter.drawImage(0, y, drawing, 0, y, size.width, rows);
     }
 
 private:

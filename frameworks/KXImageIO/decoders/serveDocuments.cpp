@@ -10,6 +10,7 @@
 #include <poll.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 using namespace KXImageIO;
@@ -51,6 +52,17 @@ long peak()
     rusage used{};
     getrusage(RUSAGE_SELF, &used);
     return used.ru_maxrss;
+}
+
+int socketOfCopy = -1;
+
+// Who hears no such word knows that somebody else has ended the process, or the system for want of memory.
+[[noreturn]] void fail(int signal)
+{
+    const DocumentAnswer answer{
+        .end = signal == SIGXCPU ? DocumentAnswer::OutOfTime : DocumentAnswer::Failed};
+    send(socketOfCopy, &answer, sizeof answer, MSG_NOSIGNAL | MSG_DONTWAIT);
+    _exit(EXIT_FAILURE);
 }
 
 void serve(int socket, std::unique_ptr<Document> (*open)(int file))
@@ -104,10 +116,13 @@ void serveDocuments(std::unique_ptr<Document> (*open)(int file))
         if (fork() == 0) {
             close(STDIN_FILENO);
             close(STDOUT_FILENO);
+            socketOfCopy = sockets[0];
+            for (const int end : {SIGXCPU, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGSEGV, SIGTRAP})
+                signal(end, fail);
             try {
                 serve(sockets[0], open);
             } catch (const std::exception &) {
-                _exit(EXIT_FAILURE);
+                fail(0);
             }
             _exit(EXIT_SUCCESS);
         }

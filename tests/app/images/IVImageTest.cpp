@@ -9,6 +9,9 @@
 #include "support.h"
 
 #include <cmath>
+#include <thread>
+
+#include <unistd.h>
 
 #include <QElapsedTimer>
 #include <QPainter>
@@ -54,6 +57,20 @@ protected:
         }
     }
 };
+
+// The system may have wanted its memory.
+TEST_F(IVImageTest, TriesAgainWhenSomebodyHasKilledADecoder)
+{
+    writeFile(folder / "a.svg",
+        "<svg xmlns='http://www.w3.org/2000/svg' width='1500' height='1500'><filter id='a'>"
+        "<feTurbulence baseFrequency='.01' numOctaves='9'/></filter>"
+        "<rect width='1500' height='1500' filter='url(#a)'/></svg>");
+    const std::string copies = "$(pgrep -P $(pgrep -x -P " + std::to_string(getpid()) + " vosk-svg))";
+    std::jthread killer([&] { run("until kill -9 " + copies + " 2>/dev/null; do sleep 0.01; done"); });
+    const auto image = IVImage::imageWithPath(folder / "a.svg");
+    EXPECT_NE(image->load(), nullptr);
+    EXPECT_EQ(image->state(), IVImage::State::Unloaded); // nobody holds it
+}
 
 // Windows ask at each step, also while the disk is silent.
 TEST_F(IVImageTest, HearsThatItsFileHasGone)

@@ -1,9 +1,12 @@
 #include "DecoderProcess.h"
 
 #include "IOStream.h"
+#include "killedDecoders.h"
 #include "startDecoder.h"
 
+#include <chrono>
 #include <system_error>
+#include <thread>
 #include <utility>
 
 #include <signal.h>
@@ -52,6 +55,10 @@ std::span<const uint8_t> DecoderProcess::nextFrame()
     char byte = 0;
     ssize_t count = 0;
     while ((count = recv(m_socket, &byte, 1, 0)) < 0 && errno == EINTR) { }
+    if (count != 1 && wasKilled()) {
+        ++killedDecoders;
+        throw std::runtime_error("The decoder was killed");
+    }
     if (count != 1)
         throw EndOfData("The picture is damaged, or larger than its file can hold");
     m_hasFrame = true;
@@ -63,6 +70,17 @@ void DecoderProcess::releaseFrame()
 {
     if (std::exchange(m_hasFrame, false))
         (void)!send(m_socket, "", 1, MSG_NOSIGNAL);
+}
+
+// By nobody here. A file that has taken its decoder over may have let go of the socket and stay.
+bool DecoderProcess::wasKilled() const
+{
+    siginfo_t end{};
+    for (int attempt = 0; attempt < 1000 && !end.si_pid; ++attempt) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(attempt > 0));
+        waitid(P_PID, id_t(m_process), &end, WEXITED | WNOWAIT | WNOHANG);
+    }
+    return end.si_code == CLD_KILLED && end.si_status == SIGKILL;
 }
 
 bool DecoderProcess::succeeds()

@@ -43,6 +43,7 @@ public:
 
 private:
     void releaseFrame();
+    bool wasKilled() const;
 
     const DecoderMemory m_memory;
     const SharedMemory m_shared;

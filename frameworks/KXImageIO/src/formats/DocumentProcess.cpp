@@ -3,6 +3,7 @@
 #include "DecoderMemory.h"
 #include "IOStream.h"
 #include "documentMessages.h"
+#include "killedDecoders.h"
 #include "startDecoder.h"
 
 #include <algorithm>
@@ -158,22 +159,35 @@ void DocumentProcess::close()
 
 void DocumentProcess::open(const std::stop_token &stop)
 {
-    close();
-    m_socket = originalOf(m_decoder).takeCopy(m_decoder);
     std::vector<PageSize> sizes;
-    if (!ask(DocumentRequest::Open, {}, m_file, stop, &sizes) || !areSound(sizes, m_notes))
+    bool isOpen = false;
+    do {
+        close();
+        m_socket = originalOf(m_decoder).takeCopy(m_decoder);
+        isOpen = ask(DocumentRequest::Open, {}, m_file, stop, &sizes);
+    } while (!isOpen && mayHaveMore(stop));
+    if (!isOpen || !areSound(sizes, m_notes))
         throw EndOfData("The document can't be read");
     m_pages.clear();
     for (const PageSize &size : sizes)
         m_pages.push_back({size.width, size.height});
 }
 
+// All decoders together keep to their memory, so each begins with the part that most need. One that fails
+// gets all that it may use, once there is room.
+bool DocumentProcess::mayHaveMore(const std::stop_token &stop)
+{
+    return m_end == DocumentAnswer::Failed && !stop.stop_requested() && !std::exchange(m_hasAllMemory, true);
+}
+
 // False when the process has ended, since it was stopped or reached its bounds.
 bool DocumentProcess::ask(
     int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages)
 {
-    const DocumentRequest request = requestFor(m_bounds, m_fileSize, page, size);
-    const DecoderMemory memory(request.bytes / m_bounds.usualShare, stop);
+    DocumentRequest request = requestFor(m_bounds, m_fileSize, page, size);
+    if (!m_hasAllMemory)
+        request.bytes /= m_bounds.usualShare;
+    const DecoderMemory memory(request.bytes, stop);
     const std::stop_callback end(stop, [this] { shutdown(m_socket, SHUT_RDWR); });
     // One that only sleeps never reaches its bounds. On a busy machine, the others take long as well.
     const timeval longestWait{.tv_sec = time_t(60 + 5 * request.seconds), .tv_usec = 0};
@@ -181,8 +195,13 @@ bool DocumentProcess::ask(
     const std::array files{file};
     DocumentAnswer answer;
     m_isLight = false;
-    if (!sendMessage(m_socket, &request, sizeof request, files)
-        || !receiveMessage(m_socket, &answer, sizeof answer) || answer.pages > mostPages)
+    errno = 0;
+    const bool isAnswered = sendMessage(m_socket, &request, sizeof request, files)
+        && receiveMessage(m_socket, &answer, sizeof answer);
+    m_end = answer.end;
+    if (!isAnswered && errno != EAGAIN && !stop.stop_requested())
+        ++killedDecoders;
+    if (!isAnswered || m_end != DocumentAnswer::None || answer.pages > mostPages)
         return false;
     if (pages) {
         m_notes = answer.notes;
@@ -207,7 +226,7 @@ std::shared_ptr<const SharedMemory> DocumentProcess::draw(int page, KXSize size,
         // What it kept of other pages may have taken the memory, so a new one tries again.
         const bool wasNew = !m_hasDrawn;
         close();
-        if (wasNew || stop.stop_requested())
+        if (stop.stop_requested() || (wasNew && !mayHaveMore(stop)))
             throw EndOfData("The page takes too much to draw");
     }
 }

@@ -16,7 +16,7 @@ namespace KXImageIO {
 struct DocumentBounds {
     uint64_t leastBytes = 384 << 20; // of memory
     uint64_t largestFile = UINT64_MAX; // more of it counts for nothing
-    uint64_t usualShare = 8; // most take no more than this part of the memory
+    uint64_t usualShare = 8; // most need no more than this part of the memory
 };
 
 // A document whose pages are drawn in a process of its own. A few lines may ask for endless work, which ends
@@ -40,6 +40,7 @@ public:
 private:
     void open(const std::stop_token &stop);
     void close();
+    bool mayHaveMore(const std::stop_token &stop);
     bool ask(int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
 
     const std::string m_decoder;
@@ -50,6 +51,8 @@ private:
     DocumentNotes m_notes;
     int m_socket = -1; // to the process, if there is one
     bool m_hasDrawn = false;
+    bool m_hasAllMemory = false;
+    DocumentAnswer::End m_end = DocumentAnswer::None; // of the last process that has failed
     bool m_isLight = false; // it may serve another document
 };
 

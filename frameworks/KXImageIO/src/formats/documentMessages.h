@@ -14,7 +14,7 @@ struct PageSize {
 };
 
 // Opens the document that comes with it, closes it, or draws a page into the memory that comes with it. What
-// fails ends the decoder.
+// fails ends the decoder, which says so.
 struct DocumentRequest {
     static constexpr int32_t Open = -1;
     static constexpr int32_t Close = -2; // has no answer
@@ -34,9 +34,12 @@ struct DocumentNotes {
 
 // The size of each page follows when the document was opened.
 struct DocumentAnswer {
+    enum End : uint32_t { None, Failed, OutOfTime };
+
     DocumentNotes notes = {};
     uint32_t pages = 0;
     uint32_t isLight = 0; // the decoder has needed so little that it may serve another document
+    End end = None;
 };
 
 // Open files go along. Both answer false when the other side has ended.

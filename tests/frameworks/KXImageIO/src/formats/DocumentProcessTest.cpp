@@ -1,6 +1,7 @@
 #include "DocumentProcess.h"
 
 #include "IOStream.h"
+#include "killedDecoders.h"
 #include "support.h"
 
 #include <fcntl.h>
@@ -82,6 +83,39 @@ while files := socket.recv_fds(asked, 1, 1)[1]:
     EXPECT_FALSE(isBelieved(9, {{9, 9}}));
     EXPECT_FALSE(isBelieved(1, {{9, -9}}));
     EXPECT_FALSE(isBelieved(1, {}));
+}
+
+// All decoders together keep to their memory.
+TEST_F(DocumentProcessTest, GivesWhatFailsAllMemoryThatItMayUseAndBlamesNoFileForAKilledDecoder)
+{
+    const std::string decoder = folder / "decoder";
+    writeFile(decoder, R"(#!/usr/bin/python3
+import pathlib, socket, struct
+asked, log = socket.socket(fileno=0), pathlib.Path(__file__).with_name("log")
+while files := socket.recv_fds(asked, 1, 1)[1]:
+    copy = socket.socket(fileno=files[0])
+    megabytes = struct.unpack("<Q", copy.recv(99)[:8])[0] >> 20
+    log.open("a").write(f"{megabytes} ")
+    if pathlib.Path(__file__).with_name("isKilled").exists():
+        copy.close()
+        continue
+    has_enough = megabytes >= 100
+    copy.send(struct.pack("<ii32sIII", 1, 0, b"", int(has_enough), 0, int(not has_enough)))
+    if has_enough:
+        copy.send(struct.pack("<ii", 9, 9))
+)");
+    std::filesystem::permissions(decoder, std::filesystem::perms::owner_all);
+    const int file = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    const DocumentBounds bounds{.leastBytes = 100 << 20, .usualShare = 4};
+    const int killed = killedDecoders;
+    EXPECT_EQ(DocumentProcess(decoder, file, {}, bounds).pages().size(), 1);
+    EXPECT_EQ(readFile(folder / "log"), "25 100 ");
+    EXPECT_EQ(killedDecoders, killed);
+
+    writeFile(folder / "isKilled", "");
+    EXPECT_THROW(DocumentProcess(decoder, file, {}, bounds), EndOfData);
+    EXPECT_EQ(killedDecoders, killed + 1);
+    close(file);
 }
 
 } // namespace
