@@ -127,6 +127,7 @@ struct PictureLedger::Tables {
     bool isChanging = false; // the last changes aren't committed yet
 
 private:
+    void traceAll();
     void learn(int64_t trace, const QByteArray &key);
     void forget(int64_t trace, const QByteArray &key);
     std::vector<bool>::reference mark(uint64_t number) { return m_marks[number * factor >> (64 - markBits)]; }
@@ -146,9 +147,24 @@ PictureLedger::Tables::Tables(const fs::path &file)
             "without rowid",
         })
 {
+    if (!database.query("select 1 from Trace where trace = ?", traceOfAll).next())
+        traceAll();
     auto traces = database.query("select trace, path from Trace");
     while (traces.next())
         learn(traces.integer(0), traces.bytes(1));
+}
+
+// Earlier versions noted others.
+void PictureLedger::Tables::traceAll()
+{
+    database.execute("begin");
+    database.execute("delete from Trace");
+    auto rows = database.query("select path, entry from Picture");
+    while (rows.next()) {
+        for (const int64_t trace : tracesOf(rows.bytes(0), entryOf(rows.bytes(1))))
+            database.execute("insert or ignore into Trace (trace, path) values (?, ?)", trace, rows.bytes(0));
+    }
+    database.execute("commit");
 }
 
 void PictureLedger::Tables::learn(int64_t trace, const QByteArray &key)
