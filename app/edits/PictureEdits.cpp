@@ -311,6 +311,7 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
     if (relatives.empty())
         return false;
     const PictureLedger::Relative *origin = nullptr;
+    bool isOlder = false;
     const auto isLike = [&](const Entry &noted) { return noted.file.size == file.size; };
     const auto rankOf = [&](const Entry &noted) { return std::pair(isLike(noted), noted.since); };
     for (const PictureLedger::Relative &relative : relatives) {
@@ -319,10 +320,13 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
             return false; // somebody has removed its attributes
         // Whoever copied the picture before it was edited wants to keep it as it was. Once that copy is saved
         // anew, its age doesn't tell any more. But a new copy is like the picture, or has taken its place.
-        const bool isOlder = isOlderThanEdits(file, noted) || (!isLike(noted) && !hasLeft(relative));
-        if (!isOlder && (!origin || rankOf(noted) > rankOf(origin->entry)))
+        if (isOlderThanEdits(file, noted))
+            isOlder = true;
+        else if ((isLike(noted) || hasLeft(relative)) && (!origin || rankOf(noted) > rankOf(origin->entry)))
             origin = &relative;
     }
+    if (!origin && !isOlder)
+        return false; // the picture may be about to leave its place
     const bool hasMoved = origin && hasLeft(*origin);
     if (hasMoved && bringAttributes(origin->place, to, ledger))
         return true;
@@ -332,7 +336,7 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
     if (origin) {
         entry.file = {}; // a new version, which lacks its attributes
     } else {
-        entry.file = file; // noted to be without, whatever becomes of it and the picture
+        entry.file = file; // noted to be without, also when it is saved anew
         entry.attributes = {};
     }
     ledger.note(to, known, entry);

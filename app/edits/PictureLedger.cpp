@@ -377,7 +377,7 @@ std::vector<PictureLedger::Relative> PictureLedger::withTrace(const fs::path &fi
         return relatives;
     std::vector<DBVolume> volumes{placeOf(file).volume};
     for (const Volume &volume : VolumeTable::shared().mountedVolumes()) {
-        if (volume.kind != Volume::Kind::Network) // which may not answer
+        if (volume.device.starts_with('/')) // others may not answer, or be given an identity only now
             volumes.push_back(m_volumes.volumeOf(volume.path));
     }
     for (const auto &[key, entry] : rows) {

@@ -299,6 +299,15 @@ TEST_F(PictureEditsTest, stayAwayFromPicturesThatWereSeenWithout)
     EXPECT_EQ(editsOfRead(folder / "copies/plain.jpg"), Edits());
 }
 
+TEST_F(PictureEditsTest, followWhenThePictureLeavesItsPlaceOnlyLater)
+{
+    edit(made());
+    run("exiftool -q -Artist=me -o new/a.jpg a.jpg");
+    EXPECT_EQ(editsOfRead(folder / "new/a.jpg"), Edits());
+    run("rm a.jpg");
+    EXPECT_EQ(editsOfRead(folder / "new/a.jpg"), made());
+}
+
 TEST_F(PictureEditsTest, areShownWhereACopyTakesNone)
 {
     Edits large = stars(4);
