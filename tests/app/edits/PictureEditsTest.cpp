@@ -6,7 +6,9 @@
 #include "IVEditingManager.h"
 #include "ImageNews.h"
 #include "PropertyList.h"
+#include "SQLiteDatabase.h"
 #include "VolumeTable.h"
+#include "programFolders.h"
 #include "support.h"
 
 #include <QCoreApplication>
@@ -297,6 +299,14 @@ TEST_F(PictureEditsTest, stayAwayFromPicturesThatWereSeenWithout)
     EXPECT_EQ(editsOfRead(folder / "last.jpg"), Edits());
     run("rm last.jpg copies/a.jpg; " + save + "copies/plain.jpg");
     EXPECT_EQ(editsOfRead(folder / "copies/plain.jpg"), Edits());
+}
+
+TEST_F(PictureEditsTest, areFoundThatEarlierVersionsNotedWithoutTheseTraces)
+{
+    edit(made());
+    SQLiteDatabase(programFolders::data() / "pictures.db").execute("delete from Trace");
+    run("exiftool -q -overwrite_original -Artist=me -FileName=new.jpg a.jpg");
+    EXPECT_EQ(editsOfRead(folder / "new.jpg"), made());
 }
 
 TEST_F(PictureEditsTest, followWhenThePictureLeavesItsPlaceOnlyLater)
