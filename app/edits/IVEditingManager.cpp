@@ -372,6 +372,10 @@ void IVEditingManager::save(const ObjectPtr &object, uint64_t disk, const std::s
         m_due.insert(object);
     if (!isSaved && !reason.isEmpty()) {
         Failure &failure = m_failures[object];
+        if (const fs::path place = object->fsRef().path(); failure.place != place) {
+            failure.place = place;
+            failure.begin = std::chrono::steady_clock::now();
+        }
         failure.reason = reason;
         failure.mayPass = isMissing && std::chrono::steady_clock::now() < failure.begin + longestMove;
     } else if (m_failures.erase(object)) {

@@ -58,6 +58,7 @@ private:
     using ObjectPtr = std::shared_ptr<IVEditingObject>;
     struct Failure {
         QString reason;
+        std::filesystem::path place; // where the file has been missing, since when
         std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
         bool mayPass = false;
         bool isTold = false;
