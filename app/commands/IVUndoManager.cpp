@@ -26,7 +26,16 @@ struct Change {
     IVEditingObject::Words after;
     int generation = object->generation();
 
-    // Only what the step changed; the rest may have been changed outside since.
+    // What has changed elsewhere between the two isn't theirs.
+    void append(const Change &next)
+    {
+        if (next.generation != generation)
+            *this = next;
+        else if (after != next.before)
+            before = std::make_shared<const StoredEdits>(before->withChange(*after, *next.before));
+        after = next.after;
+    }
+
     void undo() const { apply(after, before); }
     void redo() const { apply(before, after); }
 
@@ -89,7 +98,7 @@ public:
         for (const Changes &changes : *static_cast<const EditsStep *>(next)->m_changes) {
             for (const Change &change : changes) {
                 if (const auto earlier = known.find(change.object.get()); earlier != known.end())
-                    earlier->second->after = change.after;
+                    earlier->second->append(change);
                 else
                     others.push_back(change);
             }

@@ -34,6 +34,34 @@ Filters withChange(const Filters &value, const Filters &before, const Filters &a
     return areEqual(before, after) ? value : after;
 }
 
+Edits::Frame withChange(const Edits::Frame &value, const Edits::Frame &before, const Edits::Frame &after)
+{
+    Edits::Frame result = value;
+    result.orientation = withChange(value.orientation, before.orientation, after.orientation);
+    if (before.crop != after.crop || before.angle != after.angle) { // which belong together
+        result.crop = after.crop;
+        result.angle = after.angle;
+    }
+    return result;
+}
+
+using Frames = std::map<int, Edits::Frame>;
+
+Frames withChange(const Frames &value, const Frames &before, const Frames &after)
+{
+    const auto entry = [](const Frames &frames, int index) {
+        const auto found = frames.find(index);
+        return found != frames.end() ? found->second : Edits::Frame();
+    };
+    Frames result = value;
+    for (const Frames &frames : {before, after}) {
+        for (const auto &[index, frame] : frames)
+            result[index] = withChange(entry(value, index), entry(before, index), entry(after, index));
+    }
+    std::erase_if(result, [](const auto &entry) { return entry.second == Edits::Frame(); });
+    return result;
+}
+
 template <typename T> QHash<QString, T> byKey(const QList<T> &items)
 {
     QHash<QString, T> result;

@@ -88,7 +88,7 @@ Edits IVEditingObject::edits() const
 
 IVEditingObject::Change IVEditingObject::change(const std::function<void(Edits &)> &change)
 {
-    return changeWords([&](const StoredEdits &words, const OwnValues &own) {
+    return changeWords(false, [&](const StoredEdits &words, const OwnValues &own) {
         Edits wanted = words.over(own);
         change(wanted);
         wanted.tidy();
@@ -98,11 +98,12 @@ IVEditingObject::Change IVEditingObject::change(const std::function<void(Edits &
 
 void IVEditingObject::replay(const Words &from, const Words &to)
 {
-    changeWords([&](const StoredEdits &words, const OwnValues &) { return words.withChange(*from, *to); });
+    changeWords(
+        true, [&](const StoredEdits &words, const OwnValues &) { return to->withChange(*from, words); });
 }
 
 IVEditingObject::Change IVEditingObject::changeWords(
-    const std::function<StoredEdits(const StoredEdits &, const OwnValues &)> &change)
+    bool isReplay, const std::function<StoredEdits(const StoredEdits &, const OwnValues &)> &change)
 {
     for (;;) {
         const Words before = words();
@@ -120,6 +121,7 @@ IVEditingObject::Change IVEditingObject::changeWords(
         lock.lock();
         if (m_words != before)
             continue;
+        m_isReplay = isReplay && (m_isReplay || *m_words == *m_known);
         m_words = after;
         lock.unlock();
         tellChange(before->over(own));
@@ -226,6 +228,7 @@ void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left)
         now.filters = left.filters;
         m_words = shared(StoredEdits().changedTo(now, {}));
         m_known = shared({});
+        m_isReplay = false;
         m_isIncomplete = true; // for all that is known, until the file was read again
     }
     tellChange(seen);
@@ -262,12 +265,18 @@ std::optional<PictureEdits> IVEditingObject::read(int64_t takenAt) const
     m_unmountings = unmountings;
     m_picture = found->entry.picture;
 
-    const Words known = shared(found->edits);
+    // What others have changed. Our own may come back a little different, such as a text without its control
+    // characters.
+    const Words known = m_known && *m_known == found->edits ? m_known
+        : m_known && !isAnother ? shared(m_known->withChange(m_known->asRead(), found->edits))
+                                : shared(found->edits);
     std::lock_guard lock(m_mutex);
     if (isAnother)
         ++m_generation;
     const bool hasUnsaved = !isAnother && m_words && *m_words != *m_known;
-    m_words = hasUnsaved ? shared(known->withChange(*m_known, *m_words)) : known;
+    m_words = !hasUnsaved ? known
+        : m_isReplay      ? shared(m_words->withChange(*m_known, *known))
+                          : shared(known->withChange(*m_known, *m_words));
     m_known = known;
     m_isIncomplete = !found->isArriving && found->stored != found->edits;
     m_file = found->file;

@@ -39,8 +39,8 @@ public:
     // Changes the edits and has them saved. The function may be called again when another thread was faster,
     // so it must do nothing but change.
     Change change(const std::function<void(Edits &)> &change);
-    // Changes only what differs between the two. What the picture said of itself before a change counts again
-    // after its undo.
+    // Changes what differs between the two, but for what has changed elsewhere since. What the picture said
+    // of itself before a change counts again after its undo.
     void replay(const Words &from, const Words &to);
 
     // To be told by whoever has saved the picture over itself: new pixels, same picture. Of its edits those
@@ -86,7 +86,8 @@ private:
     void readAgain(int64_t takenAt = 0) const;
     std::optional<PictureEdits> read(int64_t takenAt = 0) const;
 
-    Change changeWords(const std::function<StoredEdits(const StoredEdits &, const OwnValues &)> &change);
+    Change changeWords(
+        bool isReplay, const std::function<StoredEdits(const StoredEdits &, const OwnValues &)> &change);
     void tellChange(const Edits &before);
 
     const KXFSRef m_ref;
@@ -101,6 +102,7 @@ private:
     mutable FileState m_file; // that was read; links are followed
     mutable Words m_words; // none until they are asked for
     mutable Words m_known; // those that held when the disk was read, before the changes of here
+    bool m_isReplay = false; // what isn't saved yet, so that others' changes go before it
     mutable bool m_isIncomplete = false; // the file lacks some of them
     mutable OwnValues m_own;
 };

@@ -312,6 +312,14 @@ StoredEdits StoredEdits::withChange(const StoredEdits &before, const StoredEdits
     return result;
 }
 
+StoredEdits StoredEdits::asRead() const
+{
+    Attributes attributes;
+    for (const auto &[name, value] : changes({}, *this))
+        attributes[name] = PropertyList::toBinary(value);
+    return of(attributes);
+}
+
 std::map<QByteArray, QVariant> StoredEdits::changes(const StoredEdits &from, const StoredEdits &to)
 {
     std::map<QByteArray, QVariant> changes;

@@ -29,6 +29,8 @@ struct StoredEdits {
     // With everything that was changed between two others.
     StoredEdits withChange(const StoredEdits &before, const StoredEdits &after) const;
 
+    StoredEdits asRead() const; // from a file that they were written to
+
     // What to write so that a file that holds some edits holds others. An invalid value removes an attribute.
     static std::map<QByteArray, QVariant> changes(const StoredEdits &from, const StoredEdits &to);
     // The same for a new file.

@@ -3,6 +3,7 @@
 #include "ImageIOInitialize.h"
 #include "ImageNews.h"
 #include "ProgramUpToCommands.h"
+#include "StoredEdits.h"
 #include "imageEdits.h"
 #include "support.h"
 
@@ -61,6 +62,54 @@ TEST_F(IVUndoManagerTest, bringsBackWhatEachImageHad)
     EXPECT_EQ(ratings(), QList<int>({4, 4, 4}));
     undo.undoManager().undo();
     EXPECT_TRUE(images[0]->edits().flagged);
+}
+
+// Whether their news has come or not.
+TEST_F(IVUndoManagerTest, leavesWhatOthersHaveWrittenSince)
+{
+    const auto crop = [](const QRect &rect) { return [=](Edits &edits) { edits.frames[0].crop = rect; }; };
+    const auto othersWrite = [&](const char *name, const std::function<void(Edits &)> &change) {
+        const StoredEdits before = StoredEdits::read(folder / name);
+        Edits after = before.edits;
+        change(after);
+        ExtendedAttributes(folder / name)
+            .setValues(StoredEdits::changes(before, before.changedTo(after, {})));
+    };
+    const int gesture = undo.newGesture();
+    rate(4);
+    const auto describe = [&](int rating) {
+        undo.change(
+            "Rating", images,
+            [=](Edits &edits) {
+                edits.rating = rating;
+                edits.iptc["UserComment"] = "not \v all is stored";
+                edits.frames[0].orientation = 6;
+            },
+            gesture);
+    };
+    describe(3);
+    EXPECT_TRUE(edits.saveChanges());
+    othersWrite("a.jpg", [&](Edits &edits) { edits.flagged = true; });
+    describe(2);
+    EXPECT_TRUE(edits.saveChanges());
+    for (const char *name : {"a.jpg", "b.jpg"}) {
+        othersWrite(name, [&](Edits &edits) {
+            edits.rating = 5;
+            crop({1, 2, 3, 4})(edits);
+        });
+    }
+    edits.readAgain(images[0]->fsRef());
+    for (const bool isUndone : {true, false}) {
+        isUndone ? undo.undoManager().undo() : undo.undoManager().redo();
+        EXPECT_TRUE(edits.saveChanges());
+        EXPECT_EQ(ratings(), QList<int>({5, 5, isUndone ? 4 : 2}));
+        for (const auto &image : images) {
+            EXPECT_EQ(image->edits().iptc.isEmpty(), isUndone);
+            EXPECT_EQ(image->edits().frame(0).orientation.has_value(), !isUndone);
+            EXPECT_EQ(image->edits().frame(0).crop.has_value(), image != images[2]);
+            EXPECT_EQ(image->edits().flagged, image == images[0]);
+        }
+    }
 }
 
 TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)

@@ -139,14 +139,14 @@ struct Model {
             done.erase(done.begin());
     }
 
-    // Takes only back what a step has changed.
+    // Takes only back what a step has changed, and nobody since.
     void apply(const Change &change, const Edited &from, const Edited &to)
     {
         File &file = files[change.file];
         if (file.generation != change.generation)
             return;
         const auto replace = [&](auto... fields) {
-            ((from.*fields != to.*fields ? void(file.edited.*fields = to.*fields) : void()), ...);
+            ((file.edited.*fields == from.*fields ? void(file.edited.*fields = to.*fields) : void()), ...);
         };
         replace(&Edited::turn, &Edited::rating, &Edited::isFlagged);
         for (const QString &keyword : from.keywords) {
@@ -684,6 +684,15 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
                 if (!index || !edits.saveChanges())
                     return;
                 othersAddAKeyword(model.files[*index]);
+                undoLast();
+            }},
+        {"others rate between an edit and its undo", 1, true,
+            [&] {
+                rate();
+                const auto index = anyFile();
+                if (!index || !edits.saveChanges())
+                    return;
+                othersRate(*index);
                 undoLast();
             }},
         {"others rename", 1, true,
