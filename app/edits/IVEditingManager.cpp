@@ -139,11 +139,12 @@ void IVEditingManager::readAgain(const KXFSRef &ref)
         object->refresh();
 }
 
-void IVEditingManager::pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left)
+void IVEditingManager::pixelsReplaced(
+    const KXFSRef &ref, const Edits &before, const Edits &left, const OwnValues &own)
 {
     for (const KXFSRef &name : allNames(ref)) {
         if (const ObjectPtr object = find(name))
-            object->pixelsReplaced(before, left);
+            object->pixelsReplaced(before, left, own);
     }
 }
 

@@ -32,7 +32,7 @@ public:
     void discardAttributes(const KXFSRef &ref) { refreshSoon(ref); } // not under the file's other names
     void readAgain(const KXFSRef &ref); // at once
     // Under all of the file's names; see IVEditingObject.
-    void pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left);
+    void pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left, const OwnValues &own);
 
     PictureLedger &ledger() { return m_ledger; }
     // Notes quietly what was edited in these places, and in the folders that the program knows, unless that

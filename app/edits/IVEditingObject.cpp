@@ -177,7 +177,7 @@ bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &
         const bool mayBeFound =
             !m_picture && IVEditingManager::defaultEditingManager().ledger().mayKnowPictureOf(takenAt);
         std::unique_lock lock(m_mutex);
-        if (m_own == values && !mayBeFound)
+        if (m_own == values && !mayBeFound && (!m_words || version.picture == m_file))
             return true;
         lock.unlock();
         wasAsked = present() != nullptr;
@@ -212,22 +212,22 @@ void IVEditingObject::refresh()
     tellChange(before);
 }
 
-void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left)
+void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left, const OwnValues &own)
 {
     Edits seen;
     {
         std::lock_guard fileLock(m_fileMutex);
         std::lock_guard lock(m_mutex);
         ++m_generation;
-        const OwnValues own = std::exchange(m_own, {});
+        const OwnValues old = std::exchange(m_own, own);
         if (!m_words)
             return;
-        seen = m_words->over(own);
+        seen = m_words->over(old);
         Edits now = left.withChange(before, seen);
         now.frames = left.frames;
         now.filters = left.filters;
-        m_words = shared(StoredEdits().changedTo(now, {}));
-        m_known = shared({});
+        m_known = shared(StoredEdits().changedTo(left, {})); // or nobody would see what is taken away
+        m_words = shared(m_known->changedTo(now, own));
         m_isReplay = false;
         m_isIncomplete = true; // for all that is known, until the file was read again
     }

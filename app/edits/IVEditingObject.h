@@ -45,7 +45,7 @@ public:
 
     // To be told by whoever has saved the picture over itself: new pixels, same picture. Of its edits those
     // are left that the new file was given, and what was said meanwhile. No older change is undone any more.
-    void pixelsReplaced(const Edits &before, const Edits &left);
+    void pixelsReplaced(const Edits &before, const Edits &left, const OwnValues &own);
 
     bool hasChanges() const; // not all is saved yet
     bool isIncomplete() const; // another program's version of the file lacks edits

@@ -2,6 +2,7 @@
 
 #include "AppleDouble.h"
 #include "ExtendedAttributes.h"
+#include "FileFacts.h"
 #include "FileReplacement.h"
 #include "FileTransfer.h"
 #include "IVEditingManager.h"
@@ -169,7 +170,8 @@ void replaceOwn(IVImage &image, const SavedPicture &picture, const FileState &ve
             KXFSRef::replaced(name);
         KnownFile::succeeded(mark, file);
         image.contentChanged(); // first, or the old pixels would be drawn with the new edits
-        manager.pixelsReplaced(image.fsRef(), before, left);
+        // With what it says of itself now, or whoever takes stars away at once would see them again.
+        manager.pixelsReplaced(image.fsRef(), before, left, OwnValues::of(describedMetadata(file, false)));
     }
     SaveHold::saveWhatWaits(image.path()); // into another program's version, if that has come already
     QStringList losses = picture.losses();

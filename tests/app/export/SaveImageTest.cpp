@@ -699,6 +699,24 @@ TEST_F(SaveImageTest, GivesAwayAndChangesNothingThatALinkOfOthersLeadsTo)
     EXPECT_THAT(names(), ElementsAre("private.jpg", "theirs.jpg"));
 }
 
+// The new version has them inside. Whoever looks at it under another name hears late of that.
+TEST_F(SaveImageTest, OverItselfGivesNothingBackThatIsTakenAwayAtOnce)
+{
+    const auto photo = makePhoto("a.jpg");
+    run("ln -s a.jpg link.jpg");
+    const auto link = IVImage::imageWithPath(folder / "link.jpg");
+    EXPECT_EQ(link->facts().edits.rating, 4);
+    saveImage(*photo, photo->path(), {}, {.replaces = true});
+    link->editingObject().change([](Edits &edits) {
+        edits.rating = 0;
+        edits.keywords.removeOne("sea");
+    });
+    EXPECT_TRUE(edits.saveChanges());
+    link->contentChanged();
+    EXPECT_EQ(link->facts().edits.rating, 0);
+    EXPECT_THAT(link->facts().edits.keywords, ElementsAre("Åland"));
+}
+
 TEST_F(SaveImageTest, OverAnotherInheritsNothingAndLosesNothing)
 {
     const auto photo = makePhoto("a.jpg");
