@@ -25,6 +25,7 @@ struct Change {
     IVEditingObject::Words before;
     IVEditingObject::Words after;
     int generation = object->generation();
+    FileState file = object->file();
 
     // What has changed elsewhere between the two isn't theirs.
     void append(const Change &next)
@@ -43,6 +44,9 @@ struct Change {
     {
         if (object->generation() == generation)
             object->replay(from, to);
+        else
+            IVEditingManager::defaultEditingManager().follow(
+                object->fsRef().path().parent_path(), file, {from, to});
     }
 };
 using Changes = std::vector<Change>;

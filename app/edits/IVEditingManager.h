@@ -34,6 +34,11 @@ public:
     // Under all of the file's names; see IVEditingObject.
     void pixelsReplaced(const KXFSRef &ref, const Edits &before, const Edits &left, const OwnValues &own);
 
+    // Makes a change of a picture whose name others have given to another one since, as when they number all
+    // anew. It is found in the folder, if it is still there.
+    void follow(
+        const std::filesystem::path &folder, const FileState &picture, const IVEditingObject::Change &change);
+
     PictureLedger &ledger() { return m_ledger; }
     // Notes quietly what was edited in these places, and in the folders that the program knows, unless that
     // has been done: others may write those pictures anew before anybody looks at them again.
@@ -68,7 +73,9 @@ private:
     std::vector<ObjectPtr> modifiedInside(const std::filesystem::path &item) const;
     void registerModifiedEditingObject(const ObjectPtr &object);
     bool readInTime(const ObjectPtr &object);
-    void refreshSoon(const KXFSRef &ref);
+    void refreshSoon(const KXFSRef &ref, const IVEditingObject::Change &change = {});
+    void followUnsaved(const ObjectPtr &object);
+    void findAstray(const std::filesystem::path &folder);
     bool isHeld(const std::filesystem::path &file) const;
     bool waitsForHold(const ObjectPtr &object);
 
@@ -85,6 +92,8 @@ private:
     mutable std::mutex m_mutex; // taken after an object's m_fileMutex, and before its m_mutex
     WeakMap<KXFSRef, IVEditingObject> m_objects;
     std::multiset<std::filesystem::path> m_held; // by a SaveHold
+    using Astray = std::multimap<FileIdentity, std::pair<FileState, IVEditingObject::Change>>;
+    std::map<std::filesystem::path, Astray> m_astray; // by folder
     std::set<ObjectPtr> m_changedWhileHeld; // by others
     std::set<ObjectPtr> m_modified; // until all is written
     std::set<ObjectPtr> m_due; // those that nobody has queued since

@@ -152,6 +152,12 @@ bool IVEditingObject::isNewChange(int64_t changeTime) const
     return m_file.changeTime && m_file.changeTime != changeTime;
 }
 
+FileState IVEditingObject::file() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_file;
+}
+
 bool IVEditingObject::isIncomplete() const
 {
     std::lock_guard lock(m_mutex);
@@ -270,24 +276,29 @@ std::optional<PictureEdits> IVEditingObject::read(int64_t takenAt) const
     const Words known = m_known && *m_known == found->edits ? m_known
         : m_known && !isAnother ? shared(m_known->withChange(m_known->asRead(), found->edits))
                                 : shared(found->edits);
-    std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
     if (isAnother)
         ++m_generation;
-    const bool hasUnsaved = !isAnother && m_words && *m_words != *m_known;
-    m_words = !hasUnsaved ? known
-        : m_isReplay      ? shared(m_words->withChange(*m_known, *known))
-                          : shared(known->withChange(*m_known, *m_words));
+    const bool hasUnsaved = m_words && *m_words != *m_known;
+    const Change astray = hasUnsaved && isAnother ? Change{m_known, m_words} : Change();
+    m_words = !hasUnsaved || isAnother ? known
+        : m_isReplay                   ? shared(m_words->withChange(*m_known, *known))
+                                       : shared(known->withChange(*m_known, *m_words));
     m_known = known;
     m_isIncomplete = !found->isArriving && found->stored != found->edits;
-    m_file = found->file;
+    const FileState before = std::exchange(m_file, found->file);
+    lock.unlock();
+    if (astray)
+        IVEditingManager::defaultEditingManager().follow(path.parent_path(), before, astray);
     return found;
 }
 
 // Writes what the file lacks and looks again, until nothing is missing: others may write at the same moment,
 // or put another file there.
-void IVEditingObject::save()
+IVEditingObject::Change IVEditingObject::save()
 {
     const Edits before = edits();
+    Change change;
     {
         std::lock_guard fileLock(m_fileMutex);
         const fs::path path = m_ref.path();
@@ -296,12 +307,13 @@ void IVEditingObject::save()
         Words wanted;
         for (int attempt = 1;; ++attempt) {
             if (SaveHold::holds(path) || path != m_ref.path()) // or it was, a moment ago
-                return;
+                return {};
             const std::optional<PictureEdits> found = read();
             if (!found)
                 throw fs::filesystem_error(
                     "The file is gone", path, make_error_code(std::errc::no_such_file_or_directory));
             const Words words = present();
+            change = {change.before ? change.before : m_known, words};
             if (found->isArriving && !hasChanges())
                 break;
             if (!wanted || *wanted != *words)
@@ -323,6 +335,7 @@ void IVEditingObject::save()
         }
     }
     tellChange(before);
+    return change;
 }
 
 void IVEditingObject::completeCopy(const fs::path &copy) const

@@ -42,6 +42,7 @@ public:
     // Changes what differs between the two, but for what has changed elsewhere since. What the picture said
     // of itself before a change counts again after its undo.
     void replay(const Words &from, const Words &to);
+    void replay(const Change &change) { replay(change.before, change.after); }
 
     // To be told by whoever has saved the picture over itself: new pixels, same picture. Of its edits those
     // are left that the new file was given, and what was said meanwhile. No older change is undone any more.
@@ -55,6 +56,7 @@ public:
     const KXFSRef &fsRef() const { return m_ref; }
     // Counts the pictures that have stood in the file's place. What was meant for one is not for the next.
     int generation() const { return m_generation; }
+    FileState file() const; // whose edits were read last
 
     // Whether the file has changed since anybody looked at its attributes, ourselves included: then others
     // may have written into its header, and kept its date.
@@ -77,8 +79,9 @@ private:
 
     // Takes in what the disk holds now. Edits that are not saved yet stay.
     void refresh();
-    // Throws std::filesystem::filesystem_error; what was not written counts as unsaved then.
-    void save();
+    // Answers what was changed. Throws std::filesystem::filesystem_error; what was not written counts as
+    // unsaved then.
+    Change save();
     // Gives a copy of the file what is unsaved. Throws the same.
     void completeCopy(const std::filesystem::path &copy) const;
 

@@ -95,6 +95,12 @@ Attributes unpacked(const QByteArray &bytes)
     return attributes;
 }
 
+// Many get their first edits in the same moment, and whoever looks at one meanwhile has to find the same.
+int64_t pictureOf(const FileState &file)
+{
+    return int64_t(qHashMulti(0, file.identity.inode, file.identity.birthTime));
+}
+
 // What is found at a place.
 struct Found {
     FileState file;
@@ -183,7 +189,9 @@ public:
             .attributes = packed(own()),
             .besideTime = m_found.besideTime,
             .isBesideOwn = m_isBesideOwn};
-        entry.picture = m_isAnother ? int64_t(mark().pixels) : m_noted ? m_noted->picture : entry.since;
+        entry.picture = m_isAnother ? int64_t(mark().pixels)
+            : m_noted               ? m_noted->picture
+                                    : pictureOf(m_found.file);
         // A file that is half written doesn't tell all, and some programs leave out the time.
         if (entry.mark && m_noted && m_noted->mark && !m_isAnother) {
             for (const auto part : {&PictureMark::pixels, &PictureMark::shape}) {
@@ -406,10 +414,12 @@ bool PictureEdits::write(
             attributes.erase(name);
     }
     written.entry.attributes = packed(attributes);
+    if (!written.entry.picture)
+        written.entry.picture = pictureOf(file);
     // Its neighbours are older than the first edits.
     if (const auto now = noted ? std::nullopt : FileState::ofTarget(place);
         now && now->identity == file.identity)
-        written.entry.since = written.entry.picture = now->changeTime;
+        written.entry.since = now->changeTime;
     while (!written.note(path, ledger)) { // somebody has looked at the picture meanwhile
         written.noted = ledger.find(place, file);
         if (written.noted && written.noted->file == entry.file)
@@ -432,7 +442,7 @@ void PictureEdits::expect(
                 : old      ? old->changeTime
                            : 0,
             .attributes = packed(attributes)};
-        next.picture = noted ? noted->picture : next.since;
+        next.picture = noted ? noted->picture : pictureOf(old.value_or(next.file));
     } while (!ledger.note(path, noted, next));
 }
 

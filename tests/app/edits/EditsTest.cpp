@@ -622,6 +622,27 @@ TEST(Edits, stayWithTheOtherNamesOfAFile)
     EXPECT_EQ(other.iptc, everything().iptc);
 }
 
+// Which keeps them beside each name.
+TEST(Edits, areTheSameUnderAllNamesOfAProtectedFile)
+{
+    const AsUser user(AsUser::ordinary);
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "");
+    fs::create_hard_link(folder / "a.jpg", folder / "b.jpg");
+    fs::permissions(folder / "a.jpg", fs::perms::owner_read);
+    Session session;
+    const auto object = session.object(folder / "a.jpg");
+    const auto other = session.object(folder / "b.jpg");
+    EXPECT_EQ(other->edits().rating, 0);
+    for (const int rating : {4, 2}) {
+        object->change([=](Edits &edits) { edits.rating = rating; });
+        EXPECT_TRUE(session.manager.saveChanges());
+        EXPECT_TRUE(waitFor([&] { return other->edits().rating == rating; }));
+        EXPECT_TRUE(session.manager.saveChanges());
+        EXPECT_EQ(StoredEdits::read(folder / "b.jpg").edits.rating, rating);
+    }
+}
+
 TEST(Edits, comeToRestAfterALocationThatIsNoNumber)
 {
     TempFolder folder;
