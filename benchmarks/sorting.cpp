@@ -1,6 +1,6 @@
 // What lists of 10,000 and 200,000 pictures cost, in processor time for each picture: sorted by date at the
 // first visit to their folder, at the next one, and by what is known then. At the end, the memory that is
-// left in use. An argument gives another number than 200,000.
+// left in use, before and after the folder was closed. An argument gives another number than 200,000.
 
 #include "IVObjectsController.h"
 #include "wholeProgram.h"
@@ -109,6 +109,17 @@ void searching(benchmark::State &state)
     tellCostOfEach(state, count);
 }
 
+double megabytesAtRest()
+{
+    QElapsedTimer rest;
+    rest.start();
+    while (!rest.hasExpired(5000))
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
+    size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages >> pages;
+    return double(pages) * 4096 / 1e6;
+}
+
 void resting(benchmark::State &state)
 {
     for (auto _ : state) {
@@ -116,15 +127,12 @@ void resting(benchmark::State &state)
             IVObjectsController list;
             open(list, manyPictures);
         }
-        IVObjectsController list;
-        open(list, manyPictures);
-        QElapsedTimer rest;
-        rest.start();
-        while (!rest.hasExpired(5000))
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
-        size_t pages = 0;
-        std::ifstream("/proc/self/statm") >> pages >> pages;
-        state.counters["MB"] = double(pages) * 4096 / 1e6;
+        {
+            IVObjectsController list;
+            open(list, manyPictures);
+            state.counters["MB"] = megabytesAtRest();
+        }
+        state.counters["MB when closed"] = megabytesAtRest();
     }
 }
 

@@ -155,6 +155,12 @@ void IVEditingManager::pixelsReplaced(
     }
 }
 
+void IVEditingManager::freeUnused()
+{
+    std::lock_guard lock(m_mutex);
+    m_objects.removeExpired();
+}
+
 void IVEditingManager::follow(
     const fs::path &folder, const FileState &picture, const IVEditingObject::Change &change)
 {

@@ -39,6 +39,8 @@ public:
     void follow(
         const std::filesystem::path &folder, const FileState &picture, const IVEditingObject::Change &change);
 
+    void freeUnused(); // what is left of edits that nobody holds any more
+
     PictureLedger &ledger() { return m_ledger; }
     // Notes quietly what was edited in these places, and in the folders that the program knows, unless that
     // has been done: others may write those pictures anew before anybody looks at them again.

@@ -1,5 +1,7 @@
 #include "RecyclerManager.h"
 
+#include "IVEditingManager.h"
+
 #include <malloc.h>
 
 #include <QCoreApplication>
@@ -27,7 +29,13 @@ RecyclerManager::RecyclerManager()
     mallopt(M_TRIM_THRESHOLD, moreThanATile);
     m_rest.setSingleShot(true);
     m_rest.setInterval(std::chrono::seconds(2));
-    m_rest.callOnTimeout([this] { m_queue.addOperation([](std::stop_token) { malloc_trim(0); }); });
+    m_rest.callOnTimeout([this] {
+        m_queue.addOperation([](std::stop_token) {
+            IVEditingManager::defaultEditingManager().freeUnused(); // it refers to files
+            KXFSRef::freeUnused();
+            malloc_trim(0);
+        });
+    });
 }
 
 RecyclerManager::~RecyclerManager()

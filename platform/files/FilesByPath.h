@@ -52,10 +52,6 @@ public:
         return taken;
     }
 
-private:
-    static std::string_view folderOf(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
-    static std::string nameOf(const std::string &path) { return path.substr(path.rfind('/') + 1); }
-
     void removeExpired()
     {
         m_count = 0;
@@ -66,6 +62,10 @@ private:
         }
         m_limit = 2 * m_count + 1000;
     }
+
+private:
+    static std::string_view folderOf(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
+    static std::string nameOf(const std::string &path) { return path.substr(path.rfind('/') + 1); }
 
     using Names = std::unordered_map<std::string, std::weak_ptr<File>>;
     // With a slash at the end, so that what a folder holds follows it.

@@ -260,6 +260,18 @@ void KXFSRef::removed(const fs::path &path)
     registry.byPath.take(textOf(path));
 }
 
+void KXFSRef::freeUnused()
+{
+    Registry &registry = Registry::shared();
+    const auto sweep = [&](auto &files) { // one by one, since others wait for the lock
+        std::lock_guard lock(registry.mutex);
+        files.removeExpired();
+    };
+    sweep(registry.byPath);
+    sweep(registry.byIdentity);
+    sweep(registry.links);
+}
+
 FileReferenceNews &FileReferenceNews::shared()
 {
     static FileReferenceNews news;

@@ -51,6 +51,8 @@ public:
     // To be told by whoever deletes a file or folder for good, or learns that somebody did: what comes to
     // stand there later is something else.
     static void removed(const std::filesystem::path &path);
+    // Frees what is left of files that nobody refers to any more: of a large folder, it is much.
+    static void freeUnused();
     // What is found on a volume that was mounted there may be anything next time, whatever its number.
     static void unmounted(const std::filesystem::path &volume);
 
@@ -70,7 +72,8 @@ inline size_t qHash(const KXFSRef &ref, size_t seed = 0)
 }
 
 template <> struct std::hash<KXFSRef> {
-    size_t operator()(const KXFSRef &ref) const { return ref.hash(); }
+    // "noexcept" spares tables a copy of each hash.
+    size_t operator()(const KXFSRef &ref) const noexcept { return ref.hash(); }
 };
 
 // What becomes of the files that somebody refers to. Sent on the main thread.

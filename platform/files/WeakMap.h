@@ -34,9 +34,11 @@ public:
 
     void insert(const Key &key, const std::shared_ptr<Value> &value)
     {
-        removeExpired(m_values, m_limit);
+        ::removeExpired(m_values, m_limit);
         m_values[key] = value;
     }
+
+    void removeExpired() { ::removeExpired(m_values, m_limit = 0); }
 
 private:
     std::unordered_map<Key, std::weak_ptr<Value>> m_values;

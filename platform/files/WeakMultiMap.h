@@ -19,7 +19,7 @@ public:
 
     void insert(const Key &key, const std::shared_ptr<Value> &value)
     {
-        removeExpired(m_values, m_limit);
+        ::removeExpired(m_values, m_limit);
         auto [item, last] = m_values.equal_range(key);
         auto place = last;
         size_t crowd = 0;
@@ -35,6 +35,8 @@ public:
         else if (crowd < mostWithOneKey)
             m_values.emplace(key, value);
     }
+
+    void removeExpired() { ::removeExpired(m_values, m_limit = 0); }
 
 private:
     static constexpr size_t mostWithOneKey = 32;

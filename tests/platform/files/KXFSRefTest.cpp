@@ -20,6 +20,7 @@ TEST(KXFSRef, followsRenamesAndMoves)
     fs::create_directory(folder / "in");
     const KXFSRef ref = made(folder / "in" / "a.jpg");
     const KXFSRef neighbour = made(folder / "in.jpg");
+    KXFSRef::freeUnused(); // these are in use
 
     fs::rename(folder / "in", folder / "out");
     KXFSRef::moved(folder / "in", folder / "out/");
