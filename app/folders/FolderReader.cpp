@@ -46,6 +46,11 @@ std::string inFolder(const std::string &folder, std::string_view name)
     return path += name;
 }
 
+size_t placeOf(const std::string &path)
+{
+    return std::hash<std::string>()(path);
+}
+
 std::error_code lastError()
 {
     return {errno, std::generic_category()};
@@ -231,7 +236,7 @@ void FolderReader::sidecarsChanged(const QuarvQueue::Names &paths)
     if (changed.empty())
         return;
     for (const FolderContents::Item &item : m_contents.items) {
-        if (changed.contains(KXImageIO::commonStem(item.path)))
+        if (changed.contains(KXImageIO::commonStem(item.image->path().native())))
             item.image->contentChanged();
     }
 }
@@ -241,8 +246,10 @@ void FolderReader::readList()
     ++m_contents.reading;
     const bool looksAtAll = m_task.changed.empty() && !m_task.isNewList;
     std::unordered_map<std::string, KXFSRef> known;
-    for (auto item = m_contents.items.cbegin(); item != m_contents.items.cend() && !looksAtAll; ++item)
-        known.emplace(item->path, item.key());
+    for (auto item = m_contents.items.cbegin(); item != m_contents.items.cend() && !looksAtAll; ++item) {
+        if (const std::string path = item->image->path(); item->place == placeOf(path))
+            known.emplace(path, item.key());
+    }
 
     for (const std::string &path : *m_task.files) {
         if (const auto item = known.find(path); item != known.end() && !m_task.changed.contains(path)) {
@@ -482,7 +489,7 @@ void FolderReader::takeFile(const Entry &entry)
         m_news.added.append(item.image);
     } else {
         const bool isSameContent = item.state == entry.state;
-        const bool hasMoved = item.path != entry.path;
+        const bool hasMoved = item.place != placeOf(entry.path);
         // What has failed may have been on its way, or have a name now that tells its kind.
         if (!isSameContent || (hasMoved && item.image->state() == IVImage::State::Failed))
             item.image->contentChanged();
@@ -495,7 +502,7 @@ void FolderReader::takeFile(const Entry &entry)
         if (!isSameContent || hasMoved)
             m_news.updated.append(item.image);
     }
-    item.path = entry.path;
+    item.place = placeOf(entry.path);
     item.state = entry.state;
     item.reading = m_contents.reading;
     deliverInTime();
@@ -520,7 +527,7 @@ void FolderReader::removeMissing()
     });
     m_contents.items.removeIf([&](FolderContents::Items::iterator known) {
         const FolderContents::Item &item = known.value();
-        if (item.reading == m_contents.reading || hasFailed(item.path))
+        if (item.reading == m_contents.reading || hasFailed(item.image->path()))
             return false;
         remove(item);
         return true;
@@ -543,8 +550,9 @@ void FolderReader::remove(const FolderContents::Item &item)
     m_news.removed.append(item.image);
     // What comes to stand there later has a reference of its own, even if it is the next version. But a task
     // that moves the file takes its reference along.
-    if (item.image->path() == item.path && !FileState::read(item.path) && !SaveHold::holds(item.path))
-        KXFSRef::removed(item.path);
+    const fs::path path = item.image->path();
+    if (item.place == placeOf(path) && !FileState::read(path) && !SaveHold::holds(path))
+        KXFSRef::removed(path);
 }
 
 // The files may be back with their volume, so nothing is said of them.

@@ -41,8 +41,8 @@ struct FolderContents {
 
     struct Item {
         std::shared_ptr<IVImage> image;
-        std::string path;
         FileState state;
+        size_t place = 0; // where it was found: the path's hash, since there may be many thousands
         int reading = 0; // the last one that found it
     };
 
