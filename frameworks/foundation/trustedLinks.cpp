@@ -54,6 +54,14 @@ FileDescriptor openWithoutLinks(const fs::path &path, int flags)
     return FileDescriptor(int(syscall(SYS_openat2, AT_FDCWD, path.c_str(), &how, sizeof how)));
 }
 
+// Not through a link, but to it. Only what is asked for as a folder does the system mount when it is wanted.
+FileDescriptor openEntry(int folder, const char *name)
+{
+    constexpr int flags = O_PATH | O_NOFOLLOW | O_CLOEXEC;
+    const int entry = openat(folder, name, flags | O_DIRECTORY);
+    return FileDescriptor(entry < 0 && errno == ENOTDIR ? openat(folder, name, flags) : entry);
+}
+
 // Goes from folder to folder with each of them open, so that nobody can exchange one behind its back.
 class Walk {
 public:
@@ -64,7 +72,7 @@ public:
         for (auto name = names.begin(); place.isOpen() && name != names.end(); ++name) {
             if (name->empty()) // behind a closing slash
                 continue;
-            FileDescriptor next(openat(place, name->c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+            FileDescriptor next = openEntry(place, name->c_str());
             struct stat status;
             if (!next.isOpen() || fstat(next, &status))
                 return FileDescriptor();

@@ -3,7 +3,10 @@
 #include "support.h"
 
 #include <fcntl.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 #include <QScopeGuard>
@@ -86,4 +89,21 @@ TEST_F(TrustedLinks, LeadOffNoDiskThatOthersHaveFilled)
     EXPECT_FALSE(isFollowed(stick / "a.jpg"));
     EXPECT_TRUE(isFollowed(stick / "c.jpg"));
     EXPECT_TRUE(isFollowed(folder / "d.jpg"));
+}
+
+// As shares of other computers are. The system has one such folder of its own.
+TEST_F(TrustedLinks, LeadToDisksThatAreMountedOnceTheyAreWanted)
+{
+    const fs::path disk = folder / "private";
+    fs::create_symlink("private/tracing", folder / "own");
+    fs::create_symlink("private/tracing/events", folder / "events");
+    std::thread([&] {
+        if (unshare(CLONE_NEWNS) || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr)
+            || mount("none", disk.c_str(), "debugfs", 0, nullptr))
+            return; // that takes an administrator
+        EXPECT_TRUE(trustedLinks::open(folder / "events", O_RDONLY | O_DIRECTORY).isOpen());
+        umount2((disk / "tracing").c_str(), MNT_DETACH);
+        const FileDescriptor opened = trustedLinks::open(folder / "own", O_RDONLY | O_DIRECTORY);
+        EXPECT_EQ(faccessat(opened, "events", F_OK, 0), 0);
+    }).join();
 }
