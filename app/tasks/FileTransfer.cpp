@@ -71,18 +71,10 @@ private:
     std::vector<std::pair<FileState, fs::path>> m_marks;
 };
 
-// What is copied of an item. A link of others that isn't followed stays a link.
+// What is copied of an item.
 fs::path originalOf(const fs::path &item)
 {
-    if (!fs::is_symlink(item))
-        return item;
-    try {
-        return trustedLinks::resolved(item);
-    } catch (const fs::filesystem_error &error) {
-        if (error.code() != std::errc::too_many_symbolic_link_levels)
-            throw;
-        return item;
-    }
+    return fs::is_symlink(item) ? trustedLinks::resolved(item) : item;
 }
 
 // The item first: the others are worth nothing without it.

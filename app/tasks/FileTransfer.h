@@ -48,7 +48,7 @@ public:
     Path freePath(const Path &to, const FileGroup &source = {});
     bool hasTrash(const Path &folder);
 
-    // A link is copied as what it leads to, unless it is somebody else's; links in a folder stay links.
+    // A link is copied as what it leads to; links in a folder stay links.
     Replaced copy(const Path &from, const Path &to, const Options &options);
     // Also renames. To another volume it copies, compares every byte, and only then removes.
     void move(const Path &from, const Path &to) { move(groupOf(from), to, Options()); }

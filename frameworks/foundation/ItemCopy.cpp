@@ -18,6 +18,7 @@
 #include "flushToDevice.h"
 #include "freeNames.h"
 #include "openFiles.h"
+#include "trustedLinks.h"
 
 namespace fs = std::filesystem;
 
@@ -127,6 +128,18 @@ private:
     const std::unique_ptr<char[]> m_bytes;
 };
 
+// Up at first, then only down: links on the way could make a later ".." lead anywhere.
+bool leadsOut(const fs::path &target, int levels)
+{
+    bool goesDown = false;
+    for (const fs::path &name : target) {
+        if (name == ".." && (goesDown || --levels < 0))
+            return true;
+        goesDown |= name != "..";
+    }
+    return target.is_absolute();
+}
+
 // They take no room, of whatever size, and shall take none in the copy.
 bool hasMostlyHoles(int file, const struct stat &status)
 {
@@ -153,7 +166,9 @@ ItemCopy::ItemCopy(const std::stop_token &stop, const Progress &progress)
 void ItemCopy::make(const fs::path &from, const fs::path &to)
 {
     m_size += m_progress ? sizeOf(from) : 0;
+    m_mayLeaveOut = true;
     m_outermost = FileDescriptor();
+    m_level = 0;
     m_folder = from.parent_path();
     copyItem(from, to);
 }
@@ -162,7 +177,9 @@ void ItemCopy::makeSure(const fs::path &from, const fs::path &to)
 {
     m_size += 2 * sizeOf(from);
     m_files.clear();
+    m_mayLeaveOut = false;
     m_outermost = FileDescriptor();
+    m_level = 0;
     m_folder = from.parent_path();
     copyItem(from, to);
     flushToDevice({to, AppleDouble::pathFor(to)});
@@ -217,6 +234,13 @@ bool ItemCopy::removeOriginals() const
 void ItemCopy::copyItem(const fs::path &from, const fs::path &to)
 {
     const struct stat original = statusOf(from);
+    if (S_ISLNK(original.st_mode) && leadsOut(fs::read_symlink(from), m_level - 1)
+        && trustedLinks::gainsTrust(from, to)) {
+        if (m_mayLeaveOut && m_level > 0)
+            return;
+        errno = ELOOP;
+        throwFileError("Can't copy", from);
+    }
     const fs::path beside = AppleDouble::pathFor(from);
     std::optional<Original> attributes;
     if (!S_ISLNK(original.st_mode) && isRegularFile(beside))
@@ -252,10 +276,12 @@ FileDescriptor ItemCopy::copyFolder(const fs::path &from, const fs::path &to)
     // Nor is anything copied, and then removed, that a link in the original's place leads to.
     const FileDescriptor original = opened(from, O_RDONLY | O_DIRECTORY);
     const fs::path outer = std::exchange(m_folder, m_folder / from.filename());
+    ++m_level;
     for (const fs::directory_entry &entry : fs::directory_iterator(pathOfOpenFile(original))) {
         if (!belongsToAnother(entry))
             copyItem(entry, inside / entry.path().filename());
     }
+    --m_level;
     m_folder = outer;
     return folder;
 }

@@ -9,9 +9,10 @@
 
 #include "FileDescriptor.h"
 
-// Copies a file, link or folder with its attributes, "._name" and times. Where it fails, what it has made so
-// far stays: copy into an UnfinishedItem. Throws std::filesystem::filesystem_error, after a stop with
-// std::errc::operation_canceled.
+// Copies a file, link or folder with its attributes, "._name" and times. A link of somebody else's that leads
+// out of the folder isn't copied: as the user's own it would be followed to his private files. Where it
+// fails, what it has made so far stays: copy into an UnfinishedItem. Throws
+// std::filesystem::filesystem_error, after a stop with std::errc::operation_canceled.
 class ItemCopy {
 public:
     using Progress = std::function<void(double)>; // from 0 to 1, on the caller's thread
@@ -19,7 +20,8 @@ public:
     explicit ItemCopy(const std::stop_token &stop = {}, const Progress &progress = {});
 
     void make(const std::filesystem::path &from, const std::filesystem::path &to);
-    // The same; then waits until the device has it, and compares every byte with the original.
+    // The same, and all of it or nothing; then waits until the device has it, and compares every byte with
+    // the original.
     void makeSure(const std::filesystem::path &from, const std::filesystem::path &to);
 
     // Of two files. The second is read from its device, not from memory.
@@ -57,6 +59,8 @@ private:
     Progress m_progress;
     FileDescriptor m_outermost; // of the folders that are being made
     std::filesystem::path m_folder; // that is being copied, by its own path
+    int m_level = 0; // how many folders around it are copied as well
+    bool m_mayLeaveOut = false; // links of others
     std::vector<Pair> m_files;
     std::vector<Original> m_originals; // what a folder holds before it, "._name" right after its file
     uintmax_t m_size = 0;

@@ -45,6 +45,23 @@ FileDescriptor refuse(int error)
     return FileDescriptor();
 }
 
+bool isOnDiskOfOthers(int folder)
+{
+    std::error_code unknown;
+    return DisksOfOthers::shared().hold(fs::read_symlink(pathOfOpenFile(folder), unknown));
+}
+
+bool isOnDiskOfOthers(const fs::path &entry)
+{
+    return isOnDiskOfOthers(FileDescriptor(open(entry.parent_path().c_str(), O_PATH | O_CLOEXEC)));
+}
+
+// The system's count as own ones.
+bool isOwn(const struct stat &link)
+{
+    return link.st_uid == geteuid() || link.st_uid == 0;
+}
+
 // Nearly always there is no link on the way, and the system says so in one step.
 FileDescriptor openWithoutLinks(const fs::path &path, int flags)
 {
@@ -93,9 +110,8 @@ private:
         struct stat there;
         if (!target.isOpen() || fstat(target, &there))
             return FileDescriptor();
-        const bool isOwn = status.st_uid == geteuid() || status.st_uid == 0;
         const bool leavesDisk = status.st_dev != there.st_dev;
-        if ((!isOwn && status.st_uid != there.st_uid) || (leavesDisk && isOnDiskOfOthers(folder)))
+        if ((!isOwn(status) && status.st_uid != there.st_uid) || (leavesDisk && isOnDiskOfOthers(folder)))
             return refuse(ELOOP);
         return target;
     }
@@ -109,12 +125,6 @@ private:
         char text[PATH_MAX];
         const ssize_t length = readlinkat(link, "", text, sizeof text);
         return length < 0 ? FileDescriptor() : placeAt(folder, std::string(text, size_t(length)));
-    }
-
-    static bool isOnDiskOfOthers(int folder)
-    {
-        std::error_code unknown;
-        return DisksOfOthers::shared().hold(fs::read_symlink(pathOfOpenFile(folder), unknown));
     }
 
     int m_numberOfLinks = 0;
@@ -142,6 +152,13 @@ fs::path trustedLinks::resolved(const fs::path &path)
     if (!place.isOpen())
         throwFileError("Can't follow", path);
     return fs::read_symlink(pathOfOpenFile(place));
+}
+
+bool trustedLinks::gainsTrust(const fs::path &link, const fs::path &copy)
+{
+    struct stat status;
+    const bool isTrusted = !lstat(link.c_str(), &status) && isOwn(status) && !isOnDiskOfOthers(link);
+    return !isTrusted && !isOnDiskOfOthers(copy);
 }
 
 void trustedLinks::setDisksOfOthers(std::vector<fs::path> disks)

@@ -18,6 +18,10 @@ FileDescriptor open(const std::filesystem::path &path, int flags);
 // The same place without links. Throws std::filesystem::filesystem_error, also when nothing is there.
 std::filesystem::path resolved(const std::filesystem::path &path);
 
+// Whoever copies a link makes it his own. True when the copy would be followed to where the link itself
+// isn't.
+bool gainsTrust(const std::filesystem::path &link, const std::filesystem::path &copy);
+
 // To be told by whoever knows what is mounted: the disks whose owners of files say nothing.
 void setDisksOfOthers(std::vector<std::filesystem::path> disks);
 

@@ -524,10 +524,9 @@ TEST_F(Transfers, GiveAwayNothingThatALinkOfOthersLeadsTo)
     if (lchown((from / "theirs.jpg").c_str(), stranger, gid_t(-1)) != 0)
         GTEST_SKIP() << "Only the administrator gives files to others.";
     copyItem(from / "own.jpg", to / "own.jpg");
-    copyItem(from / "theirs.jpg", to / "theirs.jpg");
+    EXPECT_THROW(copyItem(from / "theirs.jpg", to / "theirs.jpg"), fs::filesystem_error);
     expectPicture(to / "own.jpg", "private", false);
-    EXPECT_EQ(fs::read_symlink(to / "theirs.jpg"), "private.jpg");
-    EXPECT_THAT(names(to.path()), ElementsAre("own.jpg", "own.xmp", "theirs.jpg"));
+    EXPECT_THAT(names(to.path()), ElementsAre("own.jpg", "own.xmp"));
 }
 
 TEST_F(Transfers, RemoveNoPictureForLeftAttributes)

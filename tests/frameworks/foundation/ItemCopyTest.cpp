@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <fstream>
+#include <set>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -64,6 +65,30 @@ TEST(ItemCopy, OfAnotherUsersFileIsWrittenByNobodyElse)
     const AsUser user(AsUser::ordinary);
     ItemCopy().make(folder / "a.jpg", folder / "b.jpg");
     EXPECT_EQ(fs::status(folder / "b.jpg").permissions(), fs::perms(0755));
+}
+
+// As the user's own they would be followed.
+TEST(ItemCopy, HasNoLinksOfOthersToWhatIsNotInIt)
+{
+    constexpr uid_t stranger = 12345;
+    const TempFolder folder;
+    fs::create_directories(folder / "trip/sub");
+    const std::pair<const char *, fs::path> links[] = {{"a", "sub/a.jpg"}, {"sub/b", "../b.jpg"},
+        {"c", "../private"}, {"d", folder / "private"}, {"sub/e", "../../private"},
+        {"f", "sub/../../private"}};
+    for (const auto &[name, target] : links) {
+        fs::create_symlink(target, folder / "trip" / name);
+        if (lchown((folder / "trip" / name).c_str(), stranger, gid_t(-1)) != 0)
+            GTEST_SKIP() << "Only the administrator gives files to others.";
+    }
+    fs::create_symlink("../private", folder / "trip/own");
+    ItemCopy().make(folder / "trip", folder / "copy");
+    std::set<fs::path> copied;
+    for (const fs::directory_entry &entry : fs::recursive_directory_iterator(folder / "copy"))
+        copied.insert(entry.path().lexically_relative(folder / "copy"));
+    EXPECT_EQ(copied, (std::set<fs::path>{"a", "own", "sub", "sub/b"}));
+    // What is moved leaves nothing behind.
+    EXPECT_THROW(ItemCopy().makeSure(folder / "trip", folder / "moved"), fs::filesystem_error);
 }
 
 // Another user swaps a subfolder for a link all the time.
