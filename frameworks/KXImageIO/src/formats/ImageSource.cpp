@@ -95,6 +95,13 @@ int tileSideOfCanvas(KXSize size)
     return side;
 }
 
+// With those of the halved layers.
+uint64_t numberOfTiles(KXSize size, int side)
+{
+    const auto along = [side](int length) { return uint64_t(length + side - 1) / uint64_t(side); };
+    return along(size.width) * along(size.height) * 4 / 3;
+}
+
 } // namespace
 
 void ImageSource::loadImage(
@@ -189,7 +196,11 @@ void ImageSource::countFrame(const FrameDescription &description, KXSize decoded
     m_costOfFrame = description.changed ? costOfDrawing(bytes(description.changed->size()))
                                         : costOfFrame(bytes(decoded), m_animates);
     m_costOfFrames += m_costOfFrame;
-    if (m_frame && !mayHoldFrames(stream(), m_costOfFrames)) {
+    // Pixels may rest on the disk, but not the lists of them: a quarter of a gigabyte.
+    constexpr uint64_t mostTiles = 16 << 20;
+    m_tilesOfFrames +=
+        numberOfTiles(decoded, description.changed ? tileSideOfCanvas(decoded) : Layer::largestTile);
+    if (m_frame && (m_tilesOfFrames > mostTiles || !mayHoldFrames(stream(), m_costOfFrames))) {
         container().expectFrames(size_t(m_frameCount) + 1);
         throw EndOfData("The file has more frames than it can hold");
     }

@@ -102,6 +102,7 @@ private:
     std::optional<DecoderMemory> m_memory;
     uint64_t m_costOfFrame = 0;
     uint64_t m_costOfFrames = 0; // so far
+    uint64_t m_tilesOfFrames = 0;
     int m_frameCount = 0;
     bool m_animates = false;
     int m_fixedOrientation = 0;

@@ -174,6 +174,19 @@ TEST_F(WildFilesTest, areRefusedBeforeTheirClaimsAreBelieved)
         EXPECT_THAT(loadBytes(file)->failure(), testing::HasSubstr(reason));
 }
 
+// Each frame lists 2,700 tiles, and is stored in 23 bytes.
+TEST_F(WildFilesTest, showNoMoreFramesThanMemoryCanList)
+{
+    const std::string side = "\x40\x0b"s; // 2,880 pixels
+    std::string file = "GIF89a" + side + side + "\x80\0\0\0\0\0\xff\xff\xff"s;
+    for (int frame = 0; frame < 50'000; ++frame)
+        file += "\x21\xf9\4\0\2\0\0\0\x2c\0\0\0\0\1\0\1\0\0\2\2\x44\1\0"s;
+    writeFile(picture(), file + ';');
+    const auto image = loadFile(picture());
+    EXPECT_GT(image->frames().size(), 5000);
+    EXPECT_LT(image->frames().size(), 7000);
+}
+
 TEST_F(WildFilesTest, areRefusedForTheLayersOfAJPEGXL)
 {
     const std::string squareOf100 = "\xFF\x0A\x1E\x03\0\0\x32"s;
