@@ -1,6 +1,10 @@
 #include "PhotoLibrary.h"
 
+#include "isInside.h"
 #include "libraryReaders.h"
+#include "trustedLinks.h"
+
+#include <QDir>
 
 namespace fs = std::filesystem;
 
@@ -23,6 +27,19 @@ constexpr PhotoLibrary::Kind libraryKinds[] = {
     {"iPhoto", "com.apple.iPhoto", "/AlbumData.xml", libraryReaders::albumData},
     {"Lightroom", "com.adobe.Lightroom", ".lrcat", libraryReaders::lightroom},
 };
+
+// What a stranger's catalog names in the user's home would go wherever he sends its pictures.
+void leaveOutPrivateFiles(LibraryCatalog &catalog, const fs::path &dataFile)
+{
+    std::error_code unknown;
+    const fs::path home = fs::canonical(QDir::homePath().toStdString(), unknown);
+    const auto isPrivate = [&](const fs::path &file) {
+        std::error_code isNone;
+        return isInside(fs::weakly_canonical(file, isNone), home);
+    };
+    if (!unknown && trustedLinks::isOfOthers(dataFile) && !isPrivate(dataFile))
+        std::erase_if(catalog.pictures, [&](const auto &picture) { return isPrivate(picture.second); });
+}
 
 } // namespace
 
@@ -83,7 +100,9 @@ QString PhotoLibrary::identifier() const
 
 LibraryAlbum PhotoLibrary::read() const
 {
-    LibraryAlbum top = albumTree(m_kind->read(m_dataFile));
+    LibraryCatalog catalog = m_kind->read(m_dataFile);
+    leaveOutPrivateFiles(catalog, m_dataFile);
+    LibraryAlbum top = albumTree(catalog);
     top.name = name();
     return top;
 }

@@ -154,11 +154,15 @@ fs::path trustedLinks::resolved(const fs::path &path)
     return fs::read_symlink(pathOfOpenFile(place));
 }
 
-bool trustedLinks::gainsTrust(const fs::path &link, const fs::path &copy)
+bool trustedLinks::isOfOthers(const fs::path &item)
 {
     struct stat status;
-    const bool isTrusted = !lstat(link.c_str(), &status) && isOwn(status) && !isOnDiskOfOthers(link);
-    return !isTrusted && !isOnDiskOfOthers(copy);
+    return lstat(item.c_str(), &status) || !isOwn(status) || isOnDiskOfOthers(item);
+}
+
+bool trustedLinks::gainsTrust(const fs::path &link, const fs::path &copy)
+{
+    return isOfOthers(link) && !isOnDiskOfOthers(copy);
 }
 
 void trustedLinks::setDisksOfOthers(std::vector<fs::path> disks)

@@ -18,6 +18,9 @@ FileDescriptor open(const std::filesystem::path &path, int flags);
 // The same place without links. Throws std::filesystem::filesystem_error, also when nothing is there.
 std::filesystem::path resolved(const std::filesystem::path &path);
 
+// Whether somebody else has made it, or brought it on a disk. A link isn't followed.
+bool isOfOthers(const std::filesystem::path &item);
+
 // Whoever copies a link makes it his own. True when the copy would be followed to where the link itself
 // isn't.
 bool gainsTrust(const std::filesystem::path &link, const std::filesystem::path &copy);

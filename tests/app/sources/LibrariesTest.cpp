@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -192,6 +193,26 @@ TEST(AlbumTree, HasNoPathThatNoFileCanHave)
     const LibraryAlbum top = albumTree(catalog);
     EXPECT_EQ(top.files, std::vector<std::string>{"/a.jpg"});
     EXPECT_EQ(top.albums.at(0).files, top.files);
+}
+
+TEST_F(LibrariesTest, AStrangersCatalogNamesNoPrivateFiles)
+{
+    constexpr uid_t stranger = 12345;
+    const fs::path home = getenv("HOME"), catalog = folder / "My.lrcat";
+    makeFiles({"My Previews.lrdata/x", "a.jpg"});
+    writeFile(home / "private.jpg", "private");
+    fs::create_symlink(home, folder / "elsewhere");
+    const auto row = [](int number, const fs::path &file) {
+        return QString(";INSERT INTO Adobe_imageFiles VALUES (%1, '%2')").arg(number).arg(file.c_str());
+    };
+    makeDatabase("My.lrcat",
+        "CREATE TABLE Adobe_imageFiles(id_local, absolutePath)" + row(1, folder / "a.jpg")
+            + row(2, home / "private.jpg") + row(3, folder / "elsewhere/private.jpg"));
+    const auto numberOfPictures = [&] { return PhotoLibrary::at(catalog).at(0).read().files.size(); };
+    EXPECT_EQ(numberOfPictures(), 3);
+    const bool isTheirs = chown(catalog.c_str(), stranger, gid_t(-1)) == 0;
+    EXPECT_EQ(numberOfPictures(), isTheirs ? 1 : 3);
+    fs::remove(home / "private.jpg");
 }
 
 TEST_F(LibrariesTest, TellsWhatIsMissingAndWhyNothingCanBeRead)
