@@ -208,8 +208,9 @@ bool Volume::isOfOthers() const
 {
     static constexpr std::array types{
         "cifs", "davfs", "fuse.gvfsd-fuse", "fuse.rclone", "fuse.sshfs", "smb3"};
-    const bool isForeign =
-        kind == Kind::Removable || kind == Kind::Optical || std::ranges::find(types, type) != types.end();
+    const bool isImage = kind == Kind::Disk && device.starts_with("/dev/loop"); // a file, perhaps a download
+    const bool isForeign = kind == Kind::Removable || kind == Kind::Optical || isImage
+        || std::ranges::find(types, type) != types.end();
     return isForeign && !isInside(QDir::homePath().toStdString(), path);
 }
 

@@ -55,3 +55,29 @@ TEST(VolumeTable, keepsAnIdentityWithoutWritingWhereALinkLeads)
 }
 
 } // namespace
+
+TEST(VolumeTable, tellsWhoseLinksMayLeadOffADisk)
+{
+    using enum Volume::Kind;
+    const struct {
+        Volume::Kind kind;
+        const char *type, *device, *path;
+        bool isOfOthers;
+    } cases[] = {
+        {Disk, "ext4", "/dev/sda1", "/", false},
+        {Disk, "ext4", "/dev/sdb1", "/mnt/archive", false},
+        {Removable, "ext4", "/dev/sdc1", "/media/stick", true},
+        {Disk, "ext4", "/dev/loop0", "/media/image", true},
+        {Disk, "ext4", "/dev/loop0", "/", false}, // a system that runs from an image
+        {Network, "nfs4", "nas:/photos", "/mnt/nas", false},
+        {Network, "cifs", "//nas/photos", "/mnt/nas", true},
+    };
+    for (const auto &[kind, type, device, path, isOfOthers] : cases) {
+        Volume volume;
+        volume.kind = kind;
+        volume.type = type;
+        volume.device = device;
+        volume.path = path;
+        EXPECT_EQ(volume.isOfOthers(), isOfOthers) << device << path;
+    }
+}
