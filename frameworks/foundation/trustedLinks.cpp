@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <cstdlib>
 #include <fcntl.h>
 #include <mutex>
 #include <string>
@@ -62,6 +63,18 @@ bool isOwn(const struct stat &link)
     return link.st_uid == geteuid() || link.st_uid == 0;
 }
 
+// In a container the system's links may look like those of strangers.
+bool isOnTheWayHome(const struct stat &link)
+{
+    const char *home = getenv("HOME");
+    for (fs::path path = home ? home : ""; path.has_relative_path(); path = path.parent_path()) {
+        struct stat status;
+        if (!lstat(path.c_str(), &status) && status.st_dev == link.st_dev && status.st_ino == link.st_ino)
+            return true;
+    }
+    return false;
+}
+
 // Nearly always there is no link on the way, and the system says so in one step.
 FileDescriptor openWithoutLinks(const fs::path &path, int flags)
 {
@@ -111,7 +124,8 @@ private:
         if (!target.isOpen() || fstat(target, &there))
             return FileDescriptor();
         const bool leavesDisk = status.st_dev != there.st_dev;
-        if ((!isOwn(status) && status.st_uid != there.st_uid) || (leavesDisk && isOnDiskOfOthers(folder)))
+        const bool isTheirs = isOwn(status) || status.st_uid == there.st_uid || isOnTheWayHome(status);
+        if (!isTheirs || (leavesDisk && isOnDiskOfOthers(folder)))
             return refuse(ELOOP);
         return target;
     }

@@ -75,6 +75,18 @@ TEST_F(TrustedLinks, LeadToNothingThatIsNotTheirOwners)
     }
 }
 
+TEST_F(TrustedLinks, LeadHomeWhoeverSeemsToOwnThem)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "Only the administrator gives files to others.";
+    link("home", "private", stranger);
+    EXPECT_FALSE(trustedLinks::open(folder / "home/a.jpg", O_RDONLY).isOpen());
+    const std::string before = getenv("HOME");
+    const auto restore = qScopeGuard([&] { setenv("HOME", before.c_str(), 1); });
+    setenv("HOME", (folder / "home").c_str(), 1);
+    EXPECT_TRUE(trustedLinks::open(folder / "home/a.jpg", O_RDONLY).isOpen());
+}
+
 TEST_F(TrustedLinks, LeadOffNoDiskThatOthersHaveFilled)
 {
     const TempFolder stick("/dev/shm");
