@@ -73,6 +73,7 @@ private:
     const int m_file;
     Clock::time_point m_end;
     int m_blocks = 0;
+    bool m_lacksMemory = false;
     Container m_container;
     const AVStream *m_stream = nullptr;
     Codec m_codec;
@@ -84,10 +85,10 @@ Movie::Movie(int file)
     open();
 }
 
-// Who took too long wouldn't get further with more memory.
+// Who took too long wouldn't get further with more memory, and neither would who has found no movie.
 void Movie::fail(const char *why)
 {
-    if (mustStop())
+    if (mustStop() || (!m_container && !m_lacksMemory))
         raise(SIGXCPU);
     throw std::runtime_error(why);
 }
@@ -124,6 +125,7 @@ Container Movie::openContainer()
     const std::string name = "file:/proc/self/fd/" + std::to_string(m_file);
     const int result = avformat_open_input(&container, name.c_str(), nullptr, &options);
     av_dict_free(&options);
+    m_lacksMemory = result == AVERROR(ENOMEM);
     return Container(result < 0 ? nullptr : container);
 }
 

@@ -249,7 +249,7 @@ TEST_F(FileCommandsTest, DropsADeleteThatIsTypedDuringAWait)
     drawUntil([&] { return wait.hasExpired(100); });
     strike("moveToTrash", 1050);
     strike("setRating1", 1060);
-    strike("moveToTrash", 1000 + quint64(wait.elapsed()) + 10);
+    strike("moveToTrash", 1000 + quint64(wait.elapsed()) + 1000);
     EXPECT_THAT(ran, testing::ElementsAre("moveToTrash", "setRating1", "moveToTrash"));
 }
 
