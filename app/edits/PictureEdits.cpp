@@ -188,7 +188,8 @@ public:
             .since = m_noted && !m_isAnother ? m_noted->since : begin,
             .attributes = packed(own()),
             .besideTime = m_found.besideTime,
-            .isBesideOwn = m_isBesideOwn};
+            .isBesideOwn = m_isBesideOwn,
+            .edited = m_noted && !m_isAnother ? m_noted->edited : 0};
         entry.picture = m_isAnother ? int64_t(mark().pixels)
             : m_noted               ? m_noted->picture
                                     : pictureOf(m_found.file);
@@ -319,22 +320,27 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
     if (relatives.empty())
         return false;
     const PictureLedger::Relative *origin = nullptr;
-    bool isOlder = false;
-    const auto isLike = [&](const Entry &noted) { return noted.file.size == file.size; };
-    const auto rankOf = [&](const Entry &noted) { return std::pair(isLike(noted), noted.since); };
+    bool isOlder = false, isNewVersion = false;
+    const auto lastChange = [](const Entry &noted) { return std::pair(noted.edited, noted.since); };
     for (const PictureLedger::Relative &relative : relatives) {
         const Entry &noted = relative.entry;
         if (noted.file.isSameFile(file))
             return false; // somebody has removed its attributes
         // Whoever copied the picture before it was edited wants to keep it as it was. Once that copy is saved
         // anew, its age doesn't tell any more. But a new copy is like the picture, or has taken its place.
-        if (isOlderThanEdits(file, noted))
+        if (isOlderThanEdits(file, noted)) {
             isOlder = true;
-        else if ((isLike(noted) || hasLeft(relative)) && (!origin || rankOf(noted) > rankOf(origin->entry)))
-            origin = &relative;
+            continue;
+        }
+        isNewVersion = isNewVersion || noted.file.size == file.size || hasLeft(relative);
+        if (!origin || lastChange(noted) > lastChange(origin->entry))
+            origin = &relative; // of several copies, what the user said last
     }
-    if (!origin && !isOlder)
-        return false; // the picture may be about to leave its place
+    if (!isNewVersion) {
+        if (!isOlder)
+            return false; // the picture may be about to leave its place
+        origin = nullptr;
+    }
     const bool hasMoved = origin && hasLeft(*origin);
     if (hasMoved && bringAttributes(origin->place, to, ledger))
         return true;
@@ -346,10 +352,11 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
     } else {
         entry.file = file; // noted to be without, also when it is saved anew
         entry.attributes = {};
+        entry.edited = 0;
     }
     ledger.note(to, known, entry);
     if (hasMoved)
-        ledger.forget(origin->place);
+        ledger.left(origin->place, origin->entry);
     return true;
 }
 
@@ -416,10 +423,12 @@ bool PictureEdits::write(
     written.entry.attributes = packed(attributes);
     if (!written.entry.picture)
         written.entry.picture = pictureOf(file);
-    // Its neighbours are older than the first edits.
-    if (const auto now = noted ? std::nullopt : FileState::ofTarget(place);
-        now && now->identity == file.identity)
-        written.entry.since = now->changeTime;
+    if (const auto now = FileState::ofTarget(place); now && now->identity == file.identity) {
+        if (!noted) // its neighbours are older than the first edits
+            written.entry.since = now->changeTime;
+        if (!noted || noted->attributes != written.entry.attributes) // else they only come back
+            written.entry.edited = now->changeTime;
+    }
     while (!written.note(path, ledger)) { // somebody has looked at the picture meanwhile
         written.noted = ledger.find(place, file);
         if (written.noted && written.noted->file == entry.file)
@@ -441,7 +450,8 @@ void PictureEdits::expect(
             .since = noted ? noted->since
                 : old      ? old->changeTime
                            : 0,
-            .attributes = packed(attributes)};
+            .attributes = packed(attributes),
+            .edited = noted ? noted->edited : 0};
         next.picture = noted ? noted->picture : pictureOf(old.value_or(next.file));
     } while (!ledger.note(path, noted, next));
 }

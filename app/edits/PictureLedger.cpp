@@ -31,7 +31,7 @@ QByteArray bytesOf(const Entry &entry)
     if (entry.mark)
         stream << qint64(entry.mark->time) << quint64(entry.mark->pixels) << quint64(entry.mark->shape);
     stream << qint64(entry.since) << qint64(entry.picture) << entry.attributes << qint64(entry.besideTime)
-           << entry.isBesideOwn;
+           << entry.isBesideOwn << qint64(entry.edited);
     return bytes;
 }
 
@@ -47,11 +47,12 @@ Entry entryOf(const QByteArray &bytes)
         stream >> time >> pixels >> shape;
         entry.mark = {time, pixels, shape};
     }
-    qint64 since = 0, picture = 0, besideTime = 0;
-    stream >> since >> picture >> entry.attributes >> besideTime >> entry.isBesideOwn;
+    qint64 since = 0, picture = 0, besideTime = 0, edited = 0; // earlier versions noted no last one
+    stream >> since >> picture >> entry.attributes >> besideTime >> entry.isBesideOwn >> edited;
     entry.since = since;
     entry.picture = picture;
     entry.besideTime = besideTime;
+    entry.edited = edited;
     return entry;
 }
 
@@ -60,6 +61,12 @@ Entry entryOf(const QByteArray &bytes)
 bool isFolder(const QByteArray &key)
 {
     return key.endsWith('/');
+}
+
+// For a picture that isn't at its place any more.
+QByteArray keyOfLeft(const QByteArray &key, const Entry &entry)
+{
+    return key + '/' + QByteArray::number(qint64(entry.picture));
 }
 
 QByteArray folderOfKey(const QByteArray &key)
@@ -427,14 +434,25 @@ bool PictureLedger::note(const fs::path &file, const std::optional<Entry> &found
         if (!isNoted)
             return;
         // Others may have moved the picture that was noted here. It is found again by its traces.
-        const bool isOther = found && found->picture != entry.picture && !found->attributes.isEmpty();
-        if (isOther)
-            tables.write(place.key + '/' + QByteArray::number(qint64(found->picture)), *found);
+        const bool isOther = found && found->picture != entry.picture;
+        if (isOther && (found->edited || !found->attributes.isEmpty()))
+            tables.write(keyOfLeft(place.key, *found), *found);
         tables.write(place.key, entry, found);
         if (folder.identity.birthTime)
             tables.noteFolder(folderOfKey(place.key), folder);
     });
     return isNoted;
+}
+
+void PictureLedger::left(const fs::path &file, const Entry &entry)
+{
+    const QByteArray key = placeOf(file).key;
+    change([&](Tables &tables) {
+        if (tables.read(key) != entry) // another one has come
+            return;
+        tables.remove(key);
+        tables.write(keyOfLeft(key, entry), entry);
+    });
 }
 
 void PictureLedger::moved(const fs::path &from, const fs::path &to)

@@ -30,6 +30,7 @@ public:
         QByteArray attributes = {};
         int64_t besideTime = 0; // when "._name" was written, if there was one
         bool isBesideOwn = false; // else it was another picture's
+        int64_t edited = 0; // when its edits were changed last, here or where it was copied from
         bool operator==(const Entry &) const = default;
     };
     struct Relative {
@@ -53,6 +54,9 @@ public:
     std::vector<std::filesystem::path> changedIn(const std::filesystem::path &folder);
     // False when others have noted something since that was found.
     bool note(const std::filesystem::path &file, const std::optional<Entry> &found, const Entry &entry);
+
+    // Others have moved the noted picture. It is found again by its traces, as often as it was copied before.
+    void left(const std::filesystem::path &file, const Entry &entry);
 
     // At once, for whoever has noted all that he wanted to: the program may be killed.
     void commit();

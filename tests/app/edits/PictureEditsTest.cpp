@@ -318,6 +318,21 @@ TEST_F(PictureEditsTest, followWhenThePictureLeavesItsPlaceOnlyLater)
     EXPECT_EQ(editsOfRead(folder / "new/a.jpg"), made());
 }
 
+// Each of them is found, whichever somebody looks at first, and has what the user said last.
+TEST_F(PictureEditsTest, comeAlongToEveryCopyOfAPictureThatHasMoved)
+{
+    edit(made());
+    run("cp a.jpg early.jpg");
+    EXPECT_EQ(editsOfRead(folder / "early.jpg"), made());
+    edit(stars(2));
+    run("mkdir backup; cp a.jpg backup; exiftool -q -overwrite_original -Artist=me -FileName=new.jpg a.jpg");
+    EXPECT_EQ(editsOfRead(folder / "backup/a.jpg"), stars(2));
+    EXPECT_EQ(editsOfRead(folder / "new.jpg"), stars(2));
+    edit({}, "new.jpg");
+    run("exiftool -q -overwrite_original -Artist=you -FileName=last.jpg new.jpg");
+    EXPECT_EQ(editsOfRead(folder / "last.jpg"), Edits());
+}
+
 TEST_F(PictureEditsTest, areShownWhereACopyTakesNone)
 {
     Edits large = stars(4);
