@@ -201,6 +201,8 @@ public:
             }
             if (!entry.mark->time)
                 entry.mark->time = m_noted->mark->time;
+            if (!entry.mark->fraction)
+                entry.mark->fraction = m_noted->mark->fraction;
         }
         return entry;
     }
@@ -296,8 +298,9 @@ static bool followFile(const fs::path &to, const FileState &file, PictureLedger 
     return false;
 }
 
-// The noted picture isn't there any more. One that only has other pixels may have been edited.
-static bool hasLeft(const PictureLedger::Relative &relative)
+// The noted picture isn't there any more. One that only has other pixels may have been edited, unless they
+// are those of a neighbour.
+static bool hasLeft(const PictureLedger::Relative &relative, PictureLedger &ledger)
 {
     if (relative.place.empty())
         return false;
@@ -305,7 +308,8 @@ static bool hasLeft(const PictureLedger::Relative &relative)
     if (!now || relative.entry.file.isSameFile(*now))
         return !now;
     const PictureMark mark = markOf(relative.place);
-    return mark.hasOtherPixels(*relative.entry.mark) && mark.hasOtherTime(*relative.entry.mark);
+    return mark.hasOtherPixels(*relative.entry.mark)
+        && (mark.hasOtherTime(*relative.entry.mark) || !ledger.relativesOf(relative.place, mark).empty());
 }
 
 // A picture without edits may be one that others have saved under another name, moved or copied without its
@@ -332,7 +336,7 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
             isOlder = true;
             continue;
         }
-        isNewVersion = isNewVersion || noted.file.size == file.size || hasLeft(relative);
+        isNewVersion = isNewVersion || noted.file.size == file.size || hasLeft(relative, ledger);
         if (!origin || lastChange(noted) > lastChange(origin->entry))
             origin = &relative; // of several copies, what the user said last
     }
@@ -341,7 +345,7 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
             return false; // the picture may be about to leave its place
         origin = nullptr;
     }
-    const bool hasMoved = origin && hasLeft(*origin);
+    const bool hasMoved = origin && hasLeft(*origin, ledger);
     if (hasMoved && bringAttributes(origin->place, to, ledger))
         return true;
     Entry entry = origin ? origin->entry : relatives.front().entry;

@@ -31,7 +31,7 @@ QByteArray bytesOf(const Entry &entry)
     if (entry.mark)
         stream << qint64(entry.mark->time) << quint64(entry.mark->pixels) << quint64(entry.mark->shape);
     stream << qint64(entry.since) << qint64(entry.picture) << entry.attributes << qint64(entry.besideTime)
-           << entry.isBesideOwn << qint64(entry.edited);
+           << entry.isBesideOwn << qint64(entry.edited) << quint32(entry.mark ? entry.mark->fraction : 0);
     return bytes;
 }
 
@@ -45,14 +45,17 @@ Entry entryOf(const QByteArray &bytes)
         qint64 time = 0;
         quint64 pixels = 0, shape = 0;
         stream >> time >> pixels >> shape;
-        entry.mark = {time, pixels, shape};
+        entry.mark = {.time = time, .pixels = pixels, .shape = shape};
     }
-    qint64 since = 0, picture = 0, besideTime = 0, edited = 0; // earlier versions noted no last one
-    stream >> since >> picture >> entry.attributes >> besideTime >> entry.isBesideOwn >> edited;
+    qint64 since = 0, picture = 0, besideTime = 0, edited = 0;
+    quint32 fraction = 0; // earlier versions end before these two
+    stream >> since >> picture >> entry.attributes >> besideTime >> entry.isBesideOwn >> edited >> fraction;
     entry.since = since;
     entry.picture = picture;
     entry.besideTime = besideTime;
     entry.edited = edited;
+    if (entry.mark)
+        entry.mark->fraction = fraction;
     return entry;
 }
 

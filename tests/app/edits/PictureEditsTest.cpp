@@ -284,6 +284,23 @@ TEST_F(PictureEditsTest, goWithPicturesThatAreSavedUnderEachOthersNames)
     }
 }
 
+// They were taken in the same second. Cameras tell its fraction, but not all of them.
+TEST_F(PictureEditsTest, goWithNeighboursOfABurstThatAreSavedUnderEachOthersNames)
+{
+    run("exiftool -q -overwrite_original -SubSecTimeOriginal=25 a.jpg;"
+        "exiftool -q -overwrite_original -SubSecTimeOriginal=5 b.jpg");
+    const std::string exchange = "mv a.jpg old; mv b.jpg a.jpg; mv old b.jpg;"
+                                 "exiftool -q -overwrite_original -Artist=me -SubSecTimeOriginal";
+    edit(stars(4));
+    run(exchange + "'<SubSecTimeOriginal' a.jpg b.jpg");
+    EXPECT_EQ(editsOfRead(folder / "a.jpg"), Edits()); // nobody has rated that one
+    EXPECT_EQ(editsOfRead(folder / "b.jpg"), stars(4));
+    edit(stars(2));
+    run(exchange + "= a.jpg b.jpg");
+    EXPECT_EQ(editsOfRead(folder / "a.jpg"), stars(4));
+    EXPECT_EQ(editsOfRead(folder / "b.jpg"), stars(2));
+}
+
 // Whatever an older place or copy of the picture had.
 TEST_F(PictureEditsTest, stayAwayFromPicturesThatWereSeenWithout)
 {

@@ -9,6 +9,7 @@
 #include <chrono>
 #include <map>
 #include <set>
+#include <string>
 #include <string_view>
 
 namespace KXImageIO {
@@ -328,6 +329,17 @@ int64_t secondsOf(std::string_view date)
     return time.time_since_epoch().count();
 }
 
+// "07", which may be padded
+uint32_t fractionOf(std::string digits)
+{
+    constexpr size_t ofNanoseconds = 9;
+    digits.resize(std::min(digits.find_first_not_of("0123456789"), digits.size()));
+    digits.resize(ofNanoseconds, '0');
+    uint32_t fraction = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), fraction);
+    return fraction;
+}
+
 } // namespace
 
 int64_t PictureMark::timeIn(const Metadata &metadata)
@@ -356,6 +368,7 @@ PictureMark PictureMark::of(const std::filesystem::path &picture)
             return found ? uint64_t(uint32_t(found->integer())) : 0;
         };
         const int64_t time = timeIn(metadata);
+        const auto fraction = metadata.getTag(ExifKey("Exif.Exif.SubsecTimeOriginal"));
         const uint64_t width = number(Metadata::ImageIO, Metadata::Width);
         const uint64_t height = number(Metadata::ImageIO, Metadata::Height);
         const uint64_t orientation = number(Metadata::Image, Metadata::OrientationTag);
@@ -363,6 +376,7 @@ PictureMark PictureMark::of(const std::filesystem::path &picture)
             .time = time ? time : timeOfMovie(Numbers(file.bytes())),
             .pixels = markOfPixels(file.bytes()),
             .shape = width && height ? width << 36 | height << 4 | std::max<uint64_t>(orientation, 1) : 0,
+            .fraction = fraction ? fractionOf(fraction->valueText()) : 0,
         };
     } catch (const std::exception &) { // nothing can be read
         return {};

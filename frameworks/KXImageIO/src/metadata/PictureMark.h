@@ -13,6 +13,7 @@ struct PictureMark {
     int64_t time = 0; // when it was taken, in seconds since 1970 by the camera's clock
     uint64_t pixels = 0;
     uint64_t shape = 0; // size and orientation
+    uint32_t fraction = 0; // of the second, in nanoseconds: it tells the pictures of a burst apart
     bool operator==(const PictureMark &) const = default;
 
     // Reads a small part of the file.
@@ -21,7 +22,11 @@ struct PictureMark {
     static int64_t timeIn(const Metadata &metadata);
     static uint64_t pixelsOf(const std::filesystem::path &picture);
 
-    bool hasOtherTime(const PictureMark &other) const { return time && other.time && time != other.time; }
+    bool hasOtherTime(const PictureMark &other) const
+    {
+        const bool hasOtherFraction = fraction && other.fraction && fraction != other.fraction;
+        return time && other.time && (time != other.time || hasOtherFraction);
+    }
     bool hasOtherPixels(const PictureMark &other) const
     {
         return pixels && other.pixels && pixels != other.pixels;
