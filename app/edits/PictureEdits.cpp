@@ -190,9 +190,9 @@ public:
             .besideTime = m_found.besideTime,
             .isBesideOwn = m_isBesideOwn,
             .edited = m_noted && !m_isAnother ? m_noted->edited : 0};
-        entry.picture = m_isAnother ? int64_t(mark().pixels)
-            : m_noted               ? m_noted->picture
-                                    : pictureOf(m_found.file);
+        entry.picture = m_isAnother && mark().pixels ? int64_t(mark().pixels)
+            : m_noted && !m_isAnother                ? m_noted->picture
+                                                     : pictureOf(m_found.file);
         // A file that is half written doesn't tell all, and some programs leave out the time.
         if (entry.mark && m_noted && m_noted->mark && !m_isAnother) {
             for (const auto part : {&PictureMark::pixels, &PictureMark::shape}) {
@@ -225,10 +225,12 @@ private:
     // What only has other pixels was edited, unless it is older than the first edits: then it is a neighbour.
     bool isAnother() const
     {
-        if (!m_noted || m_isUnchanged || !m_noted->mark || !mark().hasOtherPixels(*m_noted->mark))
+        if (!m_noted || m_isUnchanged)
             return false;
         const bool isOlder = !m_isSameFile && isOlderThanEdits(m_found.file, *m_noted);
-        return isOlder || mark().hasOtherTime(*m_noted->mark);
+        if (!m_noted->mark) // it was edited only just now
+            return isOlder;
+        return mark().hasOtherPixels(*m_noted->mark) && (isOlder || mark().hasOtherTime(*m_noted->mark));
     }
 
     // Deleted pictures leave theirs behind, and cameras give the next ones the same names.

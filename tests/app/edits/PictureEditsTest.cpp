@@ -495,6 +495,24 @@ TEST_F(PictureEditsTest, followPicturesWhoseNamesOthersExchange)
     EXPECT_EQ(editsOf("b.jpg"), second);
 }
 
+// Before anybody has read what tells their pixels apart.
+TEST_F(PictureEditsTest, areKnownToBeOfAnotherPictureWhenOthersExchangeNamesRightAfterAnEdit)
+{
+    Session session;
+    PictureLedger &ledger = session.manager.ledger();
+    const auto pictureAt = [&](const char *name) {
+        return PictureEdits::read(folder / name, ledger).value().entry.picture;
+    };
+    for (const char *name : {"a.jpg", "c.jpg"}) {
+        const PictureEdits found = PictureEdits::read(folder / name, ledger).value();
+        EXPECT_TRUE(found.write(folder / name, {{AttributeNames::rating, 3.0}}, ledger));
+    }
+    const int64_t a = pictureAt("a.jpg"), c = pictureAt("c.jpg");
+    run("mv a.jpg old; mv c.jpg a.jpg; mv old c.jpg");
+    EXPECT_NE(pictureAt("a.jpg"), a);
+    EXPECT_NE(pictureAt("c.jpg"), c);
+}
+
 TEST_F(PictureEditsTest, followAFileThatOthersMoveWithoutWhatStandsBesideIt)
 {
     Edits large = stars(4);
