@@ -1,5 +1,6 @@
 #include "IVEditingObject.h"
 
+#include <chrono>
 #include <utility>
 
 #include <fcntl.h>
@@ -19,6 +20,9 @@
 namespace fs = std::filesystem;
 
 namespace {
+
+// That of files ticks coarsely.
+constexpr std::chrono::milliseconds clockTick{20};
 
 // Most files have no edits, and share these.
 IVEditingObject::Words shared(StoredEdits edits)
@@ -225,6 +229,7 @@ void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left, con
         std::lock_guard fileLock(m_fileMutex);
         std::lock_guard lock(m_mutex);
         ++m_generation;
+        m_readTime = 0; // the new file may have been begun before
         const OwnValues old = std::exchange(m_own, own);
         if (!m_words)
             return;
@@ -253,6 +258,7 @@ void IVEditingObject::readAgain(int64_t takenAt) const
 std::optional<PictureEdits> IVEditingObject::read(int64_t takenAt) const
 {
     const fs::path path = m_ref.path();
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
     std::optional<PictureEdits> found =
         PictureEdits::read(path, IVEditingManager::defaultEditingManager().ledger(), takenAt);
     if (!found)
@@ -264,10 +270,14 @@ std::optional<PictureEdits> IVEditingObject::read(int64_t takenAt) const
     if (found->entry.since && !found->entry.mark)
         IVEditingManager::defaultEditingManager().markSoon(m_ref);
     const int unmountings = m_ref.unmountings();
+    // Another program's version of the picture is younger than what stood there before.
+    const int64_t birthTime = found->file.identity.birthTime;
+    const bool isNeighbour = !m_file.isSameFile(found->file) && birthTime && birthTime < m_readTime;
     // What isn't noted may have gone with its volume, or been replaced by the user's will.
     const bool isAnother = !m_file.hasSameContent(found->file)
         && (m_picture && found->noted ? m_picture != found->entry.picture
-                                      : m_picture || m_unmountings != unmountings);
+                                      : m_picture || m_unmountings != unmountings || isNeighbour);
+    m_readTime = std::chrono::nanoseconds(now - clockTick).count();
     m_unmountings = unmountings;
     m_picture = found->entry.picture;
 

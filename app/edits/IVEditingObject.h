@@ -99,6 +99,7 @@ private:
 
     mutable QMutex m_fileMutex; // held while the file is read or written; taken before the other
     mutable int m_unmountings = 0;
+    mutable int64_t m_readTime = 0; // in nanoseconds since 1970
     mutable int64_t m_picture = 0; // 0 for one without edits, which nothing tells from others
 
     mutable QMutex m_mutex; // held for moments only

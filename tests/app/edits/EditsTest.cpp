@@ -622,6 +622,25 @@ TEST(Edits, stayWithTheOtherNamesOfAFile)
     EXPECT_EQ(other.iptc, everything().iptc);
 }
 
+// Nothing is noted yet of a picture that gets its first ones.
+TEST(Edits, goToTheirPictureWhenOthersExchangeNamesBeforeTheyAreSaved)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", "a");
+    writeFile(folder / "b.jpg", "bb");
+    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // else they might be new versions
+    Session session;
+    const auto object = session.object(folder / "a.jpg");
+    object->change([](Edits &edits) { edits.rating = 4; });
+    fs::rename(folder / "a.jpg", folder / "old");
+    fs::rename(folder / "b.jpg", folder / "a.jpg");
+    fs::rename(folder / "old", folder / "b.jpg");
+    EXPECT_TRUE(waitFor([&] {
+        return session.manager.saveChanges() && StoredEdits::read(folder / "b.jpg").edits.rating == 4;
+    }));
+    EXPECT_EQ(StoredEdits::read(folder / "a.jpg").edits.rating, 0);
+}
+
 // Which keeps them beside each name.
 TEST(Edits, areTheSameUnderAllNamesOfAProtectedFile)
 {
