@@ -123,6 +123,7 @@ struct Model {
 
     std::vector<File> files;
     std::vector<Step> done, undone; // the last one last
+    int numberOfSteps = 0;
 
     // Undo gives no name back to what others have put in the file's place.
     bool wasRenamed(size_t file) const
@@ -133,6 +134,7 @@ struct Model {
 
     void note(const Step &step)
     {
+        ++numberOfSteps;
         undone.clear();
         done.push_back(step);
         if (done.size() > 10)
@@ -472,8 +474,9 @@ protected:
             [=](Model::File &file) { file.edited.keywords.insert(keyword); });
     }
 
-    void othersAddAKeyword(Model::File &file)
+    void othersAddAKeyword(size_t index)
     {
+        Model::File &file = model.files[index];
         ExtendedAttributes attributes(pathOf(file));
         const QString keyword = QString("o%1").arg(below(3));
         if (!file.edited.keywords.insert(keyword).second)
@@ -495,6 +498,19 @@ protected:
         Model::File &file = model.files[index];
         file.edited.rating = 1 + below(5);
         ExtendedAttributes(pathOf(file)).setValue(AttributeNames::rating, double(file.edited.rating));
+    }
+
+    // An older step may be about what they have changed: what is right then depends on who was faster.
+    void undoAfterOthers(const std::function<void()> &edit, const std::function<void(size_t)> &work)
+    {
+        const int steps = model.numberOfSteps;
+        edit();
+        const auto file = anyFile();
+        if (!file || !edits.saveChanges())
+            return;
+        work(*file);
+        if (model.numberOfSteps > steps)
+            undoLast();
     }
 
     void othersRename(size_t index)
@@ -678,23 +694,9 @@ TEST_F(ShownPicturesTest, AreWhatTheFilesHoldWhateverHappens)
                 othersRate(*index);
             }},
         {"others add a keyword between an edit and its undo", 2, true,
-            [&] {
-                addKeyword();
-                const auto index = anyFile();
-                if (!index || !edits.saveChanges())
-                    return;
-                othersAddAKeyword(model.files[*index]);
-                undoLast();
-            }},
+            [&] { undoAfterOthers([&] { addKeyword(); }, [&](size_t file) { othersAddAKeyword(file); }); }},
         {"others rate between an edit and its undo", 1, true,
-            [&] {
-                rate();
-                const auto index = anyFile();
-                if (!index || !edits.saveChanges())
-                    return;
-                othersRate(*index);
-                undoLast();
-            }},
+            [&] { undoAfterOthers([&] { rate(); }, [&](size_t file) { othersRate(file); }); }},
         {"others rename", 1, true,
             [&] {
                 if (const auto file = anyFile(&Model::File::canMove))
