@@ -28,7 +28,9 @@ SaveHold::~SaveHold()
     std::set<std::shared_ptr<IVEditingObject>> changed;
     {
         std::lock_guard lock(manager.m_mutex);
-        manager.m_held.erase(manager.m_held.find(m_item));
+        // A silent disk may have kept this until another manager works, as between two tests.
+        if (const auto held = manager.m_held.find(m_item); held != manager.m_held.end())
+            manager.m_held.erase(held);
         changed.swap(manager.m_changedWhileHeld);
     }
     for (const auto &object : changed)
