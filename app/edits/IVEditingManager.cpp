@@ -215,18 +215,29 @@ void IVEditingManager::findAstray(const fs::path &folder)
 // With a change that was made under another name, where each name has edits of its own.
 void IVEditingManager::refreshSoon(const KXFSRef &ref, const IVEditingObject::Change &change)
 {
-    const ObjectPtr object = find(ref);
-    if (!object)
-        return;
+    if (const ObjectPtr object = find(ref))
+        refreshSoon(object, change);
+}
+
+void IVEditingManager::refreshSoon(
+    const ObjectPtr &object, const IVEditingObject::Change &change, const KXImageIO::PictureMark &seen)
+{
     m_writers.addOperation(object->disk(), [=, this](const std::stop_token &stop) {
         if (waitsForHold(object))
             return;
-        object->refresh();
+        object->refresh(seen);
         if (change)
             object->replay(change);
         if (!stop.stop_requested() && (object->isIncomplete() || (change && object->hasChanges())))
             saveSoon(object);
     });
+}
+
+// Some programs write a picture to its new place before they remove the old one.
+void IVEditingManager::findLater(const ObjectPtr &object, const KXImageIO::PictureMark &seen)
+{
+    onMainThread(this,
+        [=, this] { QTimer::singleShot(longestMove, this, [=, this] { refreshSoon(object, {}, seen); }); });
 }
 
 // The caller holds the mutex.

@@ -76,6 +76,9 @@ private:
     void registerModifiedEditingObject(const ObjectPtr &object);
     bool readInTime(const ObjectPtr &object);
     void refreshSoon(const KXFSRef &ref, const IVEditingObject::Change &change = {});
+    void refreshSoon(const ObjectPtr &object, const IVEditingObject::Change &change,
+        const KXImageIO::PictureMark &seen = {});
+    void findLater(const ObjectPtr &object, const KXImageIO::PictureMark &seen);
     void followUnsaved(const ObjectPtr &object);
     void findAstray(const std::filesystem::path &folder);
     bool isHeld(const std::filesystem::path &file) const;

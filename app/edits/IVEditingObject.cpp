@@ -18,6 +18,7 @@
 #include "text.h"
 
 namespace fs = std::filesystem;
+using KXImageIO::PictureMark;
 
 namespace {
 
@@ -175,7 +176,8 @@ bool IVEditingObject::isOnlyIncomplete() const
 }
 
 // Under the file's mutex, so that of two who tell the same, neither goes on before the edits have it.
-bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &version, int64_t takenAt)
+bool IVEditingObject::setOwnValues(
+    const OwnValues &values, const PictureState &version, int64_t takenAt, Source source)
 {
     Edits before;
     bool wasAsked = false;
@@ -184,8 +186,11 @@ bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &
         std::lock_guard fileLock(m_fileMutex);
         if (PictureState::of(m_ref.path()) != version)
             return false;
+        PictureMark seen{.time = takenAt};
+        if (!m_picture && takenAt && source == Source::File)
+            seen.pixels = PictureEdits::pixelsOf(m_ref.path());
         const bool mayBeFound =
-            !m_picture && IVEditingManager::defaultEditingManager().ledger().mayKnowPictureOf(takenAt);
+            !m_picture && IVEditingManager::defaultEditingManager().ledger().mayKnow(seen);
         std::unique_lock lock(m_mutex);
         if (m_own == values && !mayBeFound && (!m_words || version.picture == m_file))
             return true;
@@ -198,7 +203,9 @@ bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &
         lock.unlock();
         isRead = mayBeFound || (wasAsked && version.picture != m_file);
         if (isRead)
-            readAgain(takenAt);
+            readAgain(seen);
+        if (mayBeFound && !m_picture && source == Source::File)
+            IVEditingManager::defaultEditingManager().findLater(shared_from_this(), seen);
     }
     if (wasAsked)
         tellChange(before);
@@ -208,7 +215,7 @@ bool IVEditingObject::setOwnValues(const OwnValues &values, const PictureState &
     return true;
 }
 
-void IVEditingObject::refresh()
+void IVEditingObject::refresh(const PictureMark &seen)
 {
     Edits before;
     {
@@ -217,7 +224,7 @@ void IVEditingObject::refresh()
         if (!present() || SaveHold::holds(m_ref.path()))
             return;
         before = edits();
-        readAgain();
+        readAgain(seen);
     }
     tellChange(before);
 }
@@ -246,21 +253,21 @@ void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left, con
 }
 
 // What can't be read says nothing.
-void IVEditingObject::readAgain(int64_t takenAt) const
+void IVEditingObject::readAgain(const PictureMark &seen) const
 {
     try {
-        read(takenAt);
+        read(seen);
     } catch (const fs::filesystem_error &) {
     }
 }
 
 // None when the file has gone, perhaps to another place: that says nothing of its edits either.
-std::optional<PictureEdits> IVEditingObject::read(int64_t takenAt) const
+std::optional<PictureEdits> IVEditingObject::read(const PictureMark &seen) const
 {
     const fs::path path = m_ref.path();
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     std::optional<PictureEdits> found =
-        PictureEdits::read(path, IVEditingManager::defaultEditingManager().ledger(), takenAt);
+        PictureEdits::read(path, IVEditingManager::defaultEditingManager().ledger(), seen);
     if (!found)
         return found;
     if (found->file.identity != m_ref.identity() && fs::is_symlink(path)) {

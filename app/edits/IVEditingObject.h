@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KXFSRef.h"
+#include "PictureMark.h"
 #include "PictureState.h"
 #include "StoredEdits.h"
 
@@ -66,8 +67,11 @@ public:
 
     // To be told by whoever reads the picture's metadata. False for those of another version than the one
     // that stands there now, which are passed over. By the time when it was taken (see PictureMark), a
-    // picture is found again that others have moved or copied without its edits.
-    bool setOwnValues(const OwnValues &values, const PictureState &version, int64_t takenAt = 0);
+    // picture is found again that others have moved or copied without its edits. One that they have given
+    // another time is found by its pixels, which are looked at when the file has just been read.
+    enum class Source { Memory, File };
+    bool setOwnValues(const OwnValues &values, const PictureState &version, int64_t takenAt = 0,
+        Source source = Source::Memory);
 
 private:
     friend class IVEditingManager;
@@ -78,7 +82,7 @@ private:
     Words present() const;
 
     // Takes in what the disk holds now. Edits that are not saved yet stay.
-    void refresh();
+    void refresh(const KXImageIO::PictureMark &seen = {});
     // Answers what was changed. Throws std::filesystem::filesystem_error; what was not written counts as
     // unsaved then.
     Change save();
@@ -86,8 +90,8 @@ private:
     void completeCopy(const std::filesystem::path &copy) const;
 
     // The caller holds the file's mutex.
-    void readAgain(int64_t takenAt = 0) const;
-    std::optional<PictureEdits> read(int64_t takenAt = 0) const;
+    void readAgain(const KXImageIO::PictureMark &seen = {}) const;
+    std::optional<PictureEdits> read(const KXImageIO::PictureMark &seen = {}) const;
 
     Change changeWords(
         bool isReplay, const std::function<StoredEdits(const StoredEdits &, const OwnValues &)> &change);

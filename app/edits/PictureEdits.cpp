@@ -50,12 +50,6 @@ PictureMark markOf(const fs::path &file)
     return decoding.hasCrashedBefore() ? PictureMark() : PictureMark::of(file);
 }
 
-uint64_t pixelsOf(const fs::path &file)
-{
-    const CrashReporter::Decoding decoding(file);
-    return decoding.hasCrashedBefore() ? 0 : PictureMark::pixelsOf(file);
-}
-
 QByteArray textOf(const PictureMark &mark)
 {
     return QByteArray::number(qint64(mark.time)) + ' ' + QByteArray::number(quint64(mark.pixels));
@@ -172,11 +166,11 @@ public:
         return result;
     }
 
-    // When the picture was taken, should it stand where another one was noted.
-    int64_t timeOfOther() const
+    // That of the picture, should it stand where another one was noted.
+    PictureMark markOfOther() const
     {
         const bool isOther = !m_isSameFile && m_noted->mark && mark().hasOtherPixels(*m_noted->mark);
-        return isOther ? mark().time : 0;
+        return isOther ? mark() : PictureMark();
     }
 
     // What the ledger is to say from now on.
@@ -311,18 +305,21 @@ static bool hasLeft(const PictureLedger::Relative &relative, PictureLedger &ledg
         return !now;
     const PictureMark mark = markOf(relative.place);
     return mark.hasOtherPixels(*relative.entry.mark)
-        && (mark.hasOtherTime(*relative.entry.mark) || !ledger.relativesOf(relative.place, mark).empty());
+        && (isOlderThanEdits(*now, relative.entry) || mark.hasOtherTime(*relative.entry.mark)
+            || !ledger.relativesOf(relative.place, mark).empty());
 }
 
 // A picture without edits may be one that others have saved under another name, moved or copied without its
 // attributes. Then what is noted of it comes along, in place of what was noted there. False when nobody knows
 // it.
-static bool followPicture(const fs::path &to, const FileState &file, int64_t takenAt,
+static bool followPicture(const fs::path &to, const FileState &file, PictureMark mark,
     const std::optional<Entry> &known, PictureLedger &ledger)
 {
-    if (!ledger.mayKnowPictureOf(takenAt))
+    if (!ledger.mayKnow(mark))
         return false;
-    const auto relatives = ledger.relativesOf(to, {.time = takenAt, .pixels = pixelsOf(to)});
+    if (!mark.pixels)
+        mark.pixels = PictureEdits::pixelsOf(to);
+    const auto relatives = ledger.relativesOf(to, mark);
     if (relatives.empty())
         return false;
     const PictureLedger::Relative *origin = nullptr;
@@ -338,7 +335,8 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
             isOlder = true;
             continue;
         }
-        isNewVersion = isNewVersion || noted.file.size == file.size || hasLeft(relative, ledger);
+        const bool isCopy = noted.file.size == file.size && noted.mark->time == mark.time;
+        isNewVersion = isNewVersion || isCopy || hasLeft(relative, ledger);
         if (!origin || lastChange(noted) > lastChange(origin->entry))
             origin = &relative; // of several copies, what the user said last
     }
@@ -351,6 +349,7 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
     if (hasMoved && bringAttributes(origin->place, to, ledger))
         return true;
     Entry entry = origin ? origin->entry : relatives.front().entry;
+    entry.mark->time = mark.time;
     entry.besideTime = 0;
     entry.isBesideOwn = false;
     if (origin) {
@@ -366,7 +365,8 @@ static bool followPicture(const fs::path &to, const FileState &file, int64_t tak
     return true;
 }
 
-std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedger &ledger, int64_t takenAt)
+std::optional<PictureEdits> PictureEdits::read(
+    const fs::path &path, PictureLedger &ledger, const PictureMark &seen)
 {
     constexpr int mostAttempts = 20; // some file systems number a file anew each time
     for (int attempt = 1;; ++attempt) {
@@ -380,8 +380,8 @@ std::optional<PictureEdits> PictureEdits::read(const fs::path &path, PictureLedg
             continue;
         const Judgement judgement(place, *found, noted);
         if (!found->hasAttributes()) {
-            const int64_t time = noted ? judgement.timeOfOther() : takenAt;
-            if (followPicture(place, found->file, time, noted, ledger) && attempt < mostAttempts)
+            const PictureMark mark = noted ? judgement.markOfOther() : seen;
+            if (followPicture(place, found->file, mark, noted, ledger) && attempt < mostAttempts)
                 continue;
             if (!noted)
                 return PictureEdits{.place = place, .file = found->file, .entry = {.file = found->file}};
@@ -460,6 +460,12 @@ void PictureEdits::expect(
             .edited = noted ? noted->edited : 0};
         next.picture = noted ? noted->picture : pictureOf(old.value_or(next.file));
     } while (!ledger.note(path, noted, next));
+}
+
+uint64_t PictureEdits::pixelsOf(const fs::path &file)
+{
+    const CrashReporter::Decoding decoding(file);
+    return decoding.hasCrashedBefore() ? 0 : PictureMark::pixelsOf(file);
 }
 
 void PictureEdits::mark(const fs::path &path, PictureLedger &ledger)

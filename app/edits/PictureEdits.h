@@ -21,9 +21,9 @@ struct PictureEdits {
 
     // None when there is no such file. Throws std::filesystem::filesystem_error where attributes can't be
     // read. The ledger has it once the file holds all that holds for the picture. Whoever knows when the
-    // picture was taken says so (see PictureMark): then it is found again wherever others have put it.
+    // picture was taken, and perhaps its pixels, says so: then it is found again wherever others have put it.
     static std::optional<PictureEdits> read(
-        const std::filesystem::path &path, PictureLedger &ledger, int64_t takenAt = 0);
+        const std::filesystem::path &path, PictureLedger &ledger, const KXImageIO::PictureMark &seen = {});
     // Changes attributes of that very file, and notes it; false when another one is there by now. Throws the
     // same.
     bool write(const std::filesystem::path &path, const std::map<QByteArray, QVariant> &changes,
@@ -35,4 +35,5 @@ struct PictureEdits {
         const StoredEdits::Attributes &attributes, PictureLedger &ledger);
     // Lets the ledger tell the picture from others, for which a part of the file is read.
     static void mark(const std::filesystem::path &path, PictureLedger &ledger);
+    static uint64_t pixelsOf(const std::filesystem::path &file); // see PictureMark
 };

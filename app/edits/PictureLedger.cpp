@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <thread>
 #include <unordered_map>
 #include <unordered_set>
@@ -80,7 +81,7 @@ QByteArray folderOfKey(const QByteArray &key)
 // ---- Traces: what stays the same when others move, copy or save something. Different things may share one.
 
 constexpr uint64_t factor = 0x9e3779b97f4a7c15;
-constexpr int64_t traceOfAll = 0; // who opens the database learns of all rows by their traces
+constexpr int64_t traceOfAll = 1; // who opens the database learns of all rows by their traces
 
 int64_t traceOfFolder(const FileState &folder)
 {
@@ -92,10 +93,10 @@ uint64_t halfTraceOf(uint64_t number)
     return number * factor >> 32;
 }
 
-// Its first half tells of the moment alone.
+// Its first half tells of the pixels alone, the second one of the moment.
 int64_t traceOfPicture(const PictureMark &mark)
 {
-    return int64_t(halfTraceOf(uint64_t(mark.time)) << 32 | halfTraceOf(mark.pixels));
+    return int64_t(halfTraceOf(mark.pixels) << 32 | halfTraceOf(uint64_t(mark.time)));
 }
 
 std::vector<int64_t> tracesOf(const QByteArray &key, const Entry &entry)
@@ -121,8 +122,8 @@ struct PictureLedger::Tables {
     void write(const QByteArray &key, const Entry &entry, const std::optional<Entry> &before = {});
     void remove(const QByteArray &key);
     std::vector<QByteArray> keysWithin(const QByteArray &item);
-    bool mayHaveTakenAt(int64_t time) { return mark(halfTraceOf(uint64_t(time))); }
-    Rows withTrace(int64_t trace);
+    bool mayHave(uint64_t half) { return mark(halfTraceOf(half)); } // of a picture's trace
+    Rows withTraces(int64_t first, int64_t last);
 
     Rows takeFolder(const QByteArray &folder);
     void exchange(const QByteArray &folder, const QByteArray &other);
@@ -179,7 +180,7 @@ void PictureLedger::Tables::traceAll()
 
 void PictureLedger::Tables::learn(int64_t trace, const QByteArray &key)
 {
-    mark(trace) = mark(uint64_t(trace) >> 32) = mark(qHash(key)) = true;
+    mark(trace) = mark(uint64_t(trace) >> 32) = mark(uint32_t(trace)) = mark(qHash(key)) = true;
     if (isFolder(key))
         folders[trace] = key;
     QByteArrayView parent = key;
@@ -246,13 +247,13 @@ std::vector<QByteArray> PictureLedger::Tables::keysWithin(const QByteArray &item
     return keys;
 }
 
-PictureLedger::Tables::Rows PictureLedger::Tables::withTrace(int64_t trace)
+PictureLedger::Tables::Rows PictureLedger::Tables::withTraces(int64_t first, int64_t last)
 {
     Rows rows;
-    if (!mark(trace))
+    if (!mark(first == last ? uint64_t(first) : uint64_t(first) >> 32))
         return rows;
-    auto found =
-        database.query("select path, entry from Trace join Picture using (path) where trace = ?", trace);
+    auto found = database.query(
+        "select path, entry from Trace join Picture using (path) where trace between ? and ?", first, last);
     while (found.next())
         rows.emplace_back(found.bytes(0), entryOf(found.bytes(1)));
     return rows;
@@ -353,35 +354,42 @@ std::optional<Entry> PictureLedger::find(const fs::path &file, const FileState &
     return entry;
 }
 
-bool PictureLedger::mayKnowPictureOf(int64_t time)
+bool PictureLedger::mayKnow(const PictureMark &mark)
 {
     bool mayKnow = false;
-    use([&](Tables &tables) { mayKnow = time && tables.mayHaveTakenAt(time); });
+    use([&](Tables &tables) {
+        mayKnow = mark.time
+            && (tables.mayHave(uint64_t(mark.time)) || (mark.pixels && tables.mayHave(mark.pixels)));
+    });
     return mayKnow;
 }
 
 std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const PictureMark &mark)
 {
-    std::vector<Relative> relatives = withTrace(file, traceOfPicture(mark));
+    const int64_t trace = traceOfPicture(mark);
+    std::vector<Relative> relatives = withTraces(file, trace & ~int64_t(UINT32_MAX), trace | UINT32_MAX);
     std::erase_if(relatives, [&](const Relative &relative) {
-        const auto &noted = relative.entry.mark;
-        return !noted || noted->time != mark.time || noted->pixels != mark.pixels;
+        return !relative.entry.mark || relative.entry.mark->pixels != mark.pixels;
     });
+    const auto isOfThen = [&](const Relative &relative) { return relative.entry.mark->time == mark.time; };
+    if (std::ranges::any_of(relatives, isOfThen))
+        std::erase_if(relatives, std::not_fn(isOfThen));
     return relatives;
 }
 
 std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const FileState &state)
 {
-    std::vector<Relative> relatives = withTrace(file, state.origin());
+    std::vector<Relative> relatives = withTraces(file, state.origin(), state.origin());
     std::erase_if(
         relatives, [&](const Relative &relative) { return !relative.entry.file.isSameFile(state); });
     return relatives;
 }
 
-std::vector<PictureLedger::Relative> PictureLedger::withTrace(const fs::path &file, int64_t trace)
+std::vector<PictureLedger::Relative> PictureLedger::withTraces(
+    const fs::path &file, int64_t first, int64_t last)
 {
     Tables::Rows rows;
-    use([&](Tables &tables) { rows = tables.withTrace(trace); });
+    use([&](Tables &tables) { rows = tables.withTraces(first, last); });
     std::vector<Relative> relatives;
     if (rows.empty())
         return relatives;

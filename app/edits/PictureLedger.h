@@ -45,9 +45,11 @@ public:
 
     // Sooner where what stands there now is known, and was noted.
     std::optional<Entry> find(const std::filesystem::path &file, const FileState &now = {});
-    // Whether a picture may be noted that was taken then. It costs next to nothing.
-    bool mayKnowPictureOf(int64_t time);
+    // Whether a picture may be noted that was taken then or has these pixels. It costs next to nothing.
+    bool mayKnow(const KXImageIO::PictureMark &mark);
     // Where the picture of a file has been noted, and where the file itself has, with what stands beside it.
+    // Without one that was taken at the same time, others count: somebody may have set the camera's clock
+    // right.
     std::vector<Relative> relativesOf(const std::filesystem::path &file, const KXImageIO::PictureMark &mark);
     std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileState &state);
     // Pictures of a folder whose files are others by now, or were changed.
@@ -83,7 +85,7 @@ private:
     Place placeOf(const std::filesystem::path &file) const;
     FileState folderOf(const std::filesystem::path &file, const Place &place) const;
     bool followFolder(const std::filesystem::path &file, const Place &place);
-    std::vector<Relative> withTrace(const std::filesystem::path &file, int64_t trace);
+    std::vector<Relative> withTraces(const std::filesystem::path &file, int64_t first, int64_t last);
     void use(const std::function<void(Tables &)> &work);
     void change(const std::function<void(Tables &)> &work);
     void commitSoon();

@@ -277,16 +277,17 @@ void IVImage::learn(Kind kind, const Picture &picture, int content)
             m_kind = int(kind);
     }
     const Metadata described = describedMetadata(picture, *picture.metadata());
-    learn(described, picture.version());
+    learn(described, picture.version(), IVEditingObject::Source::File);
     if (isOnDisk())
         rememberedFacts::save(path(), picture.version(), described);
 }
 
-void IVImage::learn(const Metadata &described, const PictureState &version) const
+void IVImage::learn(
+    const Metadata &described, const PictureState &version, IVEditingObject::Source source) const
 {
     const int content = this->content();
     if (!editingObject().setOwnValues(
-            IVEditingObject::OwnValues::of(described), version, timeInDescribed(described)))
+            IVEditingObject::OwnValues::of(described), version, timeInDescribed(described), source))
         return;
     edits(); // whoever finds the facts known waits for no attributes either
     const auto facts = std::make_shared<const FileFacts>(described);

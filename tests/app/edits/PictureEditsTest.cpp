@@ -56,7 +56,8 @@ Edits stars(int rating)
 void learn(IVEditingObject &object)
 {
     const fs::path file = object.fsRef().path();
-    object.setOwnValues({}, PictureState::of(file), KXImageIO::PictureMark::of(file).time);
+    object.setOwnValues(
+        {}, PictureState::of(file), KXImageIO::PictureMark::of(file).time, IVEditingObject::Source::File);
 }
 
 class PictureEditsTest : public TestWithFolder {
@@ -247,6 +248,10 @@ TEST_F(PictureEditsTest, areFoundAgainWhereverOthersPutThePicture)
         {"$save -Directory=new a.jpg; mv new other; $save '-FileName=b%c.jpg' other/a.jpg", "other/b.jpg",
             made()},
         {"mogrify -negate a.jpg; mv a.jpg new/b.jpg", "new/b.jpg", {}}, // nobody can know it
+        // The camera's clock is set right as well
+        {"$shift '-FileName<DateTimeOriginal' -d new/%Y%m%d%H.jpg a.jpg", "new/2021020210.jpg", made()},
+        {"$shift -FileName=new.jpg a.jpg; mv b.jpg a.jpg", "new.jpg", made()},
+        {"$shift before/a.jpg", "before/a.jpg", {}},
         // Copied without attributes
         {"cp a.jpg new/b.jpg", "new/b.jpg", made()},
         {"cp a.jpg new/b.jpg; rm a.jpg; $save new/b.jpg", "new/b.jpg", made()},
@@ -266,7 +271,9 @@ TEST_F(PictureEditsTest, areFoundAgainWhereverOthersPutThePicture)
         forget(folder.path());
         edit(made());
         edit(stars(3), "scan.jpg");
-        run("save='exiftool -q -overwrite_original -Artist=me'; " + std::string(act));
+        run("save='exiftool -q -overwrite_original -Artist=me';"
+            "shift='exiftool -q -overwrite_original -AllDates+=1'; "
+            + std::string(act));
         EXPECT_EQ(editsOfRead(folder / name, isShown), expected) << act << ", shown before: " << isShown;
         EXPECT_EQ(editsOf(name), expected) << act << ", looked at again";
         isShown = !isShown;
@@ -275,10 +282,12 @@ TEST_F(PictureEditsTest, areFoundAgainWhereverOthersPutThePicture)
 
 TEST_F(PictureEditsTest, goWithPicturesThatAreSavedUnderEachOthersNames)
 {
-    for (const auto &[first, second] : {std::pair("a.jpg", "c.jpg"), std::pair("c.jpg", "a.jpg")}) {
+    for (const auto &[first, second, change] :
+        {std::tuple("a.jpg", "c.jpg", "-Artist=me"), std::tuple("c.jpg", "a.jpg", "-AllDates+=1")}) {
         edit(stars(4), first);
         edit(stars(2), second);
-        run("mv a.jpg old; mv c.jpg a.jpg; mv old c.jpg; exiftool -q -overwrite_original -Artist=me *.jpg");
+        run("mv a.jpg old; mv c.jpg a.jpg; mv old c.jpg; exiftool -q -overwrite_original *.jpg "
+            + std::string(change));
         EXPECT_EQ(editsOfRead(folder / first), stars(2));
         EXPECT_EQ(editsOfRead(folder / second), stars(4));
     }
@@ -333,6 +342,15 @@ TEST_F(PictureEditsTest, followWhenThePictureLeavesItsPlaceOnlyLater)
     EXPECT_EQ(editsOfRead(folder / "new/a.jpg"), Edits());
     run("rm a.jpg");
     EXPECT_EQ(editsOfRead(folder / "new/a.jpg"), made());
+
+    edit(stars(2), "c.jpg");
+    run("exiftool -q -AllDates+=1 -o last.jpg c.jpg");
+    Session session;
+    const auto object = session.object(folder / "last.jpg");
+    learn(*object);
+    EXPECT_EQ(object->edits(), Edits());
+    run("rm c.jpg");
+    EXPECT_TRUE(waitFor([&] { return object->edits() == stars(2); }));
 }
 
 // Each of them is found, whichever somebody looks at first, and has what the user said last.
