@@ -22,9 +22,6 @@ using KXImageIO::PictureMark;
 
 namespace {
 
-// That of files ticks coarsely.
-constexpr std::chrono::milliseconds clockTick{20};
-
 // Most files have no edits, and share these.
 IVEditingObject::Words shared(StoredEdits edits)
 {
@@ -284,7 +281,7 @@ std::optional<PictureEdits> IVEditingObject::read(const PictureMark &seen) const
     const bool isAnother = !m_file.hasSameContent(found->file)
         && (m_picture && found->noted ? m_picture != found->entry.picture
                                       : m_picture || m_unmountings != unmountings || isNeighbour);
-    m_readTime = std::chrono::nanoseconds(now - clockTick).count();
+    m_readTime = std::chrono::nanoseconds(now).count() - FileState::clockTick;
     m_unmountings = unmountings;
     m_picture = found->entry.picture;
 

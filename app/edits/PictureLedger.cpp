@@ -121,6 +121,7 @@ struct PictureLedger::Tables {
     std::optional<Entry> read(const QByteArray &key);
     void write(const QByteArray &key, const Entry &entry, const std::optional<Entry> &before = {});
     void remove(const QByteArray &key);
+    void move(const QByteArray &key, const QByteArray &to);
     std::vector<QByteArray> keysWithin(const QByteArray &item);
     bool mayHave(uint64_t half) { return mark(halfTraceOf(half)); } // of a picture's trace
     Rows withTraces(int64_t first, int64_t last);
@@ -232,6 +233,15 @@ void PictureLedger::Tables::remove(const QByteArray &key)
     for (const int64_t trace : tracesOf(key, *entry))
         forget(trace, key);
     database.execute("delete from Picture where path = ?", key);
+}
+
+void PictureLedger::Tables::move(const QByteArray &key, const QByteArray &to)
+{
+    const std::optional<Entry> entry = read(key);
+    remove(key);
+    remove(to);
+    if (entry)
+        write(to, *entry);
 }
 
 std::vector<QByteArray> PictureLedger::Tables::keysWithin(const QByteArray &item)
@@ -459,10 +469,8 @@ void PictureLedger::left(const fs::path &file, const Entry &entry)
 {
     const QByteArray key = placeOf(file).key;
     change([&](Tables &tables) {
-        if (tables.read(key) != entry) // another one has come
-            return;
-        tables.remove(key);
-        tables.write(keyOfLeft(key, entry), entry);
+        if (tables.read(key) == entry) // else another one has come
+            tables.move(key, keyOfLeft(key, entry));
     });
 }
 
@@ -484,10 +492,8 @@ void PictureLedger::moved(const fs::path &from, const fs::path &to)
             if (key == now || !hasFollowed(tables, key))
                 tables.remove(key);
         }
-        for (const QByteArray &key : tables.keysWithin(before)) {
-            tables.write(now + key.mid(before.size()), *tables.read(key));
-            tables.remove(key);
-        }
+        for (const QByteArray &key : tables.keysWithin(before))
+            tables.move(key, now + key.mid(before.size()));
     });
 }
 

@@ -11,7 +11,6 @@
 #include "fileError.h"
 
 namespace fs = std::filesystem;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -23,10 +22,10 @@ int64_t nanoseconds(const statx_timestamp &time)
     return int64_t(uint64_t(time.tv_sec) * FileState::second + time.tv_nsec);
 }
 
-// The clock of files ticks coarsely, and that of memory cards in steps of two seconds.
+// The clock of memory cards goes on in steps of two seconds.
 bool isPast(const statx_timestamp &change)
 {
-    const std::chrono::nanoseconds tick = change.tv_nsec ? 20ms : 3s;
+    const std::chrono::nanoseconds tick(change.tv_nsec ? FileState::clockTick : 3 * FileState::second);
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     return std::chrono::abs(now - std::chrono::nanoseconds(nanoseconds(change))) >= tick;
 }

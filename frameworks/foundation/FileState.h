@@ -30,6 +30,7 @@ template <> struct std::hash<FileIdentity> {
 // same, or was written since, compares two of these.
 struct FileState {
     static constexpr int64_t second = 1'000'000'000;
+    static constexpr int64_t clockTick = second / 50; // files' clocks go on in steps, but for memory cards'
 
     FileIdentity identity;
     uint64_t size = 0;
