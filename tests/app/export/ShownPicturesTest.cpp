@@ -278,8 +278,9 @@ protected:
             std::swap(file.name, file.otherName);
             const auto other = imageOf(file);
             // A turn may leave the picture as it lies by itself.
-            return image && other && image->edits().looksLike(other->edits())
-                && differenceOf(file, image->facts()).empty() && differenceOf(file, other->facts()).empty();
+            return image && other && !image->isOutdated() && !other->isOutdated()
+                && image->edits().looksLike(other->edits()) && differenceOf(file, image->facts()).empty()
+                && differenceOf(file, other->facts()).empty();
         });
     }
 
