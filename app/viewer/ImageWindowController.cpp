@@ -129,6 +129,7 @@ ImageWindowController::ImageWindowController()
         if (!isVisible())
             firstShow();
     });
+    connect(m_loader, &CanvasLoader::imageWanted, this, &ImageWindowController::updateWindowTitle);
     connect(m_loader, &CanvasLoader::emptied, this, &ImageWindowController::closeWithoutImage);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         &ImageWindowController::updateWindowTitle);
@@ -235,7 +236,7 @@ void ImageWindowController::addCommands()
             const ImageList images = commandImages();
             const bool canDelete =
                 cameraOf(imageController()->directories()) ? !images.isEmpty() : areMovable(images);
-            return canDelete && !m_slideshow->isPlaying();
+            return image() && canDelete && !m_slideshow->isPlaying(); // nobody has seen one on its way
         });
     addCommand("viewImageEvent", [this] { showInBrowser(); });
     addCommand("performEsc", [this] { performEsc(); });
@@ -364,7 +365,8 @@ int ImageWindowController::frameInSight() const
 ImageList ImageWindowController::commandImages() const
 {
     // One that has gone stays on the screen until the next is loaded.
-    return image() && !Trash::contains(image()->path()) ? ImageList{image()} : ImageList();
+    const auto &image = visibleImage();
+    return image && !Trash::contains(image->path()) ? ImageList{image} : ImageList();
 }
 
 // Who has gone on means the next one, also a moment before it is on the screen.

@@ -4,6 +4,10 @@
 
 #include "FileTransfer.h"
 #include "IVCamera.h"
+#include "openPromptly.h"
+
+#include <atomic>
+#include <thread>
 
 #include <QSlider>
 
@@ -105,6 +109,30 @@ TEST_F(ImageWindowControllerTest, LeavesForTheBrowserBeforeTheImageHasArrived)
     press(Qt::Key_Return);
     ASSERT_TRUE(told);
     EXPECT_EQ(told->name(), "a.png");
+}
+
+TEST_F(ImageWindowControllerTest, SharesAnImageOnItsWayButTrashesNoneUnseen)
+{
+    static std::atomic isSilent = true; // the disk, to all but this thread
+    static const auto window = std::this_thread::get_id();
+    const auto openFile = KXImageIO::openFile.exchange([](const fs::path &path, int flags) {
+        if (std::this_thread::get_id() != window)
+            isSilent.wait(true);
+        return KXImageIO::followLinks(path, flags);
+    });
+    viewer = ImageWindowController::viewerWithPath(folder / "a.png");
+    EXPECT_TRUE(waitFor([&] { return viewer->imageController()->numberOfVisibleImages() == 4; }));
+    press(Qt::Key_Right);
+    EXPECT_FALSE(viewer->image());
+    EXPECT_EQ(viewer->windowTitle(), "b.png");
+    EXPECT_EQ(viewer->commandImages(), ImageList{viewer->imageController()->currentImage()});
+    EXPECT_TRUE(viewer->command("sendByEmail")->canRun());
+    EXPECT_FALSE(viewer->command("moveToTrash")->canRun());
+
+    isSilent = false;
+    isSilent.notify_all();
+    EXPECT_TRUE(waitFor([&] { return viewer->command("moveToTrash")->canRun(); }));
+    KXImageIO::openFile = openFile;
 }
 
 TEST_F(ImageWindowControllerTest, StaysForAKeyThatWasHeldBeforeItHadTheKeyboard)
