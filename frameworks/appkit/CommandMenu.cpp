@@ -9,6 +9,10 @@ CommandMenu::CommandMenu(const QString &title, QWidget *parent)
 {
     connect(this, &QMenu::aboutToShow, this, &CommandMenu::validate);
     connect(this, &QMenu::aboutToHide, this, &CommandMenu::enableAll);
+    connect(ActionRouter::sharedRouter(), &ActionRouter::changed, this, [this] {
+        if (isVisible())
+            greyWhatCannotRun();
+    });
 }
 
 CommandMenu::~CommandMenu()
@@ -35,6 +39,13 @@ void CommandMenu::validate()
 {
     for (const auto &[command, action] : m_commands)
         ActionRouter::sharedRouter()->validate(action, command);
+}
+
+// The titles stay while the menu is open, and with them the letters that it was given.
+void CommandMenu::greyWhatCannotRun()
+{
+    for (const auto &[command, action] : m_commands)
+        action->setEnabled(ActionRouter::sharedRouter()->canRun(command));
 }
 
 // A greyed action would not hear its keys. They ask for themselves when they are pressed.

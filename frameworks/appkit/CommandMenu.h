@@ -16,6 +16,7 @@ public:
 
 private:
     void validate();
+    void greyWhatCannotRun();
     void enableAll();
 
     QList<std::pair<QString, QPointer<QAction>>> m_commands;

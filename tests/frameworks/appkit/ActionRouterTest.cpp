@@ -113,6 +113,16 @@ TEST_F(Commands, KeysWorkWithTheMenuBarHiddenAndAfterAMenuGreyedThem)
     EXPECT_THAT(ran, ElementsAre("right"));
 }
 
+TEST_F(Commands, CanBeChosenInAnOpenMenuAsSoonAsTheyCanBeDone)
+{
+    left->hide();
+    canZoom = false;
+    menu->popup({});
+    canZoom = true;
+    router.update();
+    EXPECT_TRUE(waitFor([&] { return router.action("zoomIn")->isEnabled(); }));
+}
+
 TEST_F(Commands, OfTheProgramWorkInWindowsBesideTheMainOnesButUndoNothingThere)
 {
     for (const auto &[name, key] : {std::pair("undo", Qt::Key_Z), {"quit", Qt::Key_Q}}) {
