@@ -111,6 +111,11 @@ void IVAdjustementsSidebarViewController::layOut()
     column->addWidget(m_notice);
     column->addWidget(m_blocks.first());
     column->addWidget(container, 1);
+
+    // What reverts a number also takes one that is still being typed.
+    for (const QAbstractButton *button : findChildren<QAbstractButton *>())
+        connect(
+            button, &QAbstractButton::pressed, this, &IVAdjustementsSidebarViewController::storeTypedNumber);
 }
 
 // ---- The image
@@ -144,9 +149,7 @@ void IVAdjustementsSidebarViewController::selectionDidChange(
     if (masterImage == m_image)
         return updateSelectedImages();
     // A number that is still being typed is meant for the image of before, the next one for this.
-    auto *field = hasCursor(*this) ? qobject_cast<QAbstractSpinBox *>(window()->focusWidget()) : nullptr;
-    if (field)
-        field->interpretText();
+    QAbstractSpinBox *field = storeTypedNumber();
     if (!isChosen)
         StrayTyping::shared().pictureHasGone(*this);
     if (m_picking)
@@ -157,6 +160,15 @@ void IVAdjustementsSidebarViewController::selectionDidChange(
     updateSelectedImages();
     if (field)
         field->selectAll();
+}
+
+// Answers the field with the cursor, if any.
+QAbstractSpinBox *IVAdjustementsSidebarViewController::storeTypedNumber() const
+{
+    auto *field = hasCursor(*this) ? qobject_cast<QAbstractSpinBox *>(window()->focusWidget()) : nullptr;
+    if (field)
+        field->interpretText();
+    return field;
 }
 
 // A field that has the cursor keeps it also while a movie is shown, and takes nothing for that.

@@ -8,6 +8,7 @@
 
 class CanvasTools;
 class IVFilterBlockView;
+class QAbstractSpinBox;
 class QLabel;
 class QPushButton;
 
@@ -33,6 +34,7 @@ private:
     void alignTitles();
     void observeImages();
     void observeTools();
+    QAbstractSpinBox *storeTypedNumber() const;
     void updateSelectedImages();
     void reflectTools();
 

@@ -1,6 +1,7 @@
 #include "IVSLFilterSlider.h"
 
 #include <cmath>
+#include <utility>
 
 #include <QSignalBlocker>
 
@@ -27,9 +28,9 @@ void IVSLFilterSlider::setValue(double value)
 {
     const QSignalBlocker quietSlider(m_slider);
     const QSignalBlocker quietField(m_field);
-    m_value = value;
     m_slider->setValue(int(std::lround(value * m_stepsPerUnit)));
-    m_field->setValue(value);
+    if (std::exchange(m_value, value) != value) // or what is being typed would go
+        m_field->setValue(value);
 }
 
 void IVSLFilterSlider::change(double value)

@@ -229,11 +229,23 @@ TEST_F(AdjustmentsTest, ANumberGoesToTheImageThatItWasTypedFor)
     field->selectAll();
     QTest::keyClicks(field, "1,5"); // as Germans write it, like all tests
     const auto first = image;
+    pane.selectionDidChange(first); // it has come to the screen
     show(make("b.png", "rose:"));
     QTest::keyClicks(field, "2");
     pane.selectionDidChange(first);
     EXPECT_EQ(filters().value(Filters::Value::Exposure), 2);
     EXPECT_EQ(first->edits().filters->value(Filters::Value::Exposure), 1.5);
+}
+
+TEST_F(AdjustmentsTest, RevertsANumberThatIsStillBeingTyped)
+{
+    auto *field = row("Basic", 2).findChild<NumberField *>();
+    QApplication::setActiveWindow(&pane);
+    field->setFocus();
+    field->selectAll();
+    QTest::keyClicks(field, "1");
+    block("Basic").revertButton()->click();
+    EXPECT_EQ(field->text(), "0");
 }
 
 TEST_F(AdjustmentsTest, DigitsForAnImageThatHasGoneReachNoOther)
