@@ -50,8 +50,8 @@ public:
     virtual int missingFiles() const { return 0; }
 
     // The rows below, in display order. The first question starts the listing; directoriesChanged tells its
-    // end. Whoever shows them holds a listing: those of a folder on a disk are kept true only while one
-    // lives.
+    // end. Whoever shows them holds a listing: those of a folder on a disk are kept true, and count as
+    // listed, only while one lives.
     using Listing = Interest;
     std::shared_ptr<Listing> listing();
     const DirectoryList &directories();

@@ -218,7 +218,8 @@ TEST_F(BrowserOutlineViewTest, ShowsAFolderAndTakesItsNewName)
     EXPECT_THAT(view->selectedDirectories(), ElementsAre(far));
     auto *field = view->findChild<QLineEdit *>();
     QTest::keyClicks(field, "ne");
-    ASSERT_TRUE(waitFor([&] { return far->directories().isEmpty() && far->hasDirectoryList(); }));
+    const auto listing = far->listing();
+    ASSERT_TRUE(waitFor([&] { return far->hasDirectoryList(); }));
     QTest::keyClicks(field, "ar");
     QTest::keyClick(field, Qt::Key_Return);
     EXPECT_TRUE(waitFor([&] { return !name.isEmpty(); }));
