@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <set>
+#include <tuple>
 
 #include <fcntl.h>
 #include <stdio.h>
@@ -324,7 +325,9 @@ static bool followPicture(const fs::path &to, const FileState &file, PictureMark
         return false;
     const PictureLedger::Relative *origin = nullptr;
     bool isOlder = false, isNewVersion = false;
-    const auto lastChange = [](const Entry &noted) { return std::pair(noted.edited, noted.since); };
+    const auto lastChange = [](const Entry &noted) { // earlier versions didn't note when that was
+        return std::tuple(noted.edited, !noted.attributes.isEmpty(), noted.since);
+    };
     for (const PictureLedger::Relative &relative : relatives) {
         const Entry &noted = relative.entry;
         if (noted.file.isSameFile(file))

@@ -327,6 +327,20 @@ TEST_F(PictureEditsTest, stayAwayFromPicturesThatWereSeenWithout)
     EXPECT_EQ(editsOfRead(folder / "copies/plain.jpg"), Edits());
 }
 
+// Nobody has noted when another computer or an earlier version gave them.
+TEST_F(PictureEditsTest, areNotThoseOfAnUntouchedCopyWhenTheyAreOlderThanTheLedger)
+{
+    run("mkdir archive; cp c.jpg archive; sleep 0.01; touch c.jpg");
+    EXPECT_EQ(editsOf("c.jpg"), stars(1));
+    {
+        Session session;
+        PictureEdits::mark(folder / "c.jpg", session.manager.ledger());
+    }
+    EXPECT_EQ(editsOfRead(folder / "archive/c.jpg"), Edits());
+    run("exiftool -q -overwrite_original -Artist=me -FileName=new.jpg c.jpg");
+    EXPECT_EQ(editsOfRead(folder / "new.jpg"), stars(1));
+}
+
 TEST_F(PictureEditsTest, areFoundThatEarlierVersionsNotedWithoutTheseTraces)
 {
     edit(made());
