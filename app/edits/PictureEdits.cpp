@@ -3,6 +3,7 @@
 #include <chrono>
 #include <set>
 #include <tuple>
+#include <vector>
 
 #include <fcntl.h>
 #include <stdio.h>
@@ -295,6 +296,20 @@ static bool followFile(const fs::path &to, const FileState &file, PictureLedger 
     return false;
 }
 
+// Where the picture of a file has been noted. Others may have given it another time, but then its pixels have
+// to be beyond doubt.
+static std::vector<PictureLedger::Relative> relativesOf(
+    const fs::path &file, const PictureMark &mark, PictureLedger &ledger)
+{
+    auto relatives = ledger.relativesOf(file, mark);
+    if (!relatives.empty() && relatives.front().entry.mark->time != mark.time) {
+        const CrashReporter::Decoding decoding(file);
+        if (decoding.hasCrashedBefore() || !PictureMark::hasUnmistakablePixels(file))
+            return {};
+    }
+    return relatives;
+}
+
 // The noted picture isn't there any more. One that only has other pixels may have been edited, unless they
 // are those of a neighbour.
 static bool hasLeft(const PictureLedger::Relative &relative, PictureLedger &ledger)
@@ -307,7 +322,7 @@ static bool hasLeft(const PictureLedger::Relative &relative, PictureLedger &ledg
     const PictureMark mark = markOf(relative.place);
     return mark.hasOtherPixels(*relative.entry.mark)
         && (isOlderThanEdits(*now, relative.entry) || mark.hasOtherTime(*relative.entry.mark)
-            || !ledger.relativesOf(relative.place, mark).empty());
+            || !relativesOf(relative.place, mark, ledger).empty());
 }
 
 // A picture without edits may be one that others have saved under another name, moved or copied without its
@@ -320,7 +335,7 @@ static bool followPicture(const fs::path &to, const FileState &file, PictureMark
         return false;
     if (!mark.pixels)
         mark.pixels = PictureEdits::pixelsOf(to);
-    const auto relatives = ledger.relativesOf(to, mark);
+    const auto relatives = relativesOf(to, mark, ledger);
     if (relatives.empty())
         return false;
     const PictureLedger::Relative *origin = nullptr;

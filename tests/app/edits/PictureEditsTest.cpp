@@ -341,6 +341,20 @@ TEST_F(PictureEditsTest, areNotThoseOfAnUntouchedCopyWhenTheyAreOlderThanTheLedg
     EXPECT_EQ(editsOfRead(folder / "new.jpg"), stars(1));
 }
 
+// Their marks are the same: only a small part of the pixels counts, and that is empty.
+TEST_F(PictureEditsTest, stayAwayFromTheNextDrawingOnWhitePaper)
+{
+    const auto draw = [this](const std::string &name, const std::string &color, const std::string &day) {
+        run("convert -size 640x480 xc:white -fill " + color + " -draw 'rectangle 200,200 400,300' " + name
+            + "; exiftool -q -overwrite_original -DateTimeOriginal='2021:09:" + day + " 10:00:00' " + name);
+    };
+    draw("one.tif", "red", "05");
+    edit(stars(2), "one.tif");
+    run("mkdir sorted; mv one.tif sorted");
+    draw("two.tif", "blue", "07");
+    EXPECT_EQ(editsOfRead(folder / "two.tif"), Edits());
+}
+
 TEST_F(PictureEditsTest, areFoundThatEarlierVersionsNotedWithoutTheseTraces)
 {
     edit(made());

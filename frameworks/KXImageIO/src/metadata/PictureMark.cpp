@@ -21,10 +21,17 @@ namespace {
 // Of the picture's data. Fewer are the same in pictures that begin with the same sky.
 constexpr size_t markedBytes = 64 << 10;
 
+struct PixelMark {
+    uint64_t value = 0;
+    bool isUnmistakable = false;
+};
+
 class Hash {
 public:
     Hash &add(uint64_t number)
     {
+        if (m_different.size() < manyNumbers)
+            m_different.insert(number);
         m_value = (m_value ^ number) * 0x9e3779b97f4a7c15;
         m_value ^= m_value >> 32;
         return *this;
@@ -40,10 +47,13 @@ public:
         }
         return *this;
     }
-    uint64_t value() const { return m_value; }
+    PixelMark mark() const { return {m_value, m_different.size() == manyNumbers}; }
 
 private:
+    static constexpr size_t manyNumbers = 16;
+
     uint64_t m_value = 1;
+    std::set<uint64_t> m_different; // white paper has few, and so has a file that only tells one length
 };
 
 // Numbers at places that a file names. Beyond its end they are 0.
@@ -82,17 +92,17 @@ private:
 };
 
 // Large data that a file holds as one piece: its length, and what stands in its middle.
-uint64_t markOfPiece(const Numbers &file, uint64_t position, uint64_t size)
+PixelMark markOfPiece(const Numbers &file, uint64_t position, uint64_t size)
 {
     constexpr uint64_t middle = 4096;
     return Hash()
         .add(size)
         .add(file.part(position + (size > middle ? (size - middle) / 2 : 0), std::min(size, middle)))
-        .value();
+        .mark();
 }
 
 // What follows the first start of a scan, up to the next marker that isn't part of it.
-uint64_t markOfJPEG(const Numbers &file)
+PixelMark markOfJPEG(const Numbers &file)
 {
     constexpr uint64_t startOfScan = 0xffda;
     uint64_t at = 2;
@@ -101,18 +111,18 @@ uint64_t markOfJPEG(const Numbers &file)
             ++at;
         marker = file.at(at, 2);
         if (marker < 0xff00)
-            return 0;
+            return {};
     }
     const Bytes scan = file.part(at, markedBytes);
     size_t size = 0;
     const auto isData = [&](uint8_t next) { return next == 0 || (next >= 0xd0 && next <= 0xd7); };
     while (size + 1 < scan.size() && (scan[size] != 0xff || isData(scan[size + 1])))
         ++size;
-    return Hash().add(scan.first(size)).value();
+    return Hash().add(scan.first(size)).mark();
 }
 
 // The data end with a checksum of all pixels.
-uint64_t markOfPNG(const Numbers &file)
+PixelMark markOfPNG(const Numbers &file)
 {
     constexpr uint64_t overhead = 12; // length, name and checksum of each chunk
     uint64_t checksum = 0;
@@ -120,7 +130,7 @@ uint64_t markOfPNG(const Numbers &file)
         if (const uint64_t size = file.at(at, 4); file.hasName(at + 4, "IDAT") && size >= 4)
             checksum = file.at(at + 4 + size, 4);
     }
-    return checksum ? Hash().add(file.at(16, 8)).add(checksum).value() : 0;
+    return checksum ? PixelMark{Hash().add(file.at(16, 8)).add(checksum).mark().value, true} : PixelMark();
 }
 
 // ---- Boxes, as HEIF, AVIF, some camera raw and movies have them
@@ -170,7 +180,7 @@ std::set<uint64_t> describingItems(const Numbers &file, const Box &info)
 }
 
 // The lengths of all other items.
-uint64_t markOfItems(const Numbers &file, const Box &meta)
+PixelMark markOfItems(const Numbers &file, const Box &meta)
 {
     const Box inner{meta.at + 4, meta.size - std::min<uint64_t>(meta.size, 4)};
     const Box places = findBox(file, inner, "iloc");
@@ -181,7 +191,7 @@ uint64_t markOfItems(const Numbers &file, const Box &meta)
     const unsigned indexSize = version ? sizes & 15 : 0;
     const unsigned numberSize = version < 2 ? 2 : 4;
     if (lengthSize == 0)
-        return 0;
+        return {};
     uint64_t at = places.at + 6;
     uint64_t count = file.at(at, numberSize);
     at += numberSize;
@@ -200,16 +210,16 @@ uint64_t markOfItems(const Numbers &file, const Box &meta)
             at += lengthSize;
         }
     }
-    return hasAny ? hash.value() : 0;
+    return hasAny ? hash.mark() : PixelMark();
 }
 
-uint64_t markOfBoxes(const Numbers &file)
+PixelMark markOfBoxes(const Numbers &file)
 {
     const Box whole{0, file.size()};
     if (const Box meta = findBox(file, whole, "meta"); meta.size)
         return markOfItems(file, meta);
     const Box data = findBox(file, whole, "mdat");
-    return data.size ? markOfPiece(file, data.at, data.size) : 0;
+    return data.size ? markOfPiece(file, data.at, data.size) : PixelMark();
 }
 
 // When a movie was made, in seconds since 1904.
@@ -234,13 +244,13 @@ public:
     {
     }
 
-    uint64_t mark()
+    PixelMark mark()
     {
         for (uint64_t directory = m_file.at(4, 4); isNew(directory);) {
             add(directory);
             directory = m_file.at(directory + 2 + 12 * m_file.at(directory, 2), 4);
         }
-        return m_size ? markOfPiece(m_file, m_position, m_size) : 0;
+        return m_size ? markOfPiece(m_file, m_position, m_size) : PixelMark();
     }
 
 private:
@@ -297,7 +307,7 @@ private:
     uint64_t m_size = 0;
 };
 
-uint64_t markOfPixels(Bytes bytes)
+PixelMark markOfPixels(Bytes bytes)
 {
     const Numbers file(bytes);
     if (file.at(0, 2) == 0xffd8)
@@ -310,7 +320,7 @@ uint64_t markOfPixels(Bytes bytes)
         return markOfPiece(file, file.at(100, 4), file.at(104, 4));
     if (file.hasName(0, "II") || file.hasName(0, "MM"))
         return TIFFData(bytes).mark();
-    return 0;
+    return {};
 }
 
 // "2020:12:31 23:59:59"
@@ -351,9 +361,18 @@ int64_t PictureMark::timeIn(const Metadata &metadata)
 uint64_t PictureMark::pixelsOf(const std::filesystem::path &picture)
 {
     try {
-        return markOfPixels(MappedFile(picture).bytes());
+        return markOfPixels(MappedFile(picture).bytes()).value;
     } catch (const std::exception &) { // nothing can be read
         return 0;
+    }
+}
+
+bool PictureMark::hasUnmistakablePixels(const std::filesystem::path &picture)
+{
+    try {
+        return markOfPixels(MappedFile(picture).bytes()).isUnmistakable;
+    } catch (const std::exception &) { // nothing can be read
+        return false;
     }
 }
 
@@ -374,7 +393,7 @@ PictureMark PictureMark::of(const std::filesystem::path &picture)
         const uint64_t orientation = number(Metadata::Image, Metadata::OrientationTag);
         return {
             .time = time ? time : timeOfMovie(Numbers(file.bytes())),
-            .pixels = markOfPixels(file.bytes()),
+            .pixels = markOfPixels(file.bytes()).value,
             .shape = width && height ? width << 36 | height << 4 | std::max<uint64_t>(orientation, 1) : 0,
             .fraction = fraction ? fractionOf(fraction->valueText()) : 0,
         };
