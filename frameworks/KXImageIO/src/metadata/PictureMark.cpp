@@ -3,14 +3,19 @@
 #include "ExifKey.h"
 #include "MappedFile.h"
 #include "Metadata.h"
+#include "openPromptly.h"
 
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <cstring>
 #include <map>
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
+
+#include <unistd.h>
 
 namespace KXImageIO {
 
@@ -39,11 +44,12 @@ public:
     Hash &add(Bytes bytes)
     {
         add(bytes.size());
-        for (; !bytes.empty(); bytes = bytes.subspan(std::min<size_t>(bytes.size(), 8))) {
+        while (!bytes.empty()) {
             uint64_t word = 0;
-            for (size_t i = 0; i < std::min<size_t>(bytes.size(), 8); ++i)
-                word |= uint64_t(bytes[i]) << (8 * i);
+            const size_t size = std::min(bytes.size(), sizeof word);
+            std::memcpy(&word, bytes.data(), size);
             add(word);
+            bytes = bytes.subspan(size);
         }
         return *this;
     }
@@ -101,8 +107,9 @@ PixelMark markOfPiece(const Numbers &file, uint64_t position, uint64_t size)
         .mark();
 }
 
-// What follows the first start of a scan, up to the next marker that isn't part of it.
-PixelMark markOfJPEG(const Numbers &file)
+// What follows the first start of a scan, up to the next marker that isn't part of it. None where the file
+// goes on and more of it is needed.
+PixelMark markOfJPEG(const Numbers &file, bool goesOn = false)
 {
     constexpr uint64_t startOfScan = 0xffda;
     uint64_t at = 2;
@@ -118,6 +125,8 @@ PixelMark markOfJPEG(const Numbers &file)
     const auto isData = [&](uint8_t next) { return next == 0 || (next >= 0xd0 && next <= 0xd7); };
     while (size + 1 < scan.size() && (scan[size] != 0xff || isData(scan[size + 1])))
         ++size;
+    if (goesOn && scan.size() < markedBytes && size + 1 >= scan.size())
+        return {};
     return Hash().add(scan.first(size)).mark();
 }
 
@@ -323,6 +332,19 @@ PixelMark markOfPixels(Bytes bytes)
     return {};
 }
 
+// Mapping a file holds up all threads for a moment, and most JPEGs tell enough in their beginning.
+PixelMark markInBeginning(const std::filesystem::path &picture)
+{
+    static thread_local std::vector<uint8_t> bytes(4 * markedBytes);
+    const int file = openPromptly(picture);
+    const ssize_t size = file < 0 ? -1 : read(file, bytes.data(), bytes.size());
+    if (file >= 0)
+        close(file);
+    const Numbers beginning(Bytes(bytes).first(size_t(std::max<ssize_t>(size, 0))));
+    return beginning.at(0, 2) == 0xffd8 ? markOfJPEG(beginning, beginning.size() == bytes.size())
+                                        : PixelMark();
+}
+
 // "2020:12:31 23:59:59"
 int64_t secondsOf(std::string_view date)
 {
@@ -360,6 +382,8 @@ int64_t PictureMark::timeIn(const Metadata &metadata)
 
 uint64_t PictureMark::pixelsOf(const std::filesystem::path &picture)
 {
+    if (const PixelMark mark = markInBeginning(picture); mark.value)
+        return mark.value;
     try {
         return markOfPixels(MappedFile(picture).bytes()).value;
     } catch (const std::exception &) { // nothing can be read
