@@ -395,8 +395,14 @@ void IVEditingManager::restoreSoon(const fs::path &folder)
         for (const fs::path &file : m_ledger.changedIn(folder)) {
             if (stop.stop_requested())
                 return;
-            if (const KXFSRef ref = KXFSRef::fsRefForPath(file))
-                editingObjectForFSRef(ref)->edits();
+            const KXFSRef ref = KXFSRef::fsRefForPath(file);
+            if (!ref)
+                continue;
+            const ObjectPtr object = editingObjectForFSRef(ref);
+            if (object->present())
+                refreshSoon(object, {});
+            else
+                object->edits();
         }
     });
 }

@@ -359,8 +359,12 @@ static bool followPicture(const fs::path &to, const FileState &file, PictureMark
             origin = &relative; // of several copies, what the user said last
     }
     if (!isNewVersion) {
-        if (!isOlder)
-            return false; // the picture may be about to leave its place
+        if (!isOlder) { // the picture may leave its place later
+            const Entry copy{.file = file, .mark = markOf(to)};
+            if (known ? known->isAwaiting() && *known != copy : copy.mark->pixels != 0)
+                ledger.note(to, known, copy);
+            return false;
+        }
         origin = nullptr;
     }
     const bool hasMoved = origin && hasLeft(*origin, ledger);
@@ -392,14 +396,18 @@ std::optional<PictureEdits> PictureEdits::read(
         const std::optional<Found> found = Found::at(place);
         if (!found)
             return std::nullopt;
-        const std::optional<Entry> noted = ledger.find(place, found->file);
-        const bool isKnown = noted && noted->file.isSameFile(found->file);
+        const std::optional<Entry> row = ledger.find(place, found->file);
+        const bool isKnown = row && row->file.isSameFile(found->file);
+        const bool isAwaiting = row && row->isAwaiting();
+        const std::optional<Entry> noted = isAwaiting ? std::nullopt : row;
         if (!isKnown && found->inside.empty() && followFile(place, found->file, ledger))
             continue;
         const Judgement judgement(place, *found, noted);
         if (!found->hasAttributes()) {
-            const PictureMark mark = noted ? judgement.markOfOther() : seen;
-            if (followPicture(place, found->file, mark, noted, ledger) && attempt < mostAttempts)
+            const PictureMark mark = noted               ? judgement.markOfOther()
+                : isAwaiting && row->file == found->file ? *row->mark
+                                                         : seen;
+            if (followPicture(place, found->file, mark, row, ledger) && attempt < mostAttempts)
                 continue;
             if (!noted)
                 return PictureEdits{.place = place, .file = found->file, .entry = {.file = found->file}};
@@ -408,7 +416,7 @@ std::optional<PictureEdits> PictureEdits::read(
         if (!isStillAt(place, found->file) && attempt < mostAttempts)
             continue;
         PictureEdits result = judgement.edits();
-        result.noted = noted;
+        result.noted = row;
         result.entry = result.isArriving && noted ? *noted : judgement.entry();
         if (result.edits != result.stored || result.note(path, ledger))
             return result;
@@ -448,7 +456,7 @@ bool PictureEdits::write(
     if (!written.entry.picture)
         written.entry.picture = pictureOf(file);
     if (const auto now = FileState::ofTarget(place); now && now->identity == file.identity) {
-        if (!noted) // its neighbours are older than the first edits
+        if (!noted || noted->isAwaiting()) // its neighbours are older than the first edits
             written.entry.since = now->changeTime;
         if (!noted || noted->attributes != written.entry.attributes) // else they only come back
             written.entry.edited = now->changeTime;

@@ -379,7 +379,8 @@ std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &
     const int64_t trace = traceOfPicture(mark);
     std::vector<Relative> relatives = withTraces(file, trace & ~int64_t(UINT32_MAX), trace | UINT32_MAX);
     std::erase_if(relatives, [&](const Relative &relative) {
-        return !relative.entry.mark || relative.entry.mark->pixels != mark.pixels;
+        const Entry &entry = relative.entry;
+        return entry.isAwaiting() || !entry.mark || entry.mark->pixels != mark.pixels;
     });
     const auto isOfThen = [&](const Relative &relative) { return relative.entry.mark->time == mark.time; };
     if (std::ranges::any_of(relatives, isOfThen))
@@ -437,7 +438,8 @@ std::vector<fs::path> PictureLedger::changedIn(const fs::path &folder)
             if (folderOfKey(key) != start)
                 continue;
             const auto now = FileState::ofTarget(file);
-            if (now && *now != entryOf(rows.bytes(1)).file)
+            const Entry entry = entryOf(rows.bytes(1));
+            if (now && (*now != entry.file || entry.isAwaiting()))
                 changed.push_back(file);
         }
     } catch (const SQLiteError &) { // nobody knows

@@ -32,6 +32,9 @@ public:
         bool isBesideOwn = false; // else it was another picture's
         int64_t edited = 0; // when its edits were changed last, here or where it was copied from
         bool operator==(const Entry &) const = default;
+
+        // It has no edits yet: it looks like a noted picture, which may still leave its place to it.
+        bool isAwaiting() const { return !since && !picture; }
     };
     struct Relative {
         Entry entry;
@@ -52,7 +55,7 @@ public:
     // right.
     std::vector<Relative> relativesOf(const std::filesystem::path &file, const KXImageIO::PictureMark &mark);
     std::vector<Relative> relativesOf(const std::filesystem::path &file, const FileState &state);
-    // Pictures of a folder whose files are others by now, or were changed.
+    // Pictures of a folder whose files are others by now, or were changed, and those that await edits.
     std::vector<std::filesystem::path> changedIn(const std::filesystem::path &folder);
     // False when others have noted something since that was found.
     bool note(const std::filesystem::path &file, const std::optional<Entry> &found, const Entry &entry);

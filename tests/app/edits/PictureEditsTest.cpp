@@ -381,6 +381,24 @@ TEST_F(PictureEditsTest, followWhenThePictureLeavesItsPlaceOnlyLater)
     EXPECT_TRUE(waitFor([&] { return object->edits() == stars(2); }));
 }
 
+// Some programs leave the old files to the user, who looks at all before he removes them.
+TEST_F(PictureEditsTest, followWhenTheUserRemovesTheOldFileLongAfter)
+{
+    edit(stars(2), "c.jpg");
+    run("exiftool -q -AllDates+=1 -o first.jpg c.jpg; exiftool -q -AllDates+=2 -o last.jpg c.jpg");
+    EXPECT_EQ(editsOfRead(folder / "first.jpg"), Edits());
+    EXPECT_EQ(editsOfRead(folder / "last.jpg"), Edits());
+    {
+        Session session;
+        const auto object = session.object(folder / "first.jpg");
+        EXPECT_EQ(object->edits(), Edits());
+        run("rm c.jpg");
+        session.manager.restoreSoon(folder.path());
+        EXPECT_TRUE(waitFor([&] { return object->edits() == stars(2); }));
+    }
+    EXPECT_EQ(editsOf("last.jpg"), stars(2));
+}
+
 // Each of them is found, whichever somebody looks at first, and has what the user said last.
 TEST_F(PictureEditsTest, comeAlongToEveryCopyOfAPictureThatHasMoved)
 {
