@@ -176,8 +176,19 @@ void IVEditingManager::followUnsaved(const ObjectPtr &object)
     std::unique_lock lock(object->m_mutex);
     const IVEditingObject::Change change{object->m_known, object->m_words};
     lock.unlock();
-    if (change)
-        follow(object->fsRef().path().parent_path(), object->file(), change);
+    if (!change)
+        return;
+    const fs::path path = object->fsRef().path();
+    const FileState file = object->file();
+    const KXFSRef successor = KXFSRef::fsRefForPath(PictureEdits::successorOf(path, file, m_ledger));
+    if (!successor)
+        return follow(path.parent_path(), file, change);
+    const ObjectPtr now = editingObjectForFSRef(successor);
+    now->replay(change);
+    saveAtOnce(now);
+    lock.lock();
+    object->m_known = object->m_words;
+    object->m_isIncomplete = false;
 }
 
 void IVEditingManager::findAstray(const fs::path &folder)

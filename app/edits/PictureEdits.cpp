@@ -488,6 +488,20 @@ void PictureEdits::expect(
     } while (!ledger.note(path, noted, next));
 }
 
+fs::path PictureEdits::successorOf(const fs::path &path, const FileState &gone, PictureLedger &ledger)
+{
+    const std::optional<Entry> noted = ledger.findLeft(path, gone);
+    if (!noted || !noted->mark)
+        return {};
+    for (const auto &[entry, place] : ledger.relativesOf(path, {.pixels = noted->mark->pixels})) {
+        const bool isNewer = entry.file.identity.birthTime > gone.changeTime; // else it is a copy
+        const auto now = FileState::ofTarget(place);
+        if (isNewer && entry.picture == noted->picture && now && now->isSameFile(entry.file))
+            return place;
+    }
+    return {};
+}
+
 uint64_t PictureEdits::pixelsOf(const fs::path &file)
 {
     const CrashReporter::Decoding decoding(file);

@@ -33,6 +33,10 @@ struct PictureEdits {
     // Our own next version of the picture, which has these attributes, is about to take its place.
     static void expect(const std::filesystem::path &path, const std::filesystem::path &version,
         const StoredEdits::Attributes &attributes, PictureLedger &ledger);
+    // Where others have saved the picture anew whose file is gone, once somebody has found it there. Else
+    // empty.
+    static std::filesystem::path successorOf(
+        const std::filesystem::path &path, const FileState &gone, PictureLedger &ledger);
     // Lets the ledger tell the picture from others, for which a part of the file is read.
     static void mark(const std::filesystem::path &path, PictureLedger &ledger);
     static uint64_t pixelsOf(const std::filesystem::path &file); // see PictureMark

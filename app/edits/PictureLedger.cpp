@@ -476,6 +476,19 @@ void PictureLedger::left(const fs::path &file, const Entry &entry)
     });
 }
 
+std::optional<Entry> PictureLedger::findLeft(const fs::path &file, const FileState &state)
+{
+    const QByteArray key = placeOf(file).key;
+    std::optional<Entry> found;
+    use([&](Tables &tables) {
+        for (const QByteArray &left : tables.keysWithin(key)) {
+            if (const auto entry = tables.read(left); entry && entry->file.isSameFile(state))
+                found = entry;
+        }
+    });
+    return found;
+}
+
 void PictureLedger::moved(const fs::path &from, const fs::path &to)
 {
     const QByteArray before = placeOf(from).key;

@@ -399,6 +399,31 @@ TEST_F(PictureEditsTest, followWhenTheUserRemovesTheOldFileLongAfter)
     EXPECT_EQ(editsOf("last.jpg"), stars(2));
 }
 
+// Somebody rates a picture that others have just saved under another name.
+TEST_F(PictureEditsTest, followWhenTheyAreMadeUnderTheOldName)
+{
+    for (const auto &[name, isFoundBefore] : {std::pair("first.jpg", true), std::pair("last.jpg", false)}) {
+        edit(stars(2), "c.jpg");
+        Session session;
+        const auto object = session.object(folder / "c.jpg");
+        EXPECT_EQ(object->edits(), stars(2));
+        run("exiftool -q -overwrite_original -AllDates+=1 -FileName=" + std::string(name) + " c.jpg");
+        const auto successor = session.object(folder / name);
+        if (isFoundBefore)
+            learn(*successor);
+        object->change([](Edits &edits) { edits.rating = 4; });
+        session.manager.saveChanges();
+        if (!isFoundBefore)
+            learn(*successor);
+        EXPECT_TRUE(waitFor([&] {
+            session.manager.saveChanges();
+            return successor->edits() == stars(4) && !session.manager.hasChanges();
+        }));
+        EXPECT_EQ(StoredEdits::read(folder / name).over({}), stars(4));
+        run("mv " + std::string(name) + " c.jpg");
+    }
+}
+
 // Each of them is found, whichever somebody looks at first, and has what the user said last.
 TEST_F(PictureEditsTest, comeAlongToEveryCopyOfAPictureThatHasMoved)
 {
