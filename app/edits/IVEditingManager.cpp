@@ -187,7 +187,7 @@ void IVEditingManager::followUnsaved(const ObjectPtr &object)
     now->replay(change);
     saveAtOnce(now);
     lock.lock();
-    object->m_known = object->m_words;
+    object->m_known = change.after;
     object->m_isIncomplete = false;
 }
 

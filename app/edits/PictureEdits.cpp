@@ -521,7 +521,13 @@ void PictureEdits::mark(const fs::path &path, PictureLedger &ledger)
             continue;
         Entry marked = *noted;
         marked.mark = markOf(place);
-        if (isAsNoted(noted))
-            ledger.note(row, noted, marked);
+        if (!isAsNoted(noted))
+            continue;
+        ledger.note(row, noted, marked);
+        // Others have moved it here. Should it return to a place, what it had there before is out of date.
+        for (const auto &[entry, before] : ledger.relativesOf(row, *marked.mark)) {
+            if (entry.file.isSameFile(marked.file) && !before.empty() && !FileState::ofTarget(before))
+                ledger.left(before, entry);
+        }
     }
 }

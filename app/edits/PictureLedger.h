@@ -62,6 +62,7 @@ public:
 
     // Others have moved the noted picture. It is found again by its traces, as often as it was copied before.
     void left(const std::filesystem::path &file, const Entry &entry);
+    // The picture whose file was at that place, wherever it is now.
     std::optional<Entry> findLeft(const std::filesystem::path &file, const FileState &state);
 
     // At once, for whoever has noted all that he wanted to: the program may be killed.

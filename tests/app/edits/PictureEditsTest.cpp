@@ -424,6 +424,16 @@ TEST_F(PictureEditsTest, followWhenTheyAreMadeUnderTheOldName)
     }
 }
 
+TEST_F(PictureEditsTest, areNotThoseThatThePictureHadWhenItLeftThePlaceBefore)
+{
+    edit(stars(2), "c.jpg");
+    run("mv c.jpg new.jpg");
+    EXPECT_EQ(editsOf("new.jpg"), stars(2));
+    edit(stars(5), "new.jpg");
+    run("exiftool -q -overwrite_original -Artist=me -FileName=c.jpg new.jpg");
+    EXPECT_EQ(editsOfRead(folder / "c.jpg"), stars(5));
+}
+
 // Each of them is found, whichever somebody looks at first, and has what the user said last.
 TEST_F(PictureEditsTest, comeAlongToEveryCopyOfAPictureThatHasMoved)
 {
