@@ -1,5 +1,6 @@
 #include "PictureEdits.h"
 
+#include <algorithm>
 #include <chrono>
 #include <set>
 #include <tuple>
@@ -97,6 +98,30 @@ int64_t pictureOf(const FileState &file)
     return int64_t(qHashMulti(0, file.identity.inode, file.identity.birthTime));
 }
 
+// Where the picture of a file has been noted. Others may have given it another time, but then its pixels have
+// to be beyond doubt.
+std::vector<PictureLedger::Relative> relativesOf(
+    const fs::path &file, const PictureMark &mark, PictureLedger &ledger)
+{
+    auto relatives = ledger.relativesOf(file, mark);
+    if (!relatives.empty() && relatives.front().entry.mark->time != mark.time) {
+        const CrashReporter::Decoding decoding(file);
+        if (decoding.hasCrashedBefore() || !PictureMark::hasUnmistakablePixels(file))
+            return {};
+    }
+    return relatives;
+}
+
+// For a file with other pixels than those that were noted at its place. Most likely they were edited, unless
+// the file is older than the first edits, or the pixels are known from elsewhere: then it is a neighbour.
+bool isAnotherPicture(const fs::path &place, const FileState &file, const PictureMark &mark,
+    const Entry &noted, PictureLedger &ledger)
+{
+    return isOlderThanEdits(file, noted) || mark.hasOtherTime(*noted.mark)
+        || std::ranges::any_of(relativesOf(place, mark, ledger),
+            [&](const PictureLedger::Relative &relative) { return relative.entry.picture != noted.picture; });
+}
+
 // What is found at a place.
 struct Found {
     FileState file;
@@ -128,10 +153,12 @@ struct Found {
 // Whose the attributes are that were found, by what the ledger has noted.
 class Judgement {
 public:
-    Judgement(const fs::path &place, const Found &found, const std::optional<Entry> &noted)
+    Judgement(
+        const fs::path &place, const Found &found, const std::optional<Entry> &noted, PictureLedger &ledger)
         : m_place(place)
         , m_found(found)
         , m_noted(noted)
+        , m_ledger(ledger)
         , m_isSameFile(noted && noted->file.isSameFile(found.file))
         , m_isUnchanged(m_isSameFile && noted->file.hasSameContent(found.file))
         , m_isAnother(isAnother())
@@ -218,15 +245,16 @@ private:
         return m_noted && !m_isUnchanged && m_noted->mark && m_noted->mark->pixels && !mark().pixels;
     }
 
-    // What only has other pixels was edited, unless it is older than the first edits: then it is a neighbour.
     bool isAnother() const
     {
         if (!m_noted || m_isUnchanged)
             return false;
-        const bool isOlder = !m_isSameFile && isOlderThanEdits(m_found.file, *m_noted);
         if (!m_noted->mark) // it was edited only just now
-            return isOlder;
-        return mark().hasOtherPixels(*m_noted->mark) && (isOlder || mark().hasOtherTime(*m_noted->mark));
+            return !m_isSameFile && isOlderThanEdits(m_found.file, *m_noted);
+        if (!mark().hasOtherPixels(*m_noted->mark))
+            return false;
+        return m_isSameFile ? mark().hasOtherTime(*m_noted->mark)
+                            : isAnotherPicture(m_place, m_found.file, mark(), *m_noted, m_ledger);
     }
 
     // Deleted pictures leave theirs behind, and cameras give the next ones the same names.
@@ -256,6 +284,7 @@ private:
     const fs::path &m_place;
     const Found &m_found;
     const std::optional<Entry> &m_noted;
+    PictureLedger &m_ledger;
     mutable std::optional<PictureMark> m_mark;
     const bool m_isSameFile;
     const bool m_isUnchanged;
@@ -296,33 +325,22 @@ static bool followFile(const fs::path &to, const FileState &file, PictureLedger 
     return false;
 }
 
-// Where the picture of a file has been noted. Others may have given it another time, but then its pixels have
-// to be beyond doubt.
-static std::vector<PictureLedger::Relative> relativesOf(
-    const fs::path &file, const PictureMark &mark, PictureLedger &ledger)
-{
-    auto relatives = ledger.relativesOf(file, mark);
-    if (!relatives.empty() && relatives.front().entry.mark->time != mark.time) {
-        const CrashReporter::Decoding decoding(file);
-        if (decoding.hasCrashedBefore() || !PictureMark::hasUnmistakablePixels(file))
-            return {};
-    }
-    return relatives;
-}
+enum class Whereabouts { Here, PerhapsElsewhere, Elsewhere };
 
-// The noted picture isn't there any more. One that only has other pixels may have been edited, unless they
-// are those of a neighbour.
-static bool hasLeft(const PictureLedger::Relative &relative, PictureLedger &ledger)
+// Of the picture that was noted.
+static Whereabouts whereaboutsOf(const PictureLedger::Relative &relative, PictureLedger &ledger)
 {
+    using enum Whereabouts;
     if (relative.place.empty())
-        return false;
+        return Here;
     const auto now = FileState::ofTarget(relative.place);
     if (!now || relative.entry.file.isSameFile(*now))
-        return !now;
+        return now ? Here : Elsewhere;
     const PictureMark mark = markOf(relative.place);
-    return mark.hasOtherPixels(*relative.entry.mark)
-        && (isOlderThanEdits(*now, relative.entry) || mark.hasOtherTime(*relative.entry.mark)
-            || !relativesOf(relative.place, mark, ledger).empty());
+    if (!mark.hasOtherPixels(*relative.entry.mark))
+        return Here;
+    return isAnotherPicture(relative.place, *now, mark, relative.entry, ledger) ? Elsewhere
+                                                                                : PerhapsElsewhere;
 }
 
 // A picture without edits may be one that others have saved under another name, moved or copied without its
@@ -354,7 +372,7 @@ static bool followPicture(const fs::path &to, const FileState &file, PictureMark
             continue;
         }
         const bool isCopy = noted.file.size == file.size && noted.mark->time == mark.time;
-        isNewVersion = isNewVersion || isCopy || hasLeft(relative, ledger);
+        isNewVersion = isNewVersion || isCopy || whereaboutsOf(relative, ledger) != Whereabouts::Here;
         if (!origin || lastChange(noted) > lastChange(origin->entry))
             origin = &relative; // of several copies, what the user said last
     }
@@ -367,7 +385,7 @@ static bool followPicture(const fs::path &to, const FileState &file, PictureMark
         }
         origin = nullptr;
     }
-    const bool hasMoved = origin && hasLeft(*origin, ledger);
+    const bool hasMoved = origin && whereaboutsOf(*origin, ledger) == Whereabouts::Elsewhere;
     if (hasMoved && bringAttributes(origin->place, to, ledger))
         return true;
     Entry entry = origin ? origin->entry : relatives.front().entry;
@@ -402,7 +420,7 @@ std::optional<PictureEdits> PictureEdits::read(
         const std::optional<Entry> noted = isAwaiting ? std::nullopt : row;
         if (!isKnown && found->inside.empty() && followFile(place, found->file, ledger))
             continue;
-        const Judgement judgement(place, *found, noted);
+        const Judgement judgement(place, *found, noted, ledger);
         if (!found->hasAttributes()) {
             const PictureMark mark = noted               ? judgement.markOfOther()
                 : isAwaiting && row->file == found->file ? *row->mark

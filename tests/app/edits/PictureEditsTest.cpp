@@ -310,6 +310,23 @@ TEST_F(PictureEditsTest, goWithNeighboursOfABurstThatAreSavedUnderEachOthersName
     EXPECT_EQ(editsOfRead(folder / "b.jpg"), stars(2));
 }
 
+// The second has the time and the name that the first had before.
+TEST_F(PictureEditsTest, stayWithPicturesThatAreNamedByATimeThatIsSetRight)
+{
+    run("exiftool -q -overwrite_original -DateTimeOriginal='2021:02:02 11:00:00' b.jpg");
+    for (const char *const first : {"a.jpg", "new.jpg"}) {
+        edit(stars(4));
+        edit(stars(2), "b.jpg");
+        run("exiftool -q -overwrite_original -AllDates-=1 a.jpg b.jpg; mv a.jpg new.jpg; mv b.jpg a.jpg");
+        editsOfRead(folder / first);
+        EXPECT_EQ(editsOfRead(folder / "a.jpg"), stars(2)) << first << " was looked at first";
+        EXPECT_EQ(editsOfRead(folder / "new.jpg"), stars(4)) << first << " was looked at first";
+        run("exiftool -q -overwrite_original -AllDates+=1 a.jpg new.jpg; mv a.jpg b.jpg; mv new.jpg a.jpg");
+        EXPECT_EQ(editsOfRead(folder / "b.jpg"), stars(2));
+        EXPECT_EQ(editsOfRead(folder / "a.jpg"), stars(4));
+    }
+}
+
 // Whatever an older place or copy of the picture had.
 TEST_F(PictureEditsTest, stayAwayFromPicturesThatWereSeenWithout)
 {
