@@ -376,6 +376,8 @@ bool PictureLedger::mayKnow(const PictureMark &mark)
 
 std::vector<PictureLedger::Relative> PictureLedger::relativesOf(const fs::path &file, const PictureMark &mark)
 {
+    if (!mark.pixels)
+        return {};
     const int64_t trace = traceOfPicture(mark);
     std::vector<Relative> relatives = withTraces(file, trace & ~int64_t(UINT32_MAX), trace | UINT32_MAX);
     std::erase_if(relatives, [&](const Relative &relative) {
@@ -404,7 +406,11 @@ std::vector<PictureLedger::Relative> PictureLedger::withTraces(
     std::vector<Relative> relatives;
     if (rows.empty())
         return relatives;
-    std::vector<DBVolume> volumes{placeOf(file).volume};
+    const Place own = placeOf(file);
+    std::erase_if(rows, [&](const auto &row) { return row.first == own.key; });
+    if (rows.empty()) // most often
+        return relatives;
+    std::vector<DBVolume> volumes{own.volume};
     for (const Volume &volume : VolumeTable::shared().mountedVolumes()) {
         if (volume.device.starts_with('/')) // others may not answer, or be given an identity only now
             volumes.push_back(m_volumes.volumeOf(volume.path));

@@ -50,7 +50,7 @@ public:
     std::optional<Entry> find(const std::filesystem::path &file, const FileState &now = {});
     // Whether a picture may be noted that was taken then or has these pixels. It costs next to nothing.
     bool mayKnow(const KXImageIO::PictureMark &mark);
-    // Where the picture of a file has been noted, and where the file itself has, with what stands beside it.
+    // Where else the picture of a file has been noted, and the file itself, with what stands beside it.
     // Without one that was taken at the same time, others count: somebody may have set the camera's clock
     // right.
     std::vector<Relative> relativesOf(const std::filesystem::path &file, const KXImageIO::PictureMark &mark);
