@@ -443,7 +443,13 @@ std::optional<PictureEdits> PictureEdits::read(
 
 bool PictureEdits::note(const fs::path &path, PictureLedger &ledger) const
 {
-    if (noted != entry && !ledger.note(place, noted, entry))
+    // It counts as edited by others, but may be a neighbour that was given its name and time: then the noted
+    // one is still to be found by its traces.
+    const bool hasOtherPixels = noted && noted->mark && entry.mark && !noted->file.isSameFile(entry.file)
+        && noted->picture == entry.picture && entry.mark->hasOtherPixels(*noted->mark);
+    if (hasOtherPixels)
+        ledger.left(place, *noted);
+    if (noted != entry && !ledger.note(place, hasOtherPixels ? std::nullopt : noted, entry))
         return false;
     // Some programs put a file in the place of a link.
     if (place != path)

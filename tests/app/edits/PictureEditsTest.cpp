@@ -325,6 +325,12 @@ TEST_F(PictureEditsTest, stayWithPicturesThatAreNamedByATimeThatIsSetRight)
         EXPECT_EQ(editsOfRead(folder / "b.jpg"), stars(2));
         EXPECT_EQ(editsOfRead(folder / "a.jpg"), stars(4));
     }
+    // One that nobody has rated looks like the first one, edited. That one is found all the same.
+    edit({}, "b.jpg");
+    forget(folder / "b.jpg");
+    run("exiftool -q -overwrite_original -AllDates-=1 a.jpg b.jpg; mv a.jpg new.jpg; mv b.jpg a.jpg");
+    editsOfRead(folder / "a.jpg");
+    EXPECT_EQ(editsOfRead(folder / "new.jpg"), stars(4));
 }
 
 // Whatever an older place or copy of the picture had.
