@@ -17,6 +17,7 @@
 #include "CrashReporter.h"
 #include "ExtendedAttributes.h"
 #include "PropertyList.h"
+#include "SaveHold.h"
 #include "SystemAttributes.h"
 #include "freeNames.h"
 #include "trustedLinks.h"
@@ -550,7 +551,9 @@ void PictureEdits::mark(const fs::path &path, PictureLedger &ledger)
         ledger.note(row, noted, marked);
         // Others have moved it here. Should it return to a place, what it had there before is out of date.
         for (const auto &[entry, before] : ledger.relativesOf(row, *marked.mark)) {
-            if (entry.file.isSameFile(marked.file) && !before.empty() && !FileState::ofTarget(before))
+            const bool hasLeft =
+                entry.file.isSameFile(marked.file) && !before.empty() && !FileState::ofTarget(before);
+            if (hasLeft && !SaveHold::holds(before)) // else it is on its way, and the row will follow
                 ledger.left(before, entry);
         }
     }
