@@ -656,7 +656,8 @@ TEST(Edits, areTheSameUnderAllNamesOfAProtectedFile)
         EXPECT_TRUE(session.manager.saveChanges());
         EXPECT_TRUE(waitFor([&] { return other->edits().rating == rating; }));
         EXPECT_TRUE(waitFor([&] {
-            return session.manager.saveChanges() && StoredEdits::read(folder / "b.jpg").edits.rating == rating;
+            return session.manager.saveChanges()
+                && StoredEdits::read(folder / "b.jpg").edits.rating == rating;
         }));
     }
 }

@@ -314,7 +314,8 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
         EXPECT_TRUE(stored.looksLike(photo->edits())) << file;
         EXPECT_FALSE(stored.frame(0).crop || stored.filters) << file;
         EXPECT_EQ(stored.rating, 4) << file;
-        EXPECT_THAT(stored.keywords, ElementsAre("sea")) << file;
+        EXPECT_THAT(stored.keywords, ElementsAre("sea", "Åland"))
+            << file; // as the photo that it is a copy of
     }
 }
 
