@@ -138,18 +138,20 @@ double spread(const Color &color)
     return std::ranges::max(color) - std::ranges::min(color);
 }
 
-// Hue, saturation and perceived brightness, sextant by sextant: which part is largest, which lies between.
+// Hue, saturation and perceived brightness of the roots, sextant by sextant: which part is largest, which
+// lies between.
 constexpr double weights[] = {0.299, 0.587, 0.114};
 constexpr int sextants[6][3] = {{0, 1, 2}, {1, 0, 2}, {1, 2, 0}, {2, 1, 0}, {2, 0, 1}, {0, 2, 1}};
 
-Color saturated(const Color &color, double factor)
+Color saturated(const Color &linear, double factor)
 {
+    const Color color = each(linear, [](double c) { return std::sqrt(c); });
     double brightness = 0;
     for (int c = 0; c < 3; ++c)
         brightness += weights[c] * color[c] * color[c];
     brightness = std::sqrt(brightness);
     if (color[0] == color[1] && color[1] == color[2])
-        return color;
+        return linear;
     for (const auto &[large, middle, small] : sextants) {
         if (color[large] < color[middle] || color[middle] < color[small])
             continue;
@@ -168,9 +170,9 @@ Color saturated(const Color &color, double factor)
             result[middle] = result[large] * h;
             result[small] = 0;
         }
-        return each(result, limited);
+        return each(result, [](double root) { return limited(root * root); });
     }
-    return color;
+    return linear;
 }
 
 } // namespace
