@@ -226,11 +226,14 @@ TEST(FilterChain, WhiteBalance)
     }
 }
 
+// Ends where a part reaches 0, so that crimson doesn't turn scarlet.
 Color vibrant(const Color &color, double vibrance)
 {
     const double v = vibrance < 0 ? 0.5 * (vibrance + 1) + 0.5 : vibrance + 1;
     const double grey = 0.299 * color[0] + 0.587 * color[1] + 0.114 * color[2];
-    return each(color, [=](double c) { return std::max(grey + (c - grey) * v, 0.0); });
+    const double smallest = std::ranges::min(color);
+    const double factor = grey > smallest ? std::min(v, grey / (grey - smallest)) : v;
+    return each(color, [=](double c) { return grey + (c - grey) * factor; });
 }
 
 // The next test has those near skin.
