@@ -432,6 +432,21 @@ TEST(FilterChain, Vignette)
     EXPECT_EQ(filtered(hard, {1, 1, 1}, {100, 50}, size)[0], 1);
 }
 
+TEST(FilterChain, FilmGrainLeavesThePictureVisible)
+{
+    // As strong as it is when the user first switches it on.
+    const Filters settings = with({{Value::FilmGrainIntensity, 0.8}, {Value::FilmGrainSize, 0.8}});
+    const auto noise = [&](double tone) {
+        double sum = 0;
+        for (int i = 0; i < 900; ++i)
+            sum += std::pow(filtered(settings, {tone, tone, tone}, {i % 30 * 7, i / 30 * 7})[0] - tone, 2);
+        return std::sqrt(sum / 900);
+    };
+    EXPECT_NEAR(noise(0.5), 0.045, 0.01);
+    EXPECT_LT(noise(0.97), noise(0.5) / 2); // clouds
+    EXPECT_LT(noise(0.03), noise(0.5) / 2); // night
+}
+
 TEST(FilterChain, RunsWhatIsSwitchedOnAsFarAsAsked)
 {
     Filters all = with(
