@@ -18,6 +18,7 @@
 #include "KXFSRef.h"
 #include "PreviewPanel.h"
 #include "SearchField.h"
+#include "SoftProofing.h"
 #include "ThumbnailManager.h"
 #include "Trash.h"
 #include "alert.h"
@@ -148,6 +149,9 @@ void BrowserWindowController::followImages()
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
 
+    connect(
+        &SoftProofing::shared(), &SoftProofing::changed, this, &BrowserWindowController::updateWindowTitle);
+
     const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
     const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
     connect(&loopImages, &SettingBase::changed, this, follow);
@@ -272,7 +276,7 @@ void BrowserWindowController::updateWindowTitle()
             title = QString::fromStdString(place.filename());
         title = text("%1 - (%2)", {title, image->name()});
     }
-    setWindowTitle(title);
+    setWindowTitle(SoftProofing::shared().title(title));
 }
 
 void BrowserWindowController::showGoToFolderSheet()

@@ -22,6 +22,7 @@
 #include "PreviewPanel.h"
 #include "ProgramUpToThumbnails.h"
 #include "SearchField.h"
+#include "SoftProofing.h"
 #include "ToolbarController.h"
 #include "fileCommands.h"
 #include "smartFolderOptions.h"
@@ -229,6 +230,12 @@ TEST_F(BrowserWindowControllerTest, NamesTheFolderOfTheSelectedImage)
     fileCommands::rename(photos, "Best", browser);
     EXPECT_TRUE(waitFor([&] { return browser->windowTitle() == "Best - (a.png)"; }));
     EXPECT_THAT(browserPrefs.lastFolders(), ElementsAre(folder / "Best"));
+
+    // And why its colours are pale.
+    SoftProofing::shared().setProofingProfile(IVColorSpace::genericGray());
+    EXPECT_THAT(browser->windowTitle().toStdString(), testing::StartsWith("Best - (a.png) (Soft Proof"));
+    SoftProofing::shared().setProofingProfile(nullptr);
+    EXPECT_EQ(browser->windowTitle(), "Best - (a.png)");
 }
 
 TEST_F(BrowserWindowControllerTest, SaysWhyThereIsNothingToSee)
