@@ -128,6 +128,7 @@ private:
     FolderContents &m_contents;
     const Task &m_task;
     const std::string m_path;
+    const bool m_isFirstTime; // nobody has read it for these contents
     std::filesystem::path m_place; // the same without links
 
     FolderNews m_news;
