@@ -475,7 +475,7 @@ void FolderReader::takeFile(const Entry &entry)
         return;
     if (KXImageIO::isSidecar(name) || name.starts_with("._"))
         return takeSidecar(entry);
-    if (isHidden(name) || isSearchFile(name))
+    if (isHidden(name) || isSearchFile(name) || isNoPicture(name))
         return;
 
     const KXFSRef ref = entry.ref();
