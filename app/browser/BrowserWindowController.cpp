@@ -9,7 +9,6 @@
 #include "DisplayPrefs.h"
 #include "FilterBar.h"
 #include "GoToFolderSheet.h"
-#include "IVCamera.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "IVSpotlightController.h"
@@ -24,7 +23,6 @@
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
-#include "cameraCommands.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
@@ -183,7 +181,7 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
     m_broughtBack = {};
-    setImportViewHidden(!cameraOf(directories));
+    setImportViewHidden(!showsDevice(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
     m_openingEnds.start();
@@ -230,7 +228,7 @@ void BrowserWindowController::followNames()
 void BrowserWindowController::updateInitialPath() const
 {
     if (const auto paths = pathsOf(m_images->directories());
-        !paths.empty() && !cameraOf(m_images->directories()))
+        !paths.empty() && !showsDevice(m_images->directories()))
         BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 
