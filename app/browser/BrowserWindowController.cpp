@@ -27,6 +27,7 @@
 #include "selectionCommands.h"
 #include "text.h"
 #include "textCommands.h"
+#include "windowRoom.h"
 
 #include <algorithm>
 #include <map>
@@ -450,8 +451,8 @@ void BrowserWindowController::addInspector()
 // The first window fills the screen, and leaves the room to the thumbnails.
 void BrowserWindowController::restoreLayout()
 {
-    if (!restoreGeometry(m_savedFrame())) {
-        resize(firstSize);
+    if (!restoreFrame(*this, m_savedFrame())) {
+        resize(firstSize.boundedTo(roomForWindow(*screen()).size()));
         setWindowState(Qt::WindowMaximized);
         m_sidebar->openNextSelection(); // Pictures often holds nothing but folders
     }
