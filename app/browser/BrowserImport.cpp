@@ -64,7 +64,10 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     m_report->hide();
     column->insertWidget(0, m_report); // where it moves no button from under the pointer
 
-    const auto followSelection = [this, start] { start->setEnabled(!m_images.selectedImages().isEmpty()); };
+    const auto followSelection = [this, start] {
+        start->setEnabled(!m_images.selectedImages().isEmpty());
+        start->setToolTip(start->isEnabled() ? QString() : text("Select the pictures to import first."));
+    };
     connect(&images, &IVObjectsController::selectionDidChange, this, followSelection);
     followSelection();
     for (PresetPopUp *popUp : {&m_options->renamePresets(), &m_options->folderPresets()})
@@ -232,7 +235,7 @@ void BrowserImport::tellArrived(const BatchProcessorImportOperation::Result &res
     QString missing;
     if (const size_t number = result.numberMissing)
         missing = ' '
-            + text(number == 1 ? "%1 is still only on the camera." : "%1 are still only on the camera.",
+            + text(number == 1 ? "%1 is still only on the device." : "%1 are still only on the device.",
                 {QString::number(number)});
     if (files.empty())
         return m_arrived->setText(result.withNumberKnown(text("Nothing was imported")) + '.' + missing);

@@ -9,7 +9,6 @@
 #include "DisplayPrefs.h"
 #include "FilterBar.h"
 #include "GoToFolderSheet.h"
-#include "IVCamera.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "IVSpotlightController.h"
@@ -25,11 +24,11 @@
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
-#include "cameraCommands.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
 #include "textCommands.h"
+#include "windowRoom.h"
 
 #include <algorithm>
 #include <map>
@@ -187,7 +186,7 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
     m_broughtBack = {};
-    setImportViewHidden(!cameraOf(directories));
+    setImportViewHidden(!showsDevice(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
     m_openingEnds.start();
@@ -234,7 +233,7 @@ void BrowserWindowController::followNames()
 void BrowserWindowController::updateInitialPath() const
 {
     if (const auto paths = pathsOf(m_images->directories());
-        !paths.empty() && !cameraOf(m_images->directories()))
+        !paths.empty() && !showsDevice(m_images->directories()))
         BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 
@@ -456,8 +455,8 @@ void BrowserWindowController::addInspector()
 // The first window fills the screen, and leaves the room to the thumbnails.
 void BrowserWindowController::restoreLayout()
 {
-    if (!restoreGeometry(m_savedFrame())) {
-        resize(firstSize);
+    if (!restoreFrame(*this, m_savedFrame())) {
+        resize(firstSize.boundedTo(roomForWindow(*screen()).size()));
         setWindowState(Qt::WindowMaximized);
         m_sidebar->openNextSelection(); // Pictures often holds nothing but folders
     }

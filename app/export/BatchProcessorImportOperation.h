@@ -6,8 +6,8 @@
 
 #include <vector>
 
-// Brings files from a camera into the processor's destination folder, byte for byte, one after the other. A
-// file appears whole or not at all, and its source is left alone.
+// Brings files from a camera, or its memory card, into the processor's destination folder, byte for byte, one
+// after the other. A file appears whole or not at all, and its source is left alone.
 class BatchProcessorImportOperation : public FileTask {
 public:
     struct Source {
@@ -15,10 +15,11 @@ public:
 
         QString name; // as the device tells it, unchecked
         // The copy gets it, and patterns print it where the file doesn't say when it was taken.
-        QDateTime fileDate;
+        QDateTime fileDate = {};
         // Makes a file at the path and returns when all is in it. In the background; throws what failed, also
-        // after a stop.
-        std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
+        // after a stop. Without it, the file is on a disk.
+        std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch =
+            {};
         std::filesystem::path path = {}; // by which it is known here
     };
 
@@ -43,7 +44,9 @@ private:
     Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
     Path target() const override { return m_folder; }
 
-    QDateTime dateOf(const Source &source, const std::filesystem::path &fetched) const;
+    std::optional<Path> bring(
+        const Source &source, const std::stop_token &stop, const Source::Progress &progress);
+    ImportTargets::Dates datesOf(const Path &file, const QDateTime &fileDate) const;
 
     const std::vector<Source> m_sources;
     const Path m_folder;

@@ -446,7 +446,8 @@ void FolderReader::takeFolder(const Entry &entry, int level)
     const std::string_view name = nameOf(entry.path);
     if (level == 0 && !isHidden(name) && !isPackage(name))
         m_folders.push_back(entry.ref());
-    if (level < m_task.depth && m_task.wantsImages && isOpen(entry.path) && !isSystems(entry.path))
+    if (level < m_task.depth && m_task.wantsImages && isOpen(entry.path) && !isSystems(entry.path)
+        && m_task.takes(entry.path, true))
         m_waiting.emplace_back(entry.path, level + 1);
 }
 
@@ -471,7 +472,7 @@ void FolderReader::takeFile(const Entry &entry)
         return;
     if (KXImageIO::isSidecar(name) || name.starts_with("._"))
         return takeSidecar(entry);
-    if (isHidden(name) || isSearchFile(name))
+    if (isHidden(name) || isSearchFile(name) || isNoPicture(name) || !m_task.takes(entry.path, false))
         return;
 
     const KXFSRef ref = entry.ref();

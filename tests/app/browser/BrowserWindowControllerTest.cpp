@@ -774,6 +774,6 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     click("Import");
     EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
     EXPECT_EQ(
-        bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the camera.");
+        bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the device.");
     bar.setOffered(false);
 }
