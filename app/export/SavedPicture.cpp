@@ -10,7 +10,6 @@
 #include "PictureRegions.h"
 #include "PixelSpan.h"
 #include "SavedMetadata.h"
-#include "claims.h"
 #include "phoneExtras.h"
 #include "sRGB.h"
 #include "text.h"
@@ -192,7 +191,7 @@ bool SavedPicture::hasAllRows() const
     const auto image = m_picture->kxImage();
     if (!image)
         return true;
-    if (image->metadata().getTag(Metadata::ImageIO, KXImageIO::DetailLeftOutTag))
+    if (image->metadata().getTag(Metadata::ImageIO, Metadata::DetailLeftOut))
         return false;
     const auto isComplete = [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); };
     const auto frames = image->frames();

@@ -103,12 +103,24 @@ void JPEGImageSource::openStream()
     m_rowsWithData = std::numeric_limits<int>::max();
 }
 
+void JPEGImageSource::keepMarkers(unsigned longest)
+{
+    for (int marker : {exifMarker, profileMarker, iptcMarker, JPEG_COM})
+        jpeg_save_markers(&m_jpeg, marker, longest);
+}
+
 // Behind the end of a file that was cut short comes an end marker, so that the codec hands over what it has.
 void JPEGImageSource::fillInputBuffer()
 {
+    // No picture has so many: they are what a disk gives for data that it never got.
+    constexpr size_t mostZeros = 64 << 20;
     m_input.resize(inputSize);
     m_input.resize(stream().read(m_input.data(), m_input.size()));
-    if (m_input.empty()) {
+    const bool isZero = std::ranges::all_of(m_input, [](uint8_t byte) { return byte == 0; });
+    m_zeros = isZero ? m_zeros + m_input.size() : 0;
+    if (stream().tell() > largestMetadata)
+        keepMarkers(0);
+    if (m_input.empty() || m_zeros > mostZeros) {
         m_input = {0xFF, JPEG_EOI};
         endRows();
     }
@@ -157,8 +169,7 @@ void JPEGImageSource::checkProgress()
 void JPEGImageSource::loadImageHeader()
 {
     openStream();
-    for (int marker : {exifMarker, profileMarker, iptcMarker, JPEG_COM})
-        jpeg_save_markers(&m_jpeg, marker, 0xFFFF);
+    keepMarkers(0xFFFF);
     jpeg_read_header(&m_jpeg, TRUE);
 
     const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};

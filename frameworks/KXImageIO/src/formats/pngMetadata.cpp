@@ -60,7 +60,7 @@ public:
             std::string type(4, 0);
             stream.readExactly(type.data(), type.size());
             position += length + bytesAroundData;
-            if (type == "IEND" || position > end)
+            if (type == "IEND" || type[0] == 0 || position > end)
                 return;
             m_isBehindPixels |= type == "IDAT";
             const bool isWanted = type == "eXIf" || type == "tEXt" || type == "zTXt" || type == "iTXt";

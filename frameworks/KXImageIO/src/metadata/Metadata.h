@@ -29,7 +29,16 @@ public:
         ImageIO = 11, // the library's own: see ImageIOTag
     };
     // Tags of the model ImageIO.
-    enum ImageIOTag : uint16_t { UTI = 1, Rating = 2, Type = 3, Width = 256, Height = 257 };
+    enum ImageIOTag : uint16_t {
+        UTI = 1,
+        Rating = 2,
+        Type = 3,
+        DetailLeftOut = 5, // the pixels are of a reduced copy
+        OnlyPreview = 6, // which is all that the file has for other programs
+        Layers = 7, // that the program which made the file knows how to put together
+        Width = 256,
+        Height = 257
+    };
 
     static constexpr uint16_t OrientationTag = 274; // of the model Image
 
