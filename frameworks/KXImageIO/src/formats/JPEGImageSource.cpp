@@ -1,5 +1,6 @@
 #include "JPEGImageSource.h"
 
+#include "Handle.h"
 #include "MetadataBlocks.h"
 #include "claims.h"
 
@@ -7,6 +8,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <numeric>
 #include <string>
 #include <string_view>
 
@@ -186,6 +188,8 @@ void JPEGImageSource::loadImageHeader()
     jpeg_calc_output_dimensions(&m_jpeg);
 
     readMarkers();
+    if (!flags().scaled)
+        noteCompression();
     createFrame({
         .fullSize = fullSize,
         .imageSize = {int(m_jpeg.output_width), int(m_jpeg.output_height)},
@@ -258,6 +262,8 @@ void JPEGImageSource::readMarkers()
             metadata().readXMPPacket(bytes(data.substr(xmpNamespace.size())));
         else if (marker->marker == exifMarker && data.starts_with(extensionNamespace))
             extension += data.substr(std::min(extensionHeader, data.size()));
+        else if (marker->marker == exifMarker && data.starts_with("FLIR\0"sv))
+            metadata().addTag(Metadata::ImageIO, Tag::buildTag16(Metadata::Temperatures, 1));
         else if (marker->marker == exifMarker && data.starts_with('<')) // XMP without its name
             metadata().readXMPPacket(bytes(data));
         else if (marker->marker == iptcMarker && !data.starts_with(resourcesName)) // IPTC alone
@@ -266,6 +272,40 @@ void JPEGImageSource::readMarkers()
             metadata().addTag(Metadata::Image, Tag::buildTagComment(data));
     }
     BlockRecorder::record(&MetadataBlocks::xmpExtension, bytes(extension));
+}
+
+// For whoever saves it again. Cameras have tables of their own, so the usual ones are sought that lose as
+// little.
+void JPEGImageSource::noteCompression()
+{
+    jpeg_compress_struct usual{};
+    usual.err = &m_errors;
+    jpeg_create_compress(&usual);
+    const Handle<jpeg_compress_struct, jpeg_destroy_compress> owner(&usual);
+    usual.input_components = 3;
+    usual.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&usual);
+    const auto loses = [this](JQUANT_TBL *const *tables) {
+        int sum = 0;
+        for (int i = 0; i < std::min(m_jpeg.num_components, 2); ++i) {
+            if (m_jpeg.quant_tbl_ptrs[i])
+                sum = std::accumulate(tables[i]->quantval, tables[i]->quantval + DCTSIZE2, sum);
+        }
+        return sum;
+    };
+    int quality = 0;
+    do
+        jpeg_set_quality(&usual, ++quality, TRUE);
+    while (quality < 100 && loses(usual.quant_tbl_ptrs) > loses(m_jpeg.quant_tbl_ptrs));
+    metadata().addTag(Metadata::ImageIO, Tag::buildTag16(Metadata::Quality, uint16_t(quality)));
+
+    const jpeg_component_info *parts = m_jpeg.comp_info;
+    if (m_jpeg.num_components == 3) {
+        metadata().addTag(Metadata::ImageIO,
+            Tag::buildTag16(Metadata::ColorBlock,
+                uint16_t(parts[0].h_samp_factor / parts[1].h_samp_factor * 10
+                    + parts[0].v_samp_factor / parts[1].v_samp_factor)));
+    }
 }
 
 // A profile may be spread over several markers: twelve bytes of name, the part's number from 1, the count of

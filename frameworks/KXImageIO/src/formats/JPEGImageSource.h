@@ -35,6 +35,7 @@ private:
     void chooseColors();
     LayerFormat layerFormat() const;
     void readMarkers();
+    void noteCompression();
     std::shared_ptr<const ICCProfile> readICCProfile() const;
     int readRows(std::vector<uint8_t> &batch, size_t rowBytes, int count);
 
