@@ -57,7 +57,6 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
 
     auto *report = new QHBoxLayout(m_report);
     report->setContentsMargins({});
-    m_arrived->setTextFormat(Qt::PlainText);
     m_arrived->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // paths may be long
     report->addWidget(m_arrived, 1);
     m_show = addButton(report, text("Show"), [this] { Q_EMIT foldersWanted(std::set(m_newFolders)); });

@@ -156,8 +156,9 @@ void encodeJPEG(const OutputPicture &picture, const EncoderOptions &options, QIO
     jpeg_set_defaults(&jpeg);
     const int quality = int(std::lround(100 * options.quality));
     jpeg_set_quality(&jpeg, quality, TRUE);
-    if (quality >= qualityOfFullColor)
-        jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1;
+    const QSize colorBlock = quality >= qualityOfFullColor ? QSize(1, 1) : picture.colorBlock;
+    jpeg.comp_info[0].h_samp_factor = colorBlock.width();
+    jpeg.comp_info[0].v_samp_factor = colorBlock.height();
     jpeg.density_unit = 1; // inches
     jpeg.X_density = UINT16(frame.resolution.width());
     jpeg.Y_density = UINT16(frame.resolution.height());

@@ -181,6 +181,32 @@ std::string photoshop(int channels, int depth, int mode, const std::string &colo
         + withLength(resources) + withLength(layers) + "\0\0"s + samples;
 }
 
+// The user may have Photoshop leave out the flat picture. Then there is a white page in its place.
+TEST(SystemImagesTest, showThePreviewOfADocumentWithoutAPicture)
+{
+    const PictureFolder folder;
+    std::string jpeg = folder.make("convert -size 16x8 xc:'#204060' -quality 99 a.jpg", "a.jpg");
+    jpeg.resize((jpeg.size() + 1) & ~size_t(1));
+    const std::string preview = "8BIM\4\x0C\0\0"s + withLength(std::string(28, 0) + jpeg);
+    for (const bool hasPicture : {true, false}) {
+        const std::string version = "8BIM\4\x21\0\0"s + withLength("\0\0\0\1"s + char(hasPicture) + '\0');
+        const auto image = loadBytes(photoshop(3, 8, 3, "", preview + version, "", std::string(6, '\xFF')));
+        EXPECT_EQ(image->size(), (KXSize{2, 1})) << image->failure();
+        EXPECT_NEAR(shownColor(*image)[0], hasPicture ? 255 : 0x20, 2);
+        EXPECT_EQ(!hasPicture, bool(image->metadata().getTag(Metadata::ImageIO, Metadata::OnlyPreview)));
+    }
+}
+
+TEST(SystemImagesTest, readNoLayers)
+{
+    constexpr size_t layers = 3 << 29;
+    const std::string file = photoshop(1, 8, 1, "", "", "", "");
+    const TempFolder folder;
+    writeFile(folder / "a.psd", file.substr(0, file.size() - 6) + bigEndian(layers));
+    std::filesystem::resize_file(folder / "a.psd", file.size() + layers + 2);
+    EXPECT_LT(bytesReadOf(folder / "a.psd"), 99'000);
+}
+
 TEST(SystemImagesTest, keepTransparency)
 {
     const std::string clearThenSolid = "\0\xFF"s;

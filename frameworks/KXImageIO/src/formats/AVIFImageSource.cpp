@@ -36,6 +36,7 @@ void AVIFImageSource::loadImageData()
 bool AVIFImageSource::decodeBySystem()
 {
     m_decoder.reset();
+    releaseMemory();
     stream().seek(0);
     CGImageSource system;
     try {

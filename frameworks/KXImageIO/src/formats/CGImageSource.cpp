@@ -41,6 +41,13 @@ void CGImageSource::readMetadata(const SystemImageSource::Blocks &blocks)
         metadata().readXMPPacket(blocks.xmp);
     if (blocks.upright)
         setUpright();
+    const auto note = [&](uint16_t tag) { metadata().addTag(Metadata::ImageIO, Tag::buildTag16(tag, 1)); };
+    if (blocks.hasLayers)
+        note(Metadata::Layers);
+    if (blocks.onlyPreview) {
+        note(Metadata::DetailLeftOut);
+        note(Metadata::OnlyPreview);
+    }
 }
 
 void CGImageSource::writePicture(const SystemImageSource::Picture &picture)

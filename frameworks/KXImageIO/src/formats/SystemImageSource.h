@@ -33,6 +33,8 @@ public:
         std::vector<uint8_t> iptc;
         std::vector<uint8_t> xmp;
         bool upright = false; // the decoder has turned the pixels already
+        bool hasLayers = false; // beside the picture
+        bool onlyPreview = false; // in place of the picture, which nobody else can put together
     };
 
     virtual ~SystemImageSource() = default;

@@ -5,6 +5,7 @@
 #include "Samples.h"
 #include "TIFFPage.h"
 #include "TIFFTags.h"
+#include "claims.h"
 #include "pageOrientations.h"
 
 #include <algorithm>
@@ -172,7 +173,11 @@ void TIFFImageSource::loadPage(const Place &place)
 
 void TIFFImageSource::readMetadata(bool first)
 {
-    if (first && !TIFFIsBigTIFF(m_tiff.get())) {
+    const TagsPassedOver &tagsBeside = tagsPassedOver(m_tiff.get());
+    if (first && tagsBeside.hasLayers)
+        metadata().addTag(Metadata::ImageIO, Tag::buildTag16(Metadata::Layers, 1));
+    // The readers of metadata would copy them.
+    if (first && !TIFFIsBigTIFF(m_tiff.get()) && tagsBeside.bytes <= largestMetadata) {
         const std::span<const uint8_t> file = stream().buffer();
         file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
         // These are those of the first directory, which may lie in another way.

@@ -47,6 +47,20 @@ const Made madeFiles[] = {
 INSTANTIATE_TEST_SUITE_P(TIFF, MadeFileTest, testing::ValuesIn(madeFiles),
     [](const auto &info) { return std::string(info.param.name); });
 
+TEST(TIFFImageSourceTest, readsNoLayersOfPhotoshop)
+{
+    const PictureFolder folder;
+    folder.make("convert photo.png TIFF:picture", "picture");
+    const std::vector<uint8_t> layers(1 << 20);
+    const TIFFHandle tiff(TIFFOpen((folder / "picture").c_str(), "r+"));
+    TIFFSetField(tiff.get(), TIFFTAG_IMAGESOURCEDATA, uint32_t(layers.size()), layers.data());
+    ASSERT_TRUE(TIFFRewriteDirectory(tiff.get()));
+    EXPECT_LT(bytesReadOf(folder / "picture"), 99'000);
+    const auto image = loadFile(folder / "picture");
+    EXPECT_EQ(image->size(), (KXSize{37, 23}));
+    EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Layers));
+}
+
 TEST(TIFFImageSourceTest, showsAllPagesButNoMasksAndReducedCopies)
 {
     const PictureFolder folder;
