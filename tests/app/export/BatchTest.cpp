@@ -207,6 +207,8 @@ TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
             BatchProcessorRenameOperation::finishLeftovers();
             EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
             finish();
+            // It may have been an undo, which gave back what "old" would mean now.
+            EXPECT_FALSE(report.text().contains("old names"));
         }
         EXPECT_EQ(files(),
             (Files{{"a.jpg", "c.jpg"}, {"b.jpg", "a.jpg"}, {"b.xmp", "a.xmp"}, {"c.jpg", "b.jpg"},
