@@ -385,6 +385,28 @@ TEST_F(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
     EXPECT_EQ(run("ls *"), "1.dng\n1.jpg\n");
 }
 
+TEST_F(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
+{
+    const TempFolder camera;
+    output("cd " + quoted(camera.path())
+        + " && convert -seed 1 -size 900x600 plasma: -quality 95 a.jpg"
+          " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' a.jpg");
+    card = {{"a.jpg", readFile(camera / "a.jpg")}};
+    const std::pair<const char *, bool> changes[] = {
+        {"exiftool -q -overwrite_original -Artist=Ann -Keywords=sea a.jpg", true},
+        {"truncate -s -50000 a.jpg", false},
+        {"truncate -s -50000 a.jpg && truncate -s +50000 a.jpg", false},
+        {"exiftool -q -overwrite_original -Artist=Ann a.jpg && truncate -s -50000 a.jpg", false},
+        {"convert a.jpg -negate a.jpg", false},
+    };
+    for (const auto &[change, isKnown] : changes) {
+        EXPECT_EQ(import({}).arrived.size(), 1u);
+        run(change);
+        EXPECT_EQ(import({}).numberKnown, isKnown) << change;
+        run("rm *");
+    }
+}
+
 // The raw files of a burst have one size and begin alike.
 TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
 {
