@@ -66,8 +66,31 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
     }
     setPlaced(item, *placed);
     setFileTimes(*placed, source.fileDate);
-    m_result.arrived.push_back(*placed);
+    m_result.arrived.push_back(arrival(source, *placed));
     return Outcome::Done;
+}
+
+// Who has emptied the card since has no other one.
+ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const fs::path &file)
+{
+    ArrivedFile arrived = ArrivedFile::newcomer({{file}, file});
+    auto wasThere = source.wasThere;
+    if (!wasThere)
+        wasThere = [path = source.path, original = FileState::ofTarget(source.path)](
+                       ArrivedFile::Moment) { return original && original->isContentAt(path); };
+    arrived.takeBack = [trash = arrived.takeBack, wasThere](
+                           FileTransfer &transfer, ArrivedFile::Moment moment) {
+        bool isSpare = false;
+        try {
+            isSpare = wasThere(moment);
+        } catch (const std::exception &) { // the camera doesn't answer
+        }
+        if (!isSpare)
+            throw std::runtime_error(
+                text("The original can't be seen any more, so this may be the only one.").toStdString());
+        trash(transfer, moment);
+    };
+    return arrived;
 }
 
 QDateTime BatchProcessorImportOperation::dateOf(const Source &source, const fs::path &fetched) const
