@@ -53,7 +53,7 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     };
     addButton(row, text("Choose…"), &BrowserImport::browseDestinationFolder);
     addButton(row, text("Options"), &BrowserImport::showOptions);
-    QPushButton *start = addButton(row, text("Import"), &BrowserImport::importSelected);
+    m_start = addButton(row, text("Import"), &BrowserImport::importSelected);
 
     auto *report = new QHBoxLayout(m_report);
     report->setContentsMargins({});
@@ -63,14 +63,13 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     m_report->hide();
     column->insertWidget(0, m_report); // where it moves no button from under the pointer
 
-    const auto followSelection = [this, start] {
-        start->setEnabled(!m_images.selectedImages().isEmpty());
-        start->setToolTip(start->isEnabled() ? QString() : text("Select the pictures to import first."));
-    };
-    connect(&images, &IVObjectsController::selectionDidChange, this, followSelection);
-    followSelection();
-    for (PresetPopUp *popUp : {&m_options->renamePresets(), &m_options->folderPresets()})
+    connect(&images, &IVObjectsController::selectionDidChange, this, &BrowserImport::offerStart);
+    connect(m_folder, &QComboBox::editTextChanged, this, &BrowserImport::offerStart);
+    offerStart();
+    for (PresetPopUp *popUp : {&m_options->renamePresets(), &m_options->folderPresets()}) {
         connect(popUp, &PresetPopUp::chosen, this, &BrowserImport::saveCurrentState);
+        connect(popUp, &PresetPopUp::chosen, this, &BrowserImport::offerStart);
+    }
 }
 
 void BrowserImport::setOffered(bool isOffered)
@@ -160,6 +159,13 @@ void BrowserImport::browseDestinationFolder()
     dialog->open();
 }
 
+// A second click on what is under way would only tell that all of it was there already.
+void BrowserImport::offerStart()
+{
+    m_start->setEnabled(!m_images.selectedImages().isEmpty());
+    m_start->setToolTip(m_start->isEnabled() ? QString() : text("Select the pictures to import first."));
+}
+
 void BrowserImport::importSelected()
 {
     for (PresetPopUp *presets : {&m_options->renamePresets(), &m_options->folderPresets()}) {
@@ -182,6 +188,7 @@ void BrowserImport::checkDestination()
     const fs::path folder = destination();
     if (folder.empty())
         return;
+    m_start->setEnabled(false);
     const auto look = [folder] {
         std::error_code error;
         return fs::status(folder, error);
@@ -191,7 +198,8 @@ void BrowserImport::checkDestination()
             if (fs::exists(status) && !fs::is_directory(status))
                 alert(this, text("Error!"), text("The destination folder is a file."), {text("Ok")});
             else if (fs::exists(status) || mayCreateDestination())
-                startImport(images, folder);
+                return startImport(images, folder);
+            offerStart();
         });
 }
 
@@ -211,6 +219,7 @@ void BrowserImport::startImport(const ImageList &images, const fs::path &folder)
     recent.removeDuplicates();
     setDestinations(typed, recent);
     saveCurrentState();
+    m_start->setEnabled(false); // which the list of folders has offered again
     m_report->hide();
     importImages(images,
         {.name = m_options->renamePresets().pattern(),
@@ -224,10 +233,11 @@ void BrowserImport::startImport(const ImageList &images, const fs::path &folder)
 
 void BrowserImport::tellArrived(const BatchProcessorImportOperation::Result &result)
 {
-    const std::vector<fs::path> &files = result.arrived;
+    offerStart();
+    const std::vector<ArrivedFile> &files = result.arrived;
     m_newFolders.clear();
-    for (const fs::path &file : files)
-        m_newFolders.insert(file.parent_path());
+    for (const ArrivedFile &file : files)
+        m_newFolders.insert(file.file.path().parent_path());
     m_report->show();
     m_show->setVisible(!files.empty());
     // Who comes back later may be about to empty the card.

@@ -4,7 +4,6 @@
 #include "BatchRenameWindowController.h"
 #include "GeneralPrefs.h"
 #include "IVImageSaver.h"
-#include "KXFileOperation.h"
 #include "PathSetting.h"
 #include "SaveOptionsView.h"
 #include "alert.h"
@@ -205,6 +204,5 @@ void BatchExportWindowController::startExport(const fs::path &folder)
     const BatchProcessor processor{.name = m_nameController->pattern(),
         .destinationFolder = folder,
         .extension = m_options->extension().toStdString()};
-    KXFileOperation::sharedFileOperation().addFileOperation(
-        std::make_shared<BatchProcessorOperation>(m_images, processor, settings));
+    BatchProcessorOperation::exportAll(m_images, processor, settings);
 }

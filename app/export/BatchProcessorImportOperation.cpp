@@ -52,18 +52,42 @@ void BatchProcessorImportOperation::begin(const std::stop_token &)
 
 FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std::stop_token &stop)
 {
-    const auto placed = bring(m_sources[item], stop, [&](double part) { setProgress(item, part); });
+    const Source &source = m_sources[item];
+    const auto placed = bring(source, stop, [&](double part) { setProgress(item, part); });
     --m_result.numberMissing;
     if (!placed) {
         ++m_result.numberKnown;
         return Outcome::Skipped;
     }
-    setPlaced(item, *placed);
-    m_result.arrived.push_back(*placed);
+    setPlaced(item, placed->file().path());
+    m_result.arrived.push_back(arrival(source, *placed));
     return Outcome::Done;
 }
 
-std::optional<fs::path> BatchProcessorImportOperation::bring(
+// Who has emptied the card since has no other one.
+ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const MovedItem &file)
+{
+    ArrivedFile arrived = ArrivedFile::newcomer(file);
+    auto wasThere = source.wasThere;
+    if (!wasThere)
+        wasThere = [path = source.path, original = FileState::ofTarget(source.path)](
+                       ArrivedFile::Moment) { return original && original->isContentAt(path); };
+    arrived.takeBack = [trash = arrived.takeBack, wasThere](
+                           FileTransfer &transfer, ArrivedFile::Moment moment) {
+        bool isSpare = false;
+        try {
+            isSpare = wasThere(moment);
+        } catch (const std::exception &) { // the camera doesn't answer
+        }
+        if (!isSpare)
+            throw std::runtime_error(
+                text("The original can't be seen any more, so this may be the only one.").toStdString());
+        trash(transfer, moment);
+    };
+    return arrived;
+}
+
+std::optional<MovedItem> BatchProcessorImportOperation::bring(
     const Source &source, const std::stop_token &stop, const Source::Progress &progress)
 {
     if (!source.fetch) {
@@ -77,7 +101,7 @@ std::optional<fs::path> BatchProcessorImportOperation::bring(
     const auto placed =
         m_targets.place(made, source.path.parent_path() / name, datesOf(made.path(), source.fileDate), stop);
     if (placed)
-        setFileTimes(*placed, source.fileDate);
+        setFileTimes(placed->file().path(), source.fileDate);
     return placed;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ArrivalStep.h"
 #include "BatchProcessor.h"
 #include "FileTask.h"
 #include "ImportTargets.h"
@@ -21,15 +22,17 @@ public:
         std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch =
             {};
         std::filesystem::path path = {}; // by which it is known here
+        // See CameraItem. In the background. Without it, the file is on a disk.
+        std::function<bool(ArrivedFile::Moment)> wasThere = {};
     };
 
     BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);
 
     // Once the task has ended.
     struct Result {
-        std::vector<std::filesystem::path> arrived = {};
+        std::vector<ArrivedFile> arrived = {};
         size_t numberKnown = 0; // of those that were there already
-        size_t numberMissing = 0; // of those that failed, or were to come after a stop
+        size_t numberMissing = 0; // that failed, were to come after a stop, or were taken back
         // The words that tell so, behind others.
         QString withNumberKnown(const QString &what) const;
     };
@@ -44,7 +47,8 @@ private:
     Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
     Path target() const override { return m_folder; }
 
-    std::optional<Path> bring(
+    static ArrivedFile arrival(const Source &source, const MovedItem &file);
+    std::optional<MovedItem> bring(
         const Source &source, const std::stop_token &stop, const Source::Progress &progress);
     ImportTargets::Dates datesOf(const Path &file, const QDateTime &fileDate) const;
 

@@ -188,13 +188,13 @@ void ViewerSizing::followWindowState()
 }
 
 // Qt doesn't pass on which windows are in a tile. But a tile gives the window its size at once and lets it go
-// at once, and an edge that the user drags begins with little. What comes soon after another size is a part
+// at once, and an edge that the user drags begins with less. What comes soon after another size is a part
 // of the same drag, or X11's answer to the window's own wish. Nobody drags a window that has just come, so
 // Wayland's first size is a tile's also when it is nearly the window's own.
 void ViewerSizing::followSize()
 {
     constexpr int rest = 300; // milliseconds
-    constexpr int longestFirstStep = 32;
+    constexpr int longestFirstStep = 100;
     constexpr int opening = 1000;
     if (m_windowedFrame || m_window.isMaximized() || !m_window.isVisible())
         return;

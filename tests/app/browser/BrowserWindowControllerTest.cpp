@@ -756,6 +756,7 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     bar.adjustSize();
     const QRect place = placeOfImport();
     click("Import");
+    click("Import"); // which is the same one
     ASSERT_TRUE(
         waitFor([&] { return fs::exists(photos / "Lisbon/shot.mov") && !fileTasks.numberOfTasks(); }));
     EXPECT_EQ(bar.findChildren<QLabel *>().last()->text().toStdString(),

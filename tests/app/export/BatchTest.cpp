@@ -11,6 +11,7 @@
 #include "NamingOptions.h"
 #include "NumberField.h"
 #include "ProgramUpToCommands.h"
+#include "importImages.h"
 #include "programFolders.h"
 #include "support.h"
 #include "systemImages.h"
@@ -87,8 +88,9 @@ protected:
     void exportAll(const Names &names, BatchProcessor processor, QSize box = {0, 0})
     {
         processor.extension = "png";
-        perform(std::make_shared<BatchProcessorOperation>(
-            imagesOf(names), processor, SaveSettings{.type = "public.png", .box = box, .turnsBox = true}));
+        BatchProcessorOperation::exportAll(
+            imagesOf(names), processor, SaveSettings{.type = "public.png", .box = box, .turnsBox = true});
+        finish();
     }
 };
 
@@ -207,6 +209,8 @@ TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
             BatchProcessorRenameOperation::finishLeftovers();
             EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
             finish();
+            // It may have been an undo, which gave back what "old" would mean now.
+            EXPECT_FALSE(report.text().contains("old names"));
         }
         EXPECT_EQ(files(),
             (Files{{"a.jpg", "c.jpg"}, {"b.jpg", "a.jpg"}, {"b.xmp", "a.xmp"}, {"c.jpg", "b.jpg"},
@@ -317,6 +321,107 @@ TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
     EXPECT_EQ(imagesOf({"in/2019/a.jpg"})[0]->fileDate(), fileDate);
 }
 
+// Each of these once took back the stars, and lost its own step.
+TEST_F(BatchTest, UndoIsAboutWhatWasBegunLast)
+{
+    run("convert -size 4x3 xc:red a.jpg && mkdir card && for i in {1..400}; do cp a.jpg card/$i.jpg; done");
+    const ImageList rated = imagesOf({"a.jpg"});
+    undo.change("Rating", rated, [](Edits &edits) { edits.rating = 3; });
+    ImageList shots, pictures;
+    for (int number = 1; number <= 400; ++number) {
+        pictures += imagesOf({"card/" + std::to_string(number) + ".jpg"});
+        shots.append(imageOnCamera(pictures.last()->path()));
+    }
+    const fs::path out = folder / "out";
+    const auto hasBegun = [&] { return fs::exists(out) && !fs::is_empty(out); };
+    const struct {
+        const char *name;
+        std::function<void()> begin;
+        std::function<bool()> isUnderWay;
+    } commands[] = {
+        {"Import", [&] { importImages(shots, {.destinationFolder = out}); }, hasBegun},
+        {"Export",
+            [&] {
+                BatchProcessorOperation::exportAll(pictures, {.destinationFolder = out, .extension = "png"},
+                    SaveSettings{.type = "public.png"});
+            },
+            hasBegun},
+        {"Change Metadata",
+            [&] {
+                BatchMetadataChangeWindowController::apply({{{"IPTC/Credit", "Ann"}}, true}, pictures);
+            },
+            [] { return true; }},
+    };
+    const Files before = files();
+    for (const auto &[name, begin, isUnderWay] : commands) {
+        SCOPED_TRACE(name);
+        begin();
+        EXPECT_EQ(undo.undoText(), name);
+        EXPECT_TRUE(waitFor(isUnderWay));
+        const NextAlert question("Stop and Undo"); // unless it has ended by then
+        undo.undo();
+        EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0 && files() == before; }));
+        EXPECT_EQ(undo.undoText(), "Rating");
+        EXPECT_EQ(rated[0]->edits().rating, 3);
+        EXPECT_TRUE(pictures[0]->edits().iptc.isEmpty());
+    }
+}
+
+TEST_F(BatchTest, UndoLeavesTheOnlyCopyOfAnImport)
+{
+    makeFiles({"a.jpg", "b.jpg", "c.jpg"});
+    ImageList shots;
+    for (const char *name : {"a.jpg", "b.jpg", "c.jpg"})
+        shots.append(imageOnCamera(folder / name));
+    size_t numberThere = 0, numberMissing = 0;
+    importImages(shots, {.destinationFolder = folder / "in"}, [&](const auto &result) {
+        numberThere = result.arrived.size();
+        numberMissing = result.numberMissing;
+    });
+    finish();
+    EXPECT_EQ(numberThere, 3u);
+    fs::remove(folder / "b.jpg");
+    const NextAlert report("Ok");
+    undo.undo();
+    finish();
+    EXPECT_TRUE(
+        waitFor([&] { return report.text().contains("b.jpg: The original can't be seen any more"); }));
+    EXPECT_EQ(files(), (Files{{"a.jpg", "a.jpg"}, {"c.jpg", "c.jpg"}, {"in/b.jpg", "b.jpg"}}));
+    EXPECT_EQ(numberThere, 1u);
+    EXPECT_EQ(numberMissing, 2u);
+    EXPECT_FALSE(undo.canUndo());
+}
+
+TEST_F(BatchTest, UndoBringsBackWhatAnExportReplaced)
+{
+    run("convert -size 40x30 xc:red a.png && convert -size 30x40 xc:blue b.gif && touch -d 2001-02-03 *");
+    makeFiles({"a.xmp", "b.png", "b.xmp"});
+    const Files before = files();
+    const auto date = fs::last_write_time(folder / "a.png");
+    const ImageList images = imagesOf({"a.png"});
+    images[0]->editingObject().change([](Edits &edits) {
+        edits.rating = 4;
+        edits.frames[0].crop = QRect(0, 0, 20, 20);
+    });
+    const Edits edited = images[0]->edits();
+    for (const char *name : {"a.png", "b.gif"}) {
+        const NextAlert alert("Replace");
+        exportAll({name}, {}, {10, 10});
+        EXPECT_TRUE(alert.wasShown());
+    }
+    EXPECT_EQ(run("identify -format '%f %wx%h, ' *.png"), "a.png 10x10, b.png 8x10, ");
+    undo.change("Rating", images, [](Edits &edits) { edits.rating = 2; });
+    for (int step = 0; step < 3; ++step) {
+        undo.undo();
+        finish();
+    }
+    EXPECT_TRUE(waitFor([&] { return files() == before; }));
+    EXPECT_EQ(fs::last_write_time(folder / "a.png"), date);
+    EXPECT_EQ(images[0]->edits(), edited);
+    edits.saveChanges();
+    EXPECT_EQ(IVImage(KXFSRef::fsRefForPath(folder / "a.png")).edits(), edited);
+}
+
 class ImportTest : public BatchTest, public testing::WithParamInterface<bool> {
 protected:
     const bool isInReader = GetParam(); // the card, else in its camera
@@ -389,6 +494,28 @@ TEST_P(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
     card.erase("1.dng");
     EXPECT_EQ(import(byYear).numberKnown, 1u);
     EXPECT_EQ(run("ls *"), "1.dng\n1.jpg\n");
+}
+
+TEST_P(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
+{
+    const TempFolder camera;
+    output("cd " + quoted(camera.path())
+        + " && convert -seed 1 -size 900x600 plasma: -quality 95 a.jpg"
+          " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' a.jpg");
+    card = {{"a.jpg", readFile(camera / "a.jpg")}};
+    const std::pair<const char *, bool> changes[] = {
+        {"exiftool -q -overwrite_original -Artist=Ann -Keywords=sea a.jpg", true},
+        {"truncate -s -50000 a.jpg", false},
+        {"truncate -s -50000 a.jpg && truncate -s +50000 a.jpg", false},
+        {"exiftool -q -overwrite_original -Artist=Ann a.jpg && truncate -s -50000 a.jpg", false},
+        {"convert a.jpg -negate a.jpg", false},
+    };
+    for (const auto &[change, isKnown] : changes) {
+        EXPECT_EQ(import({}).arrived.size(), 1u);
+        run(change);
+        EXPECT_EQ(import({}).numberKnown, isKnown) << change;
+        run("rm *");
+    }
 }
 
 // The raw files of a burst have one size and begin alike.

@@ -65,6 +65,10 @@ TEST_F(ThumbnailManagerTest, AsksACameraOnceForAPreview)
         QDateTime date() const override { return {}; }
         Preview preview(const std::stop_token &) const override { return {"P1 1 1 1\n"}; }
         void download(const fs::path &, const std::stop_token &, const Progress &) const override { }
+        bool wasThere(std::chrono::steady_clock::time_point, const std::stop_token &) const override
+        {
+            return true;
+        }
     };
     const auto image = std::make_shared<IVImage>(
         KXFSRef::fsRefForFile("/Devices/Camera/a.jpg", {.inode = 1}), std::make_shared<Item>());
