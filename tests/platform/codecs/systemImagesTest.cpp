@@ -52,6 +52,13 @@ const Made madeFiles[] = {
     {"JPEG2000Grey16",
         "convert grey.png -depth 16 b.png && opj_compress -n 3 -i b.png -o a.jp2 && cp a.jp2 picture",
         ByOpenJPEG},
+    {"JPEG2000MultipliedByAlpha",
+        "convert photo.png -alpha set -channel A -evaluate set 60% b.png"
+        " && convert \\( b.png -background black -alpha remove \\) \\( b.png -alpha extract \\)"
+        " -compose CopyOpacity -composite -define png:exclude-chunk=all c.png && opj_compress -n 3 -i c.png "
+        "-o a.jp2"
+        " && sed 's/\\x00\\x03\\x00\\x01\\x00\\x00/\\x00\\x03\\x00\\x02\\x00\\x00/' a.jp2 >picture",
+        "convert b.png", 2},
     // The decoder beside it rounds down.
     {"JPEG2000ofSmallColorPlanes",
         "cat *.png | head -c 2400 >a.yuv && opj_compress -n 3 -F 40,40,3,8,u@1x1:2x2:2x2 -i a.yuv -o a.jp2"
