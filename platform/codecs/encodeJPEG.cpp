@@ -1,6 +1,7 @@
 #include "encoders.h"
 
 #include "Handle.h"
+#include "xmpPackets.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +14,6 @@
 
 #include <QCryptographicHash>
 
-#include <exiv2/xmp_exiv2.hpp>
 #include <jpeglib.h>
 
 namespace {
@@ -69,14 +69,6 @@ void writeMarkers(jpeg_compress_struct &jpeg, int marker, std::string_view name,
     }
 }
 
-QByteArray packetOf(const Exiv2::XmpData &xmp)
-{
-    std::string packet;
-    if (Exiv2::XmpParser::encode(packet, xmp, Exiv2::XmpParser::useCompactFormat, 1))
-        throw std::runtime_error("The metadata can't be written");
-    return QByteArray::fromStdString(packet);
-}
-
 // Moves the field that takes the most room, with all its parts.
 void moveLargest(Exiv2::XmpData &from, Exiv2::XmpData &to)
 {
@@ -105,14 +97,14 @@ void writeXMP(jpeg_compress_struct &jpeg, QByteArray packet)
     constexpr qsizetype partSize = 65000;
     QByteArray extension, sum;
     if (packet.size() > partSize) {
-        Exiv2::XmpData xmp, moved;
-        Exiv2::XmpParser::decode(xmp, packet.toStdString());
+        Exiv2::XmpData xmp = KXImageIO::decodeXMP(packet.toStdString());
+        Exiv2::XmpData moved;
         while (packet.size() > partSize) {
             moveLargest(xmp, moved);
-            extension = packetOf(moved);
+            extension = QByteArray::fromStdString(KXImageIO::encodeXMP(moved));
             sum = QCryptographicHash::hash(extension, QCryptographicHash::Md5).toHex().toUpper();
             xmp["Xmp.xmpNote.HasExtendedXMP"] = sum.toStdString();
-            packet = packetOf(xmp);
+            packet = QByteArray::fromStdString(KXImageIO::encodeXMP(xmp));
         }
     }
     writeMarkers(jpeg, xmpMarker, "http://ns.adobe.com/xap/1.0/\0"sv, packet);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "KXRect.h"
 #include "SharedMemory.h"
 #include "documentMessages.h"
 
@@ -30,10 +29,10 @@ public:
     DocumentProcess(const DocumentProcess &) = delete;
     DocumentProcess &operator=(const DocumentProcess &) = delete;
 
-    const std::vector<KXSize> &pages() const { return m_pages; } // their sizes
+    const std::vector<PageSize> &pages() const { return m_pages; }
     const DocumentNotes &notes() const { return m_notes; }
 
-    // A page at any size, four bytes a pixel, without gaps. Throws EndOfData when that takes too much, and
+    // A page at any size, without gaps. Throws EndOfData when that takes too much, and
     // when it is stopped.
     std::shared_ptr<const SharedMemory> draw(int page, KXSize size, const std::stop_token &stop);
 
@@ -41,13 +40,14 @@ private:
     void open(const std::stop_token &stop);
     void close();
     bool mayHaveMore(const std::stop_token &stop);
-    bool ask(int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
+    bool ask(
+        int page, PageSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
 
     const std::string m_decoder;
     const DocumentBounds m_bounds;
     const int m_file;
     uint64_t m_fileSize = 0;
-    std::vector<KXSize> m_pages;
+    std::vector<PageSize> m_pages;
     DocumentNotes m_notes;
     int m_socket = -1; // to the process, if there is one
     bool m_hasDrawn = false;

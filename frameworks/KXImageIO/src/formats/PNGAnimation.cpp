@@ -68,7 +68,11 @@ void PNGAnimation::readChunks(IOStream &stream)
         const std::string_view type(name, sizeof name);
 
         if (type == "IHDR") {
+            if (!m_size.isEmpty())
+                throw EndOfData("The picture has two sizes");
             m_size = {int(stream.readInt32BE()), int(stream.readInt32BE())};
+            if (m_size.isEmpty())
+                throw EndOfData("The picture has no size");
             appendFrom(stream, length - 8, m_header);
         } else if (type == "acTL") {
             if (!m_memory)

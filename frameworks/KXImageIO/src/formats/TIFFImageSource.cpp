@@ -37,9 +37,20 @@ void placeSamples(const TIFFPage &page, const uint8_t *row, int width, size_t pa
     }
 }
 
+// Beside the index of a colour, it was taken for one.
+template <typename T> void widenAlpha(const TIFFPage &page, T *pixels, size_t count)
+{
+    const size_t planes = page.shown.size();
+    const uint32_t largest = (1u << page.type.bits) - 1;
+    for (T *alpha = pixels + planes - 1; alpha < pixels + count * planes; alpha += planes)
+        *alpha = T(*alpha * uint32_t(fullSample<T>) / largest);
+}
+
 template <typename T> void finishPixels(const TIFFPage &page, T *pixels, size_t count)
 {
     const int planes = page.format.planes;
+    if (page.type.isIndex && page.format.alpha)
+        widenAlpha(page, pixels, count);
     if (page.invertsColors)
         invertColors(pixels, count, planes, planes - page.format.alpha);
     if (page.multipliedByAlpha && !page.type.isIndex)

@@ -102,7 +102,7 @@ while files := socket.recv_fds(asked, 1, 1)[1]:
     has_enough = megabytes >= 100
     copy.send(struct.pack("<ii32sIII", 1, 0, b"", int(has_enough), 0, int(not has_enough)))
     if has_enough:
-        copy.send(struct.pack("<ii", 9, 9))
+        copy.send(struct.pack("<iii", 9, 9, 4))
 )");
     std::filesystem::permissions(decoder, std::filesystem::perms::owner_all);
     const int file = open("/dev/null", O_RDONLY | O_CLOEXEC);

@@ -103,6 +103,28 @@ TEST(TIFFImageSourceTest, leavesLostStripsBlack)
     EXPECT_LE(difference(pixelsOf(*image), expected), 0.01);
 }
 
+TEST(TIFFImageSourceTest, keepsTheAlphaBesideAShortIndex)
+{
+    const TempFolder folder;
+    const std::string path = folder / "picture";
+    {
+        const TIFFHandle tiff(TIFFOpen(path.c_str(), "w"));
+        TIFFSetField(tiff.get(), TIFFTAG_IMAGEWIDTH, 2);
+        TIFFSetField(tiff.get(), TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(tiff.get(), TIFFTAG_BITSPERSAMPLE, 4);
+        TIFFSetField(tiff.get(), TIFFTAG_SAMPLESPERPIXEL, 2);
+        TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_PALETTE);
+        const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+        TIFFSetField(tiff.get(), TIFFTAG_EXTRASAMPLES, 1, &alpha);
+        uint16_t colors[16] = {0, 0xFFFF};
+        TIFFSetField(tiff.get(), TIFFTAG_COLORMAP, colors, colors, colors);
+        uint8_t pixels[] = {0x1F, 0x16};
+        TIFFWriteScanline(tiff.get(), pixels, 0, 0);
+    }
+    EXPECT_THAT(pixelsOf(*loadBytes(readFile(path))).samples,
+        testing::Pointwise(testing::FloatNear(0.001f), {1.0f, 1.0f, 1.0f, 1.0f, 1.0f, 1.0f, 1.0f, 0.4f}));
+}
+
 TEST(TIFFImageSourceTest, readsTheMetadataOfBigFiles)
 {
     const TempFolder folder;
