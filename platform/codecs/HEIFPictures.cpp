@@ -32,7 +32,8 @@ static std::string typeOf(IOStream &stream)
 
 static DocumentProcess decode(IOStream &stream)
 {
-    constexpr DocumentBounds bounds{.leastBytes = 256 << 20, .largestFile = 4 << 20, .usualShare = 4};
+    constexpr DocumentBounds bounds{
+        .leastBytes = 64 << 20, .largestFile = 4 << 20, .usualShare = 1, .heldShare = 4};
     const std::string path = stream.openPath();
     if (path.empty())
         return {"vosk-heif", SharedMemory(WholeFile(stream).bytes()).descriptor(), {}, bounds};
@@ -100,7 +101,6 @@ SystemImageSource::Picture HEIFPictures::picture(
     if (flags.headerOnly || fullSize.isEmpty())
         return picture;
     checkPixels(m_stream, uint64_t(page.width), uint64_t(page.height));
-    const auto pixels = m_document.draw(heifPages::pageOf(index, kind), page, stop);
-    picture.pixels.assign(pixels->room().begin(), pixels->room().end());
+    picture.shared = m_document.draw(heifPages::pageOf(index, kind), page, stop);
     return picture;
 }

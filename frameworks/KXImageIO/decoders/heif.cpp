@@ -9,17 +9,32 @@
 #include "heifPages.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <span>
 #include <stdexcept>
 #include <string_view>
 
+#include <dlfcn.h>
 #include <libheif/heif.h>
+#include <malloc.h>
 #include <pthread.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 
 using namespace KXImageIO;
+
+// The codec would wait for ever for a thread that has found no memory. So it gets this function, not the
+// system's.
+extern "C" int pthread_create(
+    pthread_t *thread, const pthread_attr_t *attributes, void *(*run)(void *), void *data)
+{
+    static const auto create =
+        reinterpret_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
+    if (create(thread, attributes, run, data) != 0)
+        std::abort();
+    return 0;
+}
 
 namespace {
 
@@ -275,6 +290,10 @@ public:
 
 int main()
 {
+    // Each tile takes the memory of the one before, not new one from the system.
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_TOP_PAD, 4 << 20);
     // The whole stack of a thread counts as memory, however little of it is used.
     constexpr size_t stackBytes = 1 << 20;
     pthread_attr_t attributes;

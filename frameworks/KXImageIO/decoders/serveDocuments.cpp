@@ -109,6 +109,7 @@ void serveDocuments(std::unique_ptr<Document> (*open)(int file))
     sigset_t none; // the thread that started this process may have held some back
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
+    giveUpRights();
     signal(SIGIO, SIG_DFL);
     signal(SIGCHLD, SIG_IGN);
     char byte = 0;

@@ -189,9 +189,9 @@ bool DocumentProcess::ask(
     DocumentRequest request = requestFor(m_bounds, m_fileSize, page, size);
     if (!m_hasAllMemory)
         request.bytes /= m_bounds.usualShare;
-    const DecoderMemory memory(request.bytes, stop);
     const DecoderThreads threads;
     request.threads = threads.count();
+    const DecoderMemory memory(request.bytes / m_bounds.heldShare, stop);
     const std::stop_callback end(stop, [this] { shutdown(m_socket, SHUT_RDWR); });
     // One that only sleeps never reaches its bounds. On a busy machine, the others take long as well.
     const timeval longestWait{.tv_sec = time_t(60 + 5 * request.seconds), .tv_usec = 0};

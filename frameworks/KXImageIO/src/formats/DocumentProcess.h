@@ -15,7 +15,8 @@ namespace KXImageIO {
 struct DocumentBounds {
     uint64_t leastBytes = 384 << 20; // of memory
     uint64_t largestFile = UINT64_MAX; // more of it counts for nothing
-    uint64_t usualShare = 8; // most need no more than this part of the memory
+    uint64_t usualShare = 8; // most need no more than this part of the memory, and get it first
+    uint64_t heldShare = 1; // sound ones need no more than this part of what they get
 };
 
 // A document whose pages are drawn in a process of its own. A few lines may ask for endless work, which ends
@@ -51,7 +52,7 @@ private:
     DocumentNotes m_notes;
     int m_socket = -1; // to the process, if there is one
     bool m_hasDrawn = false;
-    bool m_hasAllMemory = false;
+    bool m_hasAllMemory = m_bounds.usualShare == 1;
     DocumentAnswer::End m_end = DocumentAnswer::None; // of the last process that has failed
     bool m_isLight = false; // it may serve another document
 };

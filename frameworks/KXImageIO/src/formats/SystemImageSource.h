@@ -4,6 +4,7 @@
 #include "ImageLoadFlags.h"
 #include "KXRect.h"
 #include "LayerFormat.h"
+#include "SharedMemory.h"
 
 #include <functional>
 #include <memory>
@@ -26,6 +27,7 @@ public:
         // Rows without padding, samples in this machine's order. A damaged file may give fewer rows than the
         // picture has.
         std::vector<uint8_t> pixels = {};
+        std::shared_ptr<const SharedMemory> shared = {}; // has them instead
     };
     // Blocks as they stand in the file.
     struct Blocks {
