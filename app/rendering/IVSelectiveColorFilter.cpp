@@ -67,7 +67,10 @@ WIDE_VECTORS void IVSelectiveColorFilter::apply(PixelSpan &pixels) const
 
         const float shiftedHue = hue + m_hueOffset(hue);
         const float newHue = shiftedHue < 0 ? shiftedHue + 1 : shiftedHue > 1 ? shiftedHue - 1 : shiftedHue;
-        const float newLightness = lightness * (1 + m_lightnessFactor(hue) * colored);
+        // Brighter, a light colour comes closer to white but not beyond, or bright skin would burn out.
+        const float change = m_lightnessFactor(hue) * colored;
+        const float room = change > 0 ? std::min(lightness, 2 * (1 - lightness)) : lightness;
+        const float newLightness = lightness + change * room;
         const float reach =
             distance / 2 * (1 + m_saturationFactor(hue)) * reachGrowth(lightness, newLightness, colored);
         const float low = newLightness - reach;

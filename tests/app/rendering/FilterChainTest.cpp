@@ -375,9 +375,22 @@ TEST(FilterChain, SelectiveColor)
         const Filters::Shift &b = shifts[(band + 1) % 8];
         const auto mix = [t](double low, double high) { return low + (high - low) * t; };
         const double hue = h + 0.0016 * mix(a.hue, b.hue);
+        const double light = 0.5 * mix(a.lightness, b.lightness) / 100;
         return fromHSL({hue - std::floor(hue), s * (1 + mix(a.saturation, b.saturation) / 100),
-            l * (1 + 0.5 * mix(a.lightness, b.lightness) / 100)});
+            l + light * (light > 0 ? std::min(l, 2 * (1 - l)) : l)});
     });
+}
+
+TEST(FilterChain, BrightSkinGetsBrighterWithoutBurningOut)
+{
+    Filters brighter;
+    for (const Family family : {Family::Red, Family::Orange, Family::Yellow})
+        brighter.setShift(family, {0, 0, 60});
+    const Color cheek = filtered(brighter, {0.95, 0.82, 0.72});
+    const Color forehead = filtered(brighter, {0.97, 0.88, 0.8});
+    EXPECT_GT(cheek[1], 0.86);
+    EXPECT_GT(spread(cheek), 0.05);
+    EXPECT_GT(forehead[1], cheek[1] + 0.01);
 }
 
 TEST(FilterChain, WhiteStaysWhiteAndBlackStaysBlackWhenTheirLightChanges)
