@@ -34,11 +34,12 @@ public:
         Rating = 2,
         Type = 3,
         DetailLeftOut = 5, // the pixels are of a reduced copy
-        OnlyPreview = 6, // which is all that the file has for other programs
+        PageOrientations = 6, // a text with a digit for each page
         Layers = 7, // that the program which made the file knows how to put together
         Quality = 8, // of a JPEG that was read at its whole size, in percent
         ColorBlock = 9, // the pixels that share a colour in it: ten times those across, and those down
         Temperatures = 10, // that a camera has measured
+        OnlyPreview = 11, // which is all that the file has for other programs
         Width = 256,
         Height = 257
     };
