@@ -34,6 +34,7 @@ static DocumentProcess decode(IOStream &stream)
 {
     constexpr DocumentBounds bounds{
         .leastBytes = 64 << 20, .largestFile = 4 << 20, .usualShare = 1, .heldShare = 4};
+    stream.seek(0);
     const std::string path = stream.openPath();
     if (path.empty())
         return {"vosk-heif", SharedMemory(WholeFile(stream).bytes()).descriptor(), {}, bounds};
