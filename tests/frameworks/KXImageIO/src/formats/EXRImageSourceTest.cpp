@@ -1,6 +1,7 @@
 #include "MadeFileTest.h"
 
 #include <cstring>
+#include <fstream>
 
 #include <ImfChannelList.h>
 #include <ImfFrameBuffer.h>
@@ -55,19 +56,21 @@ TEST(EXRImageSourceTest, passesOverHugeAttributes)
     writeFile(folder / "small", row, row);
     std::string file = readFile(folder / "small");
     constexpr size_t start = 8; // of the header
-    constexpr int length = 65 << 20;
-    std::string attribute = std::string("a\0table\0", 8) + std::string(sizeof length, 0);
+    constexpr uint32_t length = 65 << 20;
+    std::string attribute("a\0table\0....", 12);
     std::memcpy(&attribute[8], &length, sizeof length);
-    attribute.resize(attribute.size() + length);
     // Behind the header stands where the only row does.
     size_t place = start;
-    const auto told = [&] { return *reinterpret_cast<const uint64_t *>(std::string(file, place, 8).data()); };
-    while (told() != place + 8)
-        ++place;
-    const uint64_t moved = told() + 2 * attribute.size();
-    std::memcpy(&file[place], &moved, sizeof moved);
-    file.insert(start, attribute + attribute);
-    ::writeFile(folder / "picture", file);
+    uint64_t told = 0;
+    for (; std::memcpy(&told, &file[place], sizeof told), told != place + sizeof told; ++place) { }
+    told += 2 * (attribute.size() + length);
+    std::memcpy(&file[place], &told, sizeof told);
+
+    std::ofstream picture(folder / "picture");
+    picture << file.substr(0, start);
+    for (int i = 0; i < 2; ++i)
+        (picture << attribute).seekp(length, std::ios::cur);
+    picture << file.substr(start) << std::flush;
     EXPECT_LT(bytesReadOf(folder / "picture"), 999'999);
     EXPECT_EQ(difference(pixelsOf(*loadFile(folder / "picture")), pixelsOf(*loadFile(folder / "small"))), 0);
 }
