@@ -57,7 +57,6 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
 
     auto *report = new QHBoxLayout(m_report);
     report->setContentsMargins({});
-    m_arrived->setTextFormat(Qt::PlainText);
     m_arrived->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // paths may be long
     report->addWidget(m_arrived, 1);
     m_show = addButton(report, text("Show"), [this] { Q_EMIT foldersWanted(std::set(m_newFolders)); });
@@ -164,6 +163,7 @@ void BrowserImport::browseDestinationFolder()
 void BrowserImport::offerStart()
 {
     m_start->setEnabled(!m_images.selectedImages().isEmpty());
+    m_start->setToolTip(m_start->isEnabled() ? QString() : text("Select the pictures to import first."));
 }
 
 void BrowserImport::importSelected()
@@ -244,7 +244,7 @@ void BrowserImport::tellArrived(const BatchProcessorImportOperation::Result &res
     QString missing;
     if (const size_t number = result.numberMissing)
         missing = ' '
-            + text(number == 1 ? "%1 is still only on the camera." : "%1 are still only on the camera.",
+            + text(number == 1 ? "%1 is still only on the device." : "%1 are still only on the device.",
                 {QString::number(number)});
     if (files.empty())
         return m_arrived->setText(result.withNumberKnown(text("Nothing was imported")) + '.' + missing);

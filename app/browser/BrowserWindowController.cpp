@@ -9,7 +9,6 @@
 #include "DisplayPrefs.h"
 #include "FilterBar.h"
 #include "GoToFolderSheet.h"
-#include "IVCamera.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "IVSpotlightController.h"
@@ -18,17 +17,18 @@
 #include "KXFSRef.h"
 #include "PreviewPanel.h"
 #include "SearchField.h"
+#include "SoftProofing.h"
 #include "ThumbnailManager.h"
 #include "Trash.h"
 #include "alert.h"
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
-#include "cameraCommands.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
 #include "textCommands.h"
+#include "windowRoom.h"
 
 #include <algorithm>
 #include <map>
@@ -150,6 +150,9 @@ void BrowserWindowController::followImages()
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
 
+    connect(
+        &SoftProofing::shared(), &SoftProofing::changed, this, &BrowserWindowController::updateWindowTitle);
+
     const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
     const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
     connect(&loopImages, &SettingBase::changed, this, follow);
@@ -185,7 +188,7 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
     m_broughtBack = {};
-    setImportViewHidden(!cameraOf(directories));
+    setImportViewHidden(!showsDevice(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
     m_openingEnds.start();
@@ -232,7 +235,7 @@ void BrowserWindowController::followNames()
 void BrowserWindowController::updateInitialPath() const
 {
     if (const auto paths = pathsOf(m_images->directories());
-        !paths.empty() && !cameraOf(m_images->directories()))
+        !paths.empty() && !showsDevice(m_images->directories()))
         BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 
@@ -277,7 +280,7 @@ void BrowserWindowController::updateWindowTitle()
             title = QString::fromStdString(place.filename());
         title = text("%1 - (%2)", {title, image->name()});
     }
-    setWindowTitle(title);
+    setWindowTitle(SoftProofing::shared().title(title));
 }
 
 void BrowserWindowController::showGoToFolderSheet()
@@ -457,8 +460,8 @@ void BrowserWindowController::addInspector()
 // The first window fills the screen, and leaves the room to the thumbnails.
 void BrowserWindowController::restoreLayout()
 {
-    if (!restoreGeometry(m_savedFrame())) {
-        resize(firstSize);
+    if (!restoreFrame(*this, m_savedFrame())) {
+        resize(firstSize.boundedTo(roomForWindow(*screen()).size()));
         setWindowState(Qt::WindowMaximized);
         m_sidebar->openNextSelection(); // Pictures often holds nothing but folders
     }

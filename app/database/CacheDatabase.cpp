@@ -21,10 +21,20 @@ CacheDatabase::CacheDatabase(const fs::path &file, std::initializer_list<const c
         execute(statement);
 }
 
+constexpr const char *endings[] = {"", "-wal", "-shm"};
+
 void CacheDatabase::remove(const fs::path &file)
 {
-    for (const char *ending : {"", "-wal", "-shm"}) {
+    for (const char *ending : endings) {
         std::error_code ignored;
         fs::remove(file.native() + ending, ignored);
+    }
+}
+
+void CacheDatabase::putAside(const fs::path &file)
+{
+    for (const char *ending : endings) {
+        std::error_code ignored;
+        fs::rename(file.native() + ending, file.native() + ".damaged" + ending, ignored);
     }
 }

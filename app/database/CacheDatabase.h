@@ -19,15 +19,19 @@ public:
 
     // With its log. Nobody may have it open.
     static void remove(const std::filesystem::path &file);
+    // The same for one that tells more than can be made again: somebody may still save some of it.
+    static void putAside(const std::filesystem::path &file);
 };
 
-// The tables of such a file, for whoever can do without them: nothing here throws. A damaged file is begun
-// anew. Other failures may pass, as a full disk has room again some day, so it is tried again after a rest.
-// Tables are made of the file's path. For one thread at a time.
+// The tables of such a file, for whoever can do without them: nothing here throws. A damaged file is removed
+// (or what else is given) and begun anew. Other failures may pass, as a full disk has room again some day, so
+// it is tried again after a rest. Tables are made of the file's path. For one thread at a time.
 template <typename Tables> class CacheTables {
 public:
-    explicit CacheTables(std::filesystem::path file)
+    using Discard = void (*)(const std::filesystem::path &file);
+    explicit CacheTables(std::filesystem::path file, Discard discard = CacheDatabase::remove)
         : m_file(std::move(file))
+        , m_discard(discard)
     {
     }
 
@@ -47,7 +51,7 @@ public:
                     qWarning() << m_file.filename().c_str() << "fails:" << error.what() << error.code();
                 m_tables.reset(); // which ends a transaction
                 if (error.isDamage())
-                    CacheDatabase::remove(m_file);
+                    m_discard(m_file);
                 if (attempt == mostAttempts)
                     m_restsUntil = Clock::now() + std::chrono::seconds(1);
             }
@@ -58,6 +62,7 @@ private:
     using Clock = std::chrono::steady_clock;
 
     const std::filesystem::path m_file;
+    const Discard m_discard;
     std::unique_ptr<Tables> m_tables; // none until somebody uses them
     Clock::time_point m_restsUntil;
     bool m_hasFailed = false; // last time

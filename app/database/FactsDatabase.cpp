@@ -51,19 +51,6 @@ std::optional<QByteArray> FactsDatabase::find(const fs::path &file, const QByteA
     return facts;
 }
 
-std::vector<fs::path> FactsDatabase::folders()
-{
-    std::vector<fs::path> folders;
-    std::lock_guard lock(m_mutex);
-    m_tables.use([&](Tables &tables) {
-        folders.clear();
-        auto rows = tables.database.query("select distinct rtrim(file, replace(file, '/', '')) from Facts");
-        while (rows.next())
-            folders.emplace_back(rows.text(0));
-    });
-    return folders;
-}
-
 void FactsDatabase::save(const fs::path &file, const QByteArray &version, const QByteArray &facts)
 {
     std::lock_guard lock(m_mutex);

@@ -22,7 +22,6 @@ public:
 
     // None when another version is stored.
     std::optional<QByteArray> find(const std::filesystem::path &file, const QByteArray &version);
-    std::vector<std::filesystem::path> folders(); // of all files that are stored
     // Soon. Those that were stored first make room.
     void save(const std::filesystem::path &file, const QByteArray &version, const QByteArray &facts);
 

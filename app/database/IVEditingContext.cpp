@@ -28,6 +28,7 @@ constexpr const char *schema[] = {
     "blob, tmsCreate timestamp, alias blob, volumeid integer)",
     "create index Thumbnail_idx1 on Thumbnail (path)",
     "create index Thumbnail_idx2 on Thumbnail (path, name)",
+    "create table Folder (path varchar primary key, seen timestamp)",
     "pragma user_version = 1",
 };
 
@@ -40,15 +41,10 @@ int64_t valueOf(SQLiteDatabase &database, const char *sql)
 // A newer version of the program may have written the file: it is used as it is.
 void createSchema(SQLiteDatabase &database)
 {
-    const int64_t version = valueOf(database, "pragma user_version");
-    if (version > schemaVersion)
+    if (valueOf(database, "pragma user_version") >= schemaVersion)
         return;
-    if (version < schemaVersion) {
-        for (const char *statement : schema)
-            database.execute(statement);
-    }
-    // Older versions of the program don't know it.
-    database.execute("create table if not exists Folder (path varchar primary key, seen timestamp)");
+    for (const char *statement : schema)
+        database.execute(statement);
 }
 
 // A wish that backup programs may heed, where the file system can keep it.

@@ -70,10 +70,8 @@ void BatchExportWindowController::arrange()
     m_folder->setCompleter(nullptr); // it would turn a new folder into an old one that begins alike
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_folder->setMinimumContentsLength(36);
-    for (QLabel *label : {m_example, m_summary}) {
-        label->setTextFormat(Qt::PlainText);
+    for (QLabel *label : {m_example, m_summary})
         label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    }
 
     auto *grid = new QGridLayout(this);
     const auto addRow = [&](int row, const char *title, QWidget *content, const char *change, auto action) {

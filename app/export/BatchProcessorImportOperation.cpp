@@ -53,27 +53,21 @@ void BatchProcessorImportOperation::begin(const std::stop_token &)
 FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std::stop_token &stop)
 {
     const Source &source = m_sources[item];
-    const fs::path name = relativePath(source.name).filename();
-    const UnfinishedItem made(m_folder / name);
-    source.fetch(made.path(), stop, [&](double part) { setProgress(item, part); });
-    const QDateTime date = m_needsDate ? dateOf(source, made.path()) : QDateTime();
-    const auto placed =
-        m_targets.place(made, source.path.parent_path() / name, {date, source.fileDate}, stop);
+    const auto placed = bring(source, stop, [&](double part) { setProgress(item, part); });
     --m_result.numberMissing;
     if (!placed) {
         ++m_result.numberKnown;
         return Outcome::Skipped;
     }
-    setPlaced(item, *placed);
-    setFileTimes(*placed, source.fileDate);
+    setPlaced(item, placed->file().path());
     m_result.arrived.push_back(arrival(source, *placed));
     return Outcome::Done;
 }
 
 // Who has emptied the card since has no other one.
-ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const fs::path &file)
+ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const MovedItem &file)
 {
-    ArrivedFile arrived = ArrivedFile::newcomer({{file}, file});
+    ArrivedFile arrived = ArrivedFile::newcomer(file);
     auto wasThere = source.wasThere;
     if (!wasThere)
         wasThere = [path = source.path, original = FileState::ofTarget(source.path)](
@@ -93,11 +87,29 @@ ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const f
     return arrived;
 }
 
-QDateTime BatchProcessorImportOperation::dateOf(const Source &source, const fs::path &fetched) const
+std::optional<MovedItem> BatchProcessorImportOperation::bring(
+    const Source &source, const std::stop_token &stop, const Source::Progress &progress)
 {
-    const auto image = IVImage::imageWithPath(fetched);
+    if (!source.fetch) {
+        const auto image = IVImage::imageWithPath(source.path);
+        const auto dates = datesOf(source.path, image ? image->fileDate() : QDateTime());
+        return m_targets.copy(source.path, dates, {.stop = stop, .progress = progress});
+    }
+    const fs::path name = relativePath(source.name).filename();
+    const UnfinishedItem made(m_folder / name);
+    source.fetch(made.path(), stop, progress);
+    const auto placed =
+        m_targets.place(made, source.path.parent_path() / name, datesOf(made.path(), source.fileDate), stop);
+    if (placed)
+        setFileTimes(placed->file().path(), source.fileDate);
+    return placed;
+}
+
+ImportTargets::Dates BatchProcessorImportOperation::datesOf(const Path &file, const QDateTime &fileDate) const
+{
+    const auto image = m_needsDate ? IVImage::imageWithPath(file) : nullptr;
     const QDateTime taken = image ? BatchProcessor::dateTaken(*image) : QDateTime();
-    return taken.isValid() ? taken : source.fileDate;
+    return {taken.isValid() ? taken : fileDate, fileDate};
 }
 
 QString BatchProcessorImportOperation::summary(const QStringList &namesDone) const

@@ -7,8 +7,8 @@
 
 #include <vector>
 
-// Brings files from a camera into the processor's destination folder, byte for byte, one after the other. A
-// file appears whole or not at all, and its source is left alone.
+// Brings files from a camera, or its memory card, into the processor's destination folder, byte for byte, one
+// after the other. A file appears whole or not at all, and its source is left alone.
 class BatchProcessorImportOperation : public FileTask {
 public:
     struct Source {
@@ -16,10 +16,11 @@ public:
 
         QString name; // as the device tells it, unchecked
         // The copy gets it, and patterns print it where the file doesn't say when it was taken.
-        QDateTime fileDate;
+        QDateTime fileDate = {};
         // Makes a file at the path and returns when all is in it. In the background; throws what failed, also
-        // after a stop.
-        std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
+        // after a stop. Without it, the file is on a disk.
+        std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch =
+            {};
         std::filesystem::path path = {}; // by which it is known here
         // See CameraItem. In the background. Without it, the file is on a disk.
         std::function<bool(ArrivedFile::Moment)> wasThere = {};
@@ -46,8 +47,10 @@ private:
     Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
     Path target() const override { return m_folder; }
 
-    static ArrivedFile arrival(const Source &source, const Path &file);
-    QDateTime dateOf(const Source &source, const std::filesystem::path &fetched) const;
+    static ArrivedFile arrival(const Source &source, const MovedItem &file);
+    std::optional<MovedItem> bring(
+        const Source &source, const std::stop_token &stop, const Source::Progress &progress);
+    ImportTargets::Dates datesOf(const Path &file, const QDateTime &fileDate) const;
 
     const std::vector<Source> m_sources;
     const Path m_folder;

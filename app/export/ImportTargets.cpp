@@ -61,21 +61,35 @@ bool haveSameRest(const fs::path &file, const fs::path &original, const std::sto
 
 } // namespace
 
-std::optional<fs::path> ImportTargets::place(
+std::optional<MovedItem> ImportTargets::place(
     const UnfinishedItem &copy, const Path &file, const Dates &dates, const std::stop_token &stop)
 {
+    return bring({copy.path()}, file, dates, stop,
+        [&](const Path &to) { m_transfer->place(copy, to, FileTransfer::Existing::Keep); });
+}
+
+std::optional<MovedItem> ImportTargets::copy(
+    const Path &file, const Dates &dates, const FileTransfer::Options &options)
+{
+    return bring(m_transfer->groupToCopy(file), file, dates, options.stop,
+        [&](const Path &to) { m_transfer->copy(file, to, options); });
+}
+
+std::optional<MovedItem> ImportTargets::bring(const FileGroup &source, const Path &file, const Dates &dates,
+    const std::stop_token &stop, const std::function<void(const Path &to)> &put)
+{
     const std::string shot = FileGroups::shotOf(file);
-    if (const auto twin = twinOf(copy.path(), file, dates, stop)) {
+    if (const auto twin = twinOf(source.item, file, dates, stop)) {
         m_shots.try_emplace(shot, *twin);
         return {};
     }
-    const Path path = freePath(file, dates.taken);
-    const uintmax_t size = fs::file_size(copy.path());
+    const Path path = freePath(file, source, dates.taken);
+    const uintmax_t size = fs::file_size(source.item);
     fs::create_directories(path.parent_path());
-    m_transfer->place(copy, path, FileTransfer::Existing::Keep);
+    put(path);
     contentsOf(path.parent_path()).emplace(size, path);
     m_shots.try_emplace(shot, path);
-    return path;
+    return MovedItem(source, path);
 }
 
 void ImportTargets::finish()
@@ -188,10 +202,11 @@ ImportTargets::Contents &ImportTargets::contentsOf(const Path &folder)
 
 // ---- What comes
 
-fs::path ImportTargets::freePath(const Path &file, const QDateTime &date)
+fs::path ImportTargets::freePath(const Path &file, const FileGroup &source, const QDateTime &date)
 {
     const auto clashes = [&](const Path &path) {
-        return fs::is_directory(path.parent_path()) && m_transfer->clashAt(m_transfer->spellingOf(path));
+        return fs::is_directory(path.parent_path())
+            && m_transfer->clashAt(m_transfer->spellingOf(path), source);
     };
     if (const auto shot = m_shots.find(FileGroups::shotOf(file)); shot != m_shots.end()) {
         const Path beside = Path(shot->second).replace_extension(file.extension());

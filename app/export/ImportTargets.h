@@ -3,7 +3,9 @@
 #include "BatchProcessor.h"
 #include "ClaimedNames.h"
 #include "FileTransfer.h"
+#include "MovedItem.h"
 
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -25,14 +27,18 @@ public:
         QDateTime made; // of the file
     };
     // For a copy of a file on a camera. Answers where it is now; nothing when it was there already.
-    std::optional<Path> place(
+    std::optional<MovedItem> place(
         const UnfinishedItem &copy, const Path &file, const Dates &dates, const std::stop_token &stop);
+    // The same for a file on a disk, which comes with its companions.
+    std::optional<MovedItem> copy(const Path &file, const Dates &dates, const FileTransfer::Options &options);
     void finish(); // waits for the disk
 
 private:
     using Contents = std::multimap<uintmax_t, Path>; // by size
     using Sample = size_t; // files with different ones differ
 
+    std::optional<MovedItem> bring(const FileGroup &source, const Path &file, const Dates &dates,
+        const std::stop_token &stop, const std::function<void(const Path &to)> &put);
     std::optional<Path> twinOf(
         const Path &copy, const Path &file, const Dates &dates, const std::stop_token &stop);
     static Sample sampleOf(const Path &file);
@@ -42,7 +48,7 @@ private:
     const Times &timesIn(const Path &folder, const std::stop_token &stop);
     std::vector<Path> foldersFor(const Path &file, const Dates &dates) const;
     Contents &contentsOf(const Path &folder);
-    Path freePath(const Path &file, const QDateTime &date);
+    Path freePath(const Path &file, const FileGroup &source, const QDateTime &date);
 
     const BatchProcessor m_processor;
     ClaimedNames m_names{Qt::CaseInsensitive}; // the folder may be on a memory card

@@ -8,6 +8,7 @@
 #include "keywords.h"
 #include "phoneExtras.h"
 #include "xmpFields.h"
+#include "xmpPackets.h"
 
 #include <algorithm>
 #include <cmath>
@@ -452,10 +453,7 @@ QByteArray SavedMetadata::xmp() const
         reviseXMP(xmp);
     if (own && xmp.empty())
         return {};
-    std::string packet;
-    if (Exiv2::XmpParser::encode(packet, xmp, Exiv2::XmpParser::useCompactFormat, 1))
-        throw std::runtime_error("The metadata can't be written");
-    return QByteArray::fromStdString(packet);
+    return QByteArray::fromStdString(KXImageIO::encodeXMP(xmp));
 }
 
 void SavedMetadata::reviseXMP(Exiv2::XmpData &xmp) const

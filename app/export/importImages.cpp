@@ -27,6 +27,8 @@ void importImages(const ImageList &images, const BatchProcessor &processor,
         if (const auto &item = image->cameraFile())
             sources.push_back({image->name(), item->date(), std::bind_front(&CameraItem::download, item),
                 image->path(), [item](ArrivedFile::Moment moment) { return item->wasThere(moment, {}); }});
+        else
+            sources.push_back({.name = image->name(), .path = image->path()});
     }
     if (sources.empty())
         return;

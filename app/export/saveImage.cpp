@@ -275,6 +275,7 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
 
     const UnfinishedItem made(file);
     writeNew(picture, made.path(), options.progress);
+    PictureEdits::begin(made.path(), IVEditingManager::defaultEditingManager().ledger());
     if (options.place)
         options.place(made);
     else

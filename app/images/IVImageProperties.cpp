@@ -136,7 +136,7 @@ IVImage::MetadataPtr IVImage::readMetadata() const
         return metadata;
     keepForAWhile(metadata);
     if (!hasFacts()) { // a decoded picture knows more
-        learn(*metadata, version, IVEditingObject::Source::File);
+        learn(*metadata, version);
         if (!m_cameraFile)
             rememberedFacts::save(file, version, *metadata);
     }
@@ -153,7 +153,7 @@ void IVImage::recallFacts() const
     const std::filesystem::path file = path();
     const PictureState version = PictureState::of(file);
     if (const auto described = rememberedFacts::find(file, version))
-        learn(*described, version, IVEditingObject::Source::Memory);
+        learn(*described, version);
 }
 
 IVImage::MetadataPtr IVImage::metadataWith(const QString &key) const

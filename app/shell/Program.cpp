@@ -1,7 +1,6 @@
 #include "Program.h"
 
 #include "BatchProcessorRenameOperation.h"
-#include "CacheDatabase.h"
 #include "IPTCPresetsWindowController.h"
 #include "ImageCorrectionInspectorWindowController.h"
 #include "ImageNews.h"
@@ -30,9 +29,6 @@
 #include <QTimer>
 
 namespace {
-
-// For windows and thumbnails, before what nobody waits for.
-constexpr std::chrono::seconds timeToOpen{5};
 
 // For all to end once the edits are saved.
 constexpr std::chrono::seconds timeToEnd{8};
@@ -72,11 +68,6 @@ Program::Program()
     noteSettingsVersion();
     finishWhatWasBegun();
     QObject::connect(&volumes, &VolumeTable::changed, &actions, [this] { finishWhatWasBegun(); });
-    folders.readers().addOperation([](std::stop_token) {
-        for (const char *name : {"thumbs.db", "searches.db"}) // they lie in the cache now
-            CacheDatabase::remove(programFolders::data() / name);
-    });
-    QTimer::singleShot(timeToOpen, &edits, [this] { edits.fillLedger(browserPrefs.userPlaces()); });
     addCommands();
     addUndo();
     sorting.addCommands(actions);

@@ -41,14 +41,6 @@ QSize roundedUp(QSizeF size)
     return {int(std::ceil(size.width())), int(std::ceil(size.height()))};
 }
 
-QRect inside(QRect frame, const QRect &space)
-{
-    frame.setSize(frame.size().boundedTo(space.size()));
-    frame.moveLeft(std::clamp(frame.left(), space.left(), space.right() + 1 - frame.width()));
-    frame.moveTop(std::clamp(frame.top(), space.top(), space.bottom() + 1 - frame.height()));
-    return frame;
-}
-
 // Whether a new window opens as the last one was, instead of fitting its picture.
 bool opensAsSaved()
 {
@@ -81,7 +73,7 @@ void ViewerSizing::place(const QWidget *previous)
 {
     const auto &display = DisplayPrefs::sharedPrefs();
     m_margins = frameMargins();
-    m_keepsFrame = opensAsSaved() && m_window.restoreGeometry(m_savedFrame());
+    m_keepsFrame = opensAsSaved() && restoreFrame(m_window, m_savedFrame());
     if (m_keepsFrame) {
         // Both mean the screen that the user has chosen.
         if (display.centerWindowFrame() || display.defaultFullscreenPreview())
@@ -365,7 +357,7 @@ void ViewerSizing::fitToCanvas(QSize canvas)
 void ViewerSizing::moveTo(QRect frame)
 {
     const auto &display = DisplayPrefs::sharedPrefs();
-    frame = inside(frame, availableScreenSpace());
+    frame = frameInside(frame, availableScreenSpace());
     m_animation.stop();
     if (m_window.isMaximized() || m_untiledSize)
         return;

@@ -14,7 +14,6 @@ namespace fs = std::filesystem;
 struct KXFSRef::File {
     std::string path;
     FileIdentity identity;
-    int unmountings = 0;
     bool wasUnmounted = false; // since it was seen last
     std::string target = {}; // of a link
 };
@@ -163,12 +162,6 @@ bool KXFSRef::isDirectory() const
     return m_file && fs::is_directory(path(), error);
 }
 
-int KXFSRef::unmountings() const
-{
-    std::lock_guard lock(Registry::shared().mutex);
-    return m_file ? m_file->unmountings : 0;
-}
-
 void KXFSRef::setTarget(const fs::path &target) const
 {
     Registry &registry = Registry::shared();
@@ -248,7 +241,6 @@ void KXFSRef::unmounted(const fs::path &volume)
     // They keep their places, so that edits that are not saved yet find the same file again.
     for (const auto &file : registry.byPath.take(textOf(volume))) {
         file->wasUnmounted = true;
-        ++file->unmountings;
         registry.byPath.insert(file->path, file);
     }
 }

@@ -32,9 +32,6 @@ public:
     bool isValid() const; // it is still there
     bool isDirectory() const; // a folder, or a link to one
 
-    // Counts how often its volume was taken away: what is found there next may be anything.
-    int unmountings() const;
-
     // To be told by whoever has found that this is a symbolic link, and where it leads to.
     void setTarget(const std::filesystem::path &target) const;
     // The same file under other names that somebody refers to. Links count once their target was told.

@@ -277,6 +277,7 @@ static void moveInto(const fs::path &home)
         mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
     for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         setenv(name, home.c_str(), 1);
+    setenv("PATH", (getenv("PATH") + std::string(":/usr/sbin")).c_str(), 1); // where users don't look
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // without any, a bus of the machine would be started
 }

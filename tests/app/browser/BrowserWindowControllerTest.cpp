@@ -22,6 +22,7 @@
 #include "PreviewPanel.h"
 #include "ProgramUpToThumbnails.h"
 #include "SearchField.h"
+#include "SoftProofing.h"
 #include "ToolbarController.h"
 #include "fileCommands.h"
 #include "smartFolderOptions.h"
@@ -229,6 +230,12 @@ TEST_F(BrowserWindowControllerTest, NamesTheFolderOfTheSelectedImage)
     fileCommands::rename(photos, "Best", browser);
     EXPECT_TRUE(waitFor([&] { return browser->windowTitle() == "Best - (a.png)"; }));
     EXPECT_THAT(browserPrefs.lastFolders(), ElementsAre(folder / "Best"));
+
+    // And why its colours are pale.
+    SoftProofing::shared().setProofingProfile(IVColorSpace::genericGray());
+    EXPECT_THAT(browser->windowTitle().toStdString(), testing::StartsWith("Best - (a.png) (Soft Proof"));
+    SoftProofing::shared().setProofingProfile(nullptr);
+    EXPECT_EQ(browser->windowTitle(), "Best - (a.png)");
 }
 
 TEST_F(BrowserWindowControllerTest, SaysWhyThereIsNothingToSee)
@@ -788,6 +795,6 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     click("Import");
     EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
     EXPECT_EQ(
-        bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the camera.");
+        bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the device.");
     bar.setOffered(false);
 }

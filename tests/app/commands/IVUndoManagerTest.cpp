@@ -2,7 +2,6 @@
 #include "ExtendedAttributes.h"
 #include "ImageIOInitialize.h"
 #include "ImageNews.h"
-#include "PictureEdits.h"
 #include "ProgramUpToCommands.h"
 #include "StoredEdits.h"
 #include "imageEdits.h"
@@ -110,47 +109,6 @@ TEST_F(IVUndoManagerTest, leavesWhatOthersHaveWrittenSince)
             EXPECT_EQ(image->edits().frame(0).crop.has_value(), image != images[2]);
             EXPECT_EQ(image->edits().flagged, image == images[0]);
         }
-    }
-}
-
-// As when they number all pictures anew. Its news may come before the undo or after it.
-TEST_F(IVUndoManagerTest, findsPicturesWhoseNamesOthersHaveGivenToTheNext)
-{
-    KXImageIO::ImageIOInitialize();
-    for (const bool isLate : {true, false}) {
-        const fs::path place = folder / (isLate ? "1" : "2");
-        const std::string enter = "cd " + quoted(place) + " && ";
-        fs::create_directory(place);
-        run(enter
-            + "for i in 1 2 3; do convert -size 64x48 -seed $i${PWD##*/} plasma: $i.jpg; exiftool -q "
-              "-overwrite_original -DateTimeOriginal=\"2022:02:0${PWD##*/} 10:00:0$i\" $i.jpg; done");
-        const auto directory = root.directoryAtPath(place);
-        const auto scan = directory->scan();
-        ASSERT_TRUE(waitFor([&] { return directory->images().size() == 3; }));
-        images = directory->images();
-        for (const auto &image : images)
-            image->editingObject().change(
-                [&](Edits &edits) { edits.rating = image->path().stem().string()[0] - '0'; });
-        EXPECT_TRUE(edits.saveChanges());
-        rate(5);
-        EXPECT_TRUE(edits.saveChanges());
-        for (const auto &image : images)
-            PictureEdits::mark(image->path(), edits.ledger());
-        run(enter + "mv 3.jpg 4.jpg; mv 2.jpg 3.jpg; mv 1.jpg 2.jpg");
-        const auto areRated = [&](const QList<int> &expected) {
-            QList<int> found;
-            for (const char *name : {"2.jpg", "3.jpg", "4.jpg"})
-                found.append(StoredEdits::read(place / name).edits.rating);
-            return edits.saveChanges() && found == expected;
-        };
-        if (isLate) {
-            const auto isKnown = [&](const auto &image) { return image->editingObject().generation() > 0; };
-            EXPECT_TRUE(waitFor([&] { return std::ranges::count_if(images, isKnown) == 2; }));
-        }
-        undo.undoManager().undo();
-        EXPECT_TRUE(waitFor([&] { return areRated({1, 2, 3}); })) << isLate << run(enter + "getfattr -d *");
-        undo.undoManager().redo();
-        EXPECT_TRUE(waitFor([&] { return areRated({5, 5, 5}); })) << isLate << run(enter + "getfattr -d *");
     }
 }
 

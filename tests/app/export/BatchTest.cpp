@@ -422,20 +422,28 @@ TEST_F(BatchTest, UndoBringsBackWhatAnExportReplaced)
     EXPECT_EQ(IVImage(KXFSRef::fsRefForPath(folder / "a.png")).edits(), edited);
 }
 
-class ImportTest : public BatchTest {
+class ImportTest : public BatchTest, public testing::WithParamInterface<bool> {
 protected:
+    const bool isInReader = GetParam(); // the card, else in its camera
     using Result = BatchProcessorImportOperation::Result;
 
     // All files of the card, in the order of their names.
     Result import(BatchProcessor processor)
     {
+        const TempFolder disk;
         std::vector<BatchProcessorImportOperation::Source> sources;
         for (const auto &[name, content] : card) {
             const auto fetch = [content](const fs::path &path, const auto &, const auto &) {
                 writeFile(path, content);
             };
             const QDateTime date = QDateTime({2022, 6, 7}, {8, 9}).addDays(content.back() % 2);
-            sources.push_back({QString::fromStdString(name), date, fetch, "/Devices/Camera/" + name});
+            if (!isInReader) {
+                sources.push_back({QString::fromStdString(name), date, fetch, "/Devices/Camera/" + name});
+            } else {
+                writeFile(disk / name, content);
+                output("touch -d " + date.toString(Qt::ISODate).toStdString() + ' ' + quoted(disk / name));
+                sources.push_back({.name = QString::fromStdString(name), .path = disk / name});
+            }
         }
         processor.destinationFolder = folder.path();
         const auto task = std::make_shared<BatchProcessorImportOperation>(sources, processor);
@@ -446,7 +454,7 @@ protected:
     Files card;
 };
 
-TEST_F(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
+TEST_P(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
 {
     const NamePattern counted = patternOf("x%c", {{"counterStartingAt", 1}});
     card = {{"1.dng", "one"}, {"1.jpg", "two"}, {"2.jpg", "six"}, {"3.mov", "ten"}};
@@ -474,7 +482,7 @@ TEST_F(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
 }
 
 // A raw that doesn't tell its date has taken its JPEG along to the day when the files were made.
-TEST_F(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
+TEST_P(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
 {
     const TempFolder camera;
     output("cd " + quoted(camera.path())
@@ -488,7 +496,7 @@ TEST_F(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
     EXPECT_EQ(run("ls *"), "1.dng\n1.jpg\n");
 }
 
-TEST_F(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
+TEST_P(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
 {
     const TempFolder camera;
     output("cd " + quoted(camera.path())
@@ -511,7 +519,7 @@ TEST_F(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
 }
 
 // The raw files of a burst have one size and begin alike.
-TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
+TEST_P(ImportTest, ReadsABurstOnlyAFewTimes)
 {
     const auto megabytesRead = [] {
         const std::string counts = readFile("/proc/self/io"); // "rchar: " comes first
@@ -527,7 +535,7 @@ TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
 }
 
 // Import, delete some in the camera, take more, import again, empty the card; three times over.
-TEST_F(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
+TEST_P(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
 {
     const std::vector<Names> kinds{{".jpg"}, {".dng", ".jpg"}, {".mov"}, {".heic", ".mov"}, {".jpg", ".nef"}};
     const std::optional<NamePattern> names[] = {
@@ -570,6 +578,26 @@ TEST_F(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
             run("rm -r -- *");
         }
     }
+}
+
+INSTANTIATE_TEST_SUITE_P(Cards, ImportTest, testing::Bool());
+
+TEST_F(BatchTest, ImportTakesAlongWhatWasNotedOfAPictureOnItsCard)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    writeFile(card / "a.cr2", "raw");
+    writeFile(card / "a.xmp", "sidecar");
+    IVImage::imageWithPath(card / "a.cr2")->editingObject().change([](Edits &edits) { edits.rating = 4; });
+    fs::create_directory(folder / "in");
+    writeFile(folder / "in/a.xmp", "another's");
+    perform(std::make_shared<BatchProcessorImportOperation>(
+        std::vector{BatchProcessorImportOperation::Source{.name = "a.cr2", .path = card / "a.cr2"}},
+        BatchProcessor{.destinationFolder = folder / "in"}));
+    EXPECT_EQ(files(), (Files{{"in/a.xmp", "another's"}, {"in/a 1.cr2", "raw"}, {"in/a 1.xmp", "sidecar"}}));
+    EXPECT_EQ(imagesOf({"in/a 1.cr2"})[0]->edits().rating, 4);
+    EXPECT_TRUE(fs::exists(card / "a.cr2"));
 }
 
 TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)

@@ -1,5 +1,7 @@
 #include "MadeFileTest.h"
 
+#include <cstring>
+
 #include <ImfChannelList.h>
 #include <ImfFrameBuffer.h>
 #include <ImfHeader.h>
@@ -44,6 +46,30 @@ void writeFile(const std::string &path, const Box &display, const Box &data)
     Imf::RgbaOutputFile file(path.c_str(), display, data, Imf::WRITE_RGBA);
     file.setFrameBuffer(pixels.data() - data.min.x - data.min.y * width, 1, size_t(width));
     file.writePixels(data.max.y - data.min.y + 1);
+}
+
+TEST(EXRImageSourceTest, passesOverHugeAttributes)
+{
+    const TempFolder folder;
+    const Box row({0, 0}, {3, 0});
+    writeFile(folder / "small", row, row);
+    std::string file = readFile(folder / "small");
+    constexpr size_t start = 8; // of the header
+    constexpr int length = 65 << 20;
+    std::string attribute = std::string("a\0table\0", 8) + std::string(sizeof length, 0);
+    std::memcpy(&attribute[8], &length, sizeof length);
+    attribute.resize(attribute.size() + length);
+    // Behind the header stands where the only row does.
+    size_t place = start;
+    const auto told = [&] { return *reinterpret_cast<const uint64_t *>(std::string(file, place, 8).data()); };
+    while (told() != place + 8)
+        ++place;
+    const uint64_t moved = told() + 2 * attribute.size();
+    std::memcpy(&file[place], &moved, sizeof moved);
+    file.insert(start, attribute + attribute);
+    ::writeFile(folder / "picture", file);
+    EXPECT_LT(bytesReadOf(folder / "picture"), 999'999);
+    EXPECT_EQ(difference(pixelsOf(*loadFile(folder / "picture")), pixelsOf(*loadFile(folder / "small"))), 0);
 }
 
 TEST(EXRImageSourceTest, showsTheDisplayWindow)
