@@ -140,6 +140,8 @@ void BrowserWindowController::followImages()
         ActionRouter::sharedRouter()->update(); // a search or a camera answers long after the click
     });
     connect(m_images, &IVObjectsController::imagesChanged, this, &BrowserWindowController::showBroughtBack);
+    connect(
+        m_images, &IVObjectsController::scanStateChanged, this, &BrowserWindowController::showBroughtBack);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
             if (Trash::isInTrash(from))
@@ -253,12 +255,15 @@ void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
 }
 
 // What comes back from the trash may lie out of sight. The selection stays: keys may follow that are meant
-// for it.
-void BrowserWindowController::showBroughtBack(const ImageList &added)
+// for it. A list that is busy may still show it where it doesn't belong.
+void BrowserWindowController::showBroughtBack()
 {
+    if (!m_broughtBack || m_images->isBusy())
+        return;
+    const ImageList &images = m_images->allImages();
     const auto image =
-        std::ranges::find(added, m_broughtBack, [](const auto &image) { return image->fsRef(); });
-    if (image == added.end())
+        std::ranges::find(images, m_broughtBack, [](const auto &image) { return image->fsRef(); });
+    if (image == images.end())
         return;
     m_broughtBack = {};
     thumbnailView().scrollImageToVisible(*image);

@@ -517,6 +517,26 @@ TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)
     }
 }
 
+// Sorted by when they were taken, in files that are all younger.
+TEST_F(BrowserWindowControllerTest, ShowsWhatComesBackFromTheTrashWhereItBelongs)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    output("cd " + quoted(photos)
+        + " && convert -size 4x3 xc:red 100.jpg && for i in $(seq 101 299); do cp 100.jpg $i.jpg; done"
+          " && exiftool -q -overwrite_original '-DateTimeOriginal<2001:01:01 00:00:00.${filename;s/[.].*//}' "
+          "*.jpg");
+    sorting.setSortOrder({SortKey::ExifDate});
+    ASSERT_TRUE(lists(205));
+    EXPECT_GT(thumbnailView()->verticalScrollBar()->maximum(), 0);
+    select({0});
+    actions.run("moveToTrash");
+    ASSERT_TRUE(lists(204));
+    undo.undo();
+    ASSERT_TRUE(lists(205));
+    QTest::qWait(400); // the view would glide away
+    EXPECT_EQ(thumbnailView()->verticalScrollBar()->value(), 0);
+}
+
 TEST_F(BrowserWindowControllerTest, ShowsASmartFolderAloneAndMovesItsHitsIntoANewFolder)
 {
     const TempFolder index;
