@@ -60,8 +60,20 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
         return Outcome::Skipped;
     }
     setPlaced(item, placed->file().path());
-    m_result.arrived.push_back(arrival(source, *placed));
+    m_arrived.emplace(item, arrival(source, *placed));
     return Outcome::Done;
+}
+
+BatchProcessorImportOperation::Result BatchProcessorImportOperation::result() const
+{
+    Result result = m_result;
+    for (const auto &[item, file] : m_arrived) {
+        if (hasFailed(item))
+            ++result.numberMissing;
+        else
+            result.arrived.push_back(file);
+    }
+    return result;
 }
 
 // Who has emptied the card since has no other one.

@@ -36,7 +36,7 @@ public:
         // The words that tell so, behind others.
         QString withNumberKnown(const QString &what) const;
     };
-    const Result &result() const { return m_result; }
+    Result result() const;
 
 private:
     void begin(const std::stop_token &stop) override;
@@ -56,5 +56,6 @@ private:
     const Path m_folder;
     const bool m_needsDate;
     ImportTargets m_targets;
-    Result m_result;
+    Result m_result; // without what has arrived
+    std::map<size_t, ArrivedFile> m_arrived; // by item, since some may turn out to be lost
 };

@@ -48,6 +48,8 @@ bool haveSameRest(const fs::path &file, const fs::path &original, const std::sto
     if (!one.isOpen() || !other.isOpen())
         return false;
     const off_t ends[] = {sizeOf(one), sizeOf(other)};
+    if (std::ranges::min(ends) <= beginning)
+        return false; // of so little, nobody knows how much is missing
     std::vector<char> found(beginning), expected(beginning);
     for (off_t left = std::ranges::min(ends) - beginning; left > 0; left -= beginning) {
         const auto count = size_t(std::min(left, beginning));

@@ -500,12 +500,13 @@ TEST_P(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
 {
     const TempFolder camera;
     output("cd " + quoted(camera.path())
-        + " && convert -seed 1 -size 900x600 plasma: -quality 95 a.jpg"
+        + " && convert -seed 1 -size 900x600 plasma: -quality 95 -interlace JPEG a.jpg"
           " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' a.jpg");
     card = {{"a.jpg", readFile(camera / "a.jpg")}};
     const std::pair<const char *, bool> changes[] = {
         {"exiftool -q -overwrite_original -Artist=Ann -Keywords=sea a.jpg", true},
         {"truncate -s -50000 a.jpg", false},
+        {"truncate -s 60000 a.jpg", false},
         {"truncate -s -50000 a.jpg && truncate -s +50000 a.jpg", false},
         {"exiftool -q -overwrite_original -Artist=Ann a.jpg && truncate -s -50000 a.jpg", false},
         {"convert a.jpg -negate a.jpg", false},
