@@ -225,7 +225,10 @@ QByteArray SavedMetadata::revisedExif() const
     KXImageIO::ExifBlock block(own->exif);
     block.removePreviews();
     Exiv2::ExifData exif;
-    writeProgramAndDate(exif, date);
+    const auto has = [this](const char *key) { return source.getTag(ExifKey(key)) != nullptr; };
+    const bool isOnlyDate = has("Exif.Image.DateTime") && !has("Exif.Exif.DateTimeOriginal")
+        && !has("Exif.Exif.DateTimeDigitized");
+    writeProgramAndDate(exif, isOnlyDate ? QDateTime() : date); // which nobody could tell again
     constexpr uint16_t zoneAndFractionOfOldDate[] = {36880, 37520};
     for (const uint16_t tag : zoneAndFractionOfOldDate)
         block.remove(Exiv2::ExifKey(tag, "Photo"));

@@ -376,6 +376,16 @@ TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfKeepsTheOnlyDateOfAScan)
+{
+    run("convert -size 40x30 xc:red a.jpg && exiftool -q -overwrite_original "
+        "-ModifyDate='2009:05:06 07:08:09' a.jpg");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    image->load();
+    saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
+    EXPECT_EQ(run("exiftool -s3 -ModifyDate a.jpg"), "2009:05:06 07:08:09\n");
+}
+
 TEST_F(SaveImageTest, OverItselfTakesWhatTheUserRemovedFromEveryCopyOfIt)
 {
     run("convert -size 120x80 gradient:red-blue a.jpg && convert a.jpg a.tif"
