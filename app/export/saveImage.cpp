@@ -132,6 +132,7 @@ bool takePlace(FileReplacement &replacement, const fs::path &file, const FileSta
     if (isBeside) {
         for (const QByteArray &name : drawn)
             values.try_emplace(name);
+        values.try_emplace(AttributeNames::picture); // or they would count as those of the old pixels
         beside.noteForVersion(version, values);
         beside.save(file);
     }
