@@ -114,7 +114,7 @@ TEST_F(IVSavePanelTest, AsksAboutANameThatIsTakenInAnotherLetterCase)
 
 TEST_F(IVSavePanelTest, TellsOfAFolderThatIsClosedToTheUser)
 {
-    run("convert -size 30x20 xc:red a.jpg && chmod 755 . && mkdir -m 700 closed");
+    run("convert -size 30x20 xc:red a.jpg && chmod 755 . && mkdir -m 500 closed");
     const AsUser user(AsUser::ordinary);
     IVSavePanel *panel = open("a.jpg");
     nameField(panel)->setText("closed/b.jpg");

@@ -122,7 +122,7 @@ TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
 TEST_F(PrintingTest, TellsOfAFolderThatIsClosedToTheUser)
 {
     const ImageList one = makeImages({"red"});
-    run("chmod 755 . && mkdir -m 700 closed");
+    run("chmod 755 . && mkdir -m 500 closed");
     const AsUser user(AsUser::ordinary);
     const NextAlert alert("Ok");
     print({one, {}}, "closed/a.pdf");
