@@ -591,6 +591,7 @@ TEST_F(BatchTest, ImportTakesAlongWhatWasNotedOfAPictureOnItsCard)
     writeFile(card / "a.cr2", "raw");
     writeFile(card / "a.xmp", "sidecar");
     IVImage::imageWithPath(card / "a.cr2")->editingObject().change([](Edits &edits) { edits.rating = 4; });
+    EXPECT_TRUE(edits.saveChanges());
     fs::create_directory(folder / "in");
     writeFile(folder / "in/a.xmp", "another's");
     perform(std::make_shared<BatchProcessorImportOperation>(

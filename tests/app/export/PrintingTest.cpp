@@ -125,12 +125,14 @@ TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
 TEST_F(PrintingTest, TellsOfAFolderThatIsClosedToTheUser)
 {
     const ImageList one = makeImages({"red"});
-    run("chmod 755 . && mkdir -m 500 closed");
+    run("chmod 777 .");
     const AsUser user(AsUser::ordinary);
+    run("mkdir -m 0 closed");
     const NextAlert alert("Ok");
     print({one, {}}, "closed/a.pdf");
     EXPECT_TRUE(waitFor([&] { return alert.text().contains("Permission denied"); }))
         << alert.text().toStdString();
+    run("rmdir closed");
 }
 
 TEST_F(PrintingTest, GivesEachDocumentAJobAndMoviesNone)
