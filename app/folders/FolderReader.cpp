@@ -504,6 +504,7 @@ void FolderReader::takeFile(const Entry &entry)
         if (!isSameContent || hasMoved)
             m_news.updated.append(item.image);
     }
+    item.image->setListed(entry.state);
     item.place = placeOf(entry.path);
     item.state = entry.state;
     item.reading = m_contents.reading;

@@ -322,6 +322,7 @@ void IVImage::contentChanged()
     {
         std::lock_guard lock(m_mutex);
         ++m_content;
+        m_listed = {};
         m_kind = -1;
         m_picture.reset();
         m_failure = 0;
@@ -331,6 +332,12 @@ void IVImage::contentChanged()
     }
     ImageNews::shared().reportLookChanged(m_ref);
     ImageNews::shared().reportMetadataChanged(m_ref);
+}
+
+void IVImage::setListed(const FileState &file)
+{
+    std::lock_guard lock(m_mutex);
+    m_listed = Written(file);
 }
 
 IVImage::FileFactsPtr IVImage::knownFileFacts() const
