@@ -55,15 +55,15 @@ std::shared_ptr<const IVImageStandardFilters> with(IVImageStandardFilters::Value
 }
 
 void draw(benchmark::State &state, const QImage &image, double scale, double angle,
-    std::shared_ptr<const IVImageStandardFilters> filters, int threads)
+    std::shared_ptr<const IVImageStandardFilters> filters, int threads,
+    const IVColorSpace::Pointer &screen = IVColorSpace::sRGB())
 {
     const RenderImage recipe{.source = std::make_shared<ImagePixels>(image),
         .geometry = {image.size(), angle, {}, 1, scale},
         .filters = std::move(filters)};
     const CpuRenderer renderer(threads);
     for (auto _ : state) {
-        benchmark::DoNotOptimize(
-            renderer.render(recipe, QRect(QPoint(), recipe.size()), *IVColorSpace::sRGB()));
+        benchmark::DoNotOptimize(renderer.render(recipe, QRect(QPoint(), recipe.size()), *screen));
     }
 }
 
@@ -92,6 +92,7 @@ BENCHMARK(scaleWithQt)->Unit(benchmark::kMillisecond)->UseRealTime();
 DRAW(viewAt100Percent, picture(view), 1, 0, nullptr, 1);
 DRAW(viewShrunk, picture(view * 1.6), 1 / 1.6, 0, nullptr, 1);
 DRAW(viewStraightened, picture(view * 1.6), 1 / 1.6, 3, nullptr, 1);
+DRAW(viewOnAWideScreen, picture(view), 1, 0, nullptr, 1, IVColorSpace::adobeRGB1998());
 DRAW(viewAdjustedByOneThread, picture(view), 1, 0, everything(), 1);
 DRAW(viewAdjusted, picture(view), 1, 0, everything(), 8);
 DRAW(viewSharpened, picture(view), 1, 0, with(IVImageStandardFilters::Value::Sharpen), 1);

@@ -99,7 +99,6 @@ void IVAdjustementsSidebarViewController::layOut()
     connect(m_originalButton, &QPushButton::pressed, &m_tools, [this] { m_tools.setShowOriginal(true); });
     connect(m_originalButton, &QPushButton::released, &m_tools, [this] { m_tools.setShowOriginal(false); });
 
-    m_notice->setTextFormat(Qt::PlainText);
     m_notice->setWordWrap(true);
     m_notice->setMargin(look::spacing);
     m_notice->setFont(smallFont());

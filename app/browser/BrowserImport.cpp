@@ -53,22 +53,23 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     };
     addButton(row, text("Choose…"), &BrowserImport::browseDestinationFolder);
     addButton(row, text("Options"), &BrowserImport::showOptions);
-    QPushButton *start = addButton(row, text("Import"), &BrowserImport::importSelected);
+    m_start = addButton(row, text("Import"), &BrowserImport::importSelected);
 
     auto *report = new QHBoxLayout(m_report);
     report->setContentsMargins({});
-    m_arrived->setTextFormat(Qt::PlainText);
     m_arrived->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // paths may be long
     report->addWidget(m_arrived, 1);
     m_show = addButton(report, text("Show"), [this] { Q_EMIT foldersWanted(std::set(m_newFolders)); });
     m_report->hide();
     column->insertWidget(0, m_report); // where it moves no button from under the pointer
 
-    const auto followSelection = [this, start] { start->setEnabled(!m_images.selectedImages().isEmpty()); };
-    connect(&images, &IVObjectsController::selectionDidChange, this, followSelection);
-    followSelection();
-    for (PresetPopUp *popUp : {&m_options->renamePresets(), &m_options->folderPresets()})
+    connect(&images, &IVObjectsController::selectionDidChange, this, &BrowserImport::offerStart);
+    connect(m_folder, &QComboBox::editTextChanged, this, &BrowserImport::offerStart);
+    offerStart();
+    for (PresetPopUp *popUp : {&m_options->renamePresets(), &m_options->folderPresets()}) {
         connect(popUp, &PresetPopUp::chosen, this, &BrowserImport::saveCurrentState);
+        connect(popUp, &PresetPopUp::chosen, this, &BrowserImport::offerStart);
+    }
 }
 
 void BrowserImport::setOffered(bool isOffered)
@@ -158,6 +159,13 @@ void BrowserImport::browseDestinationFolder()
     dialog->open();
 }
 
+// A second click on what is under way would only tell that all of it was there already.
+void BrowserImport::offerStart()
+{
+    m_start->setEnabled(!m_images.selectedImages().isEmpty());
+    m_start->setToolTip(m_start->isEnabled() ? QString() : text("Select the pictures to import first."));
+}
+
 void BrowserImport::importSelected()
 {
     for (PresetPopUp *presets : {&m_options->renamePresets(), &m_options->folderPresets()}) {
@@ -180,6 +188,7 @@ void BrowserImport::checkDestination()
     const fs::path folder = destination();
     if (folder.empty())
         return;
+    m_start->setEnabled(false);
     const auto look = [folder] {
         std::error_code error;
         return fs::status(folder, error);
@@ -189,7 +198,8 @@ void BrowserImport::checkDestination()
             if (fs::exists(status) && !fs::is_directory(status))
                 alert(this, text("Error!"), text("The destination folder is a file."), {text("Ok")});
             else if (fs::exists(status) || mayCreateDestination())
-                startImport(images, folder);
+                return startImport(images, folder);
+            offerStart();
         });
 }
 
@@ -209,6 +219,7 @@ void BrowserImport::startImport(const ImageList &images, const fs::path &folder)
     recent.removeDuplicates();
     setDestinations(typed, recent);
     saveCurrentState();
+    m_start->setEnabled(false); // which the list of folders has offered again
     m_report->hide();
     importImages(images,
         {.name = m_options->renamePresets().pattern(),
@@ -222,17 +233,18 @@ void BrowserImport::startImport(const ImageList &images, const fs::path &folder)
 
 void BrowserImport::tellArrived(const BatchProcessorImportOperation::Result &result)
 {
-    const std::vector<fs::path> &files = result.arrived;
+    offerStart();
+    const std::vector<ArrivedFile> &files = result.arrived;
     m_newFolders.clear();
-    for (const fs::path &file : files)
-        m_newFolders.insert(file.parent_path());
+    for (const ArrivedFile &file : files)
+        m_newFolders.insert(file.file.path().parent_path());
     m_report->show();
     m_show->setVisible(!files.empty());
     // Who comes back later may be about to empty the card.
     QString missing;
     if (const size_t number = result.numberMissing)
         missing = ' '
-            + text(number == 1 ? "%1 is still only on the camera." : "%1 are still only on the camera.",
+            + text(number == 1 ? "%1 is still only on the device." : "%1 are still only on the device.",
                 {QString::number(number)});
     if (files.empty())
         return m_arrived->setText(result.withNumberKnown(text("Nothing was imported")) + '.' + missing);

@@ -37,6 +37,7 @@ private:
 
     void showOptions();
     void browseDestinationFolder();
+    void offerStart();
     void importSelected();
     void askForCustomName(PresetPopUp &presets);
     void checkDestination();
@@ -50,6 +51,7 @@ private:
     IVSidebarViewController &m_inspector;
     IVImportSidebarViewController *const m_options;
     QComboBox *const m_folder;
+    QPushButton *m_start = nullptr;
     QWidget *const m_report;
     QLabel *const m_arrived;
     QPushButton *m_show = nullptr;

@@ -83,8 +83,7 @@ bool BrowserOutlineCell::helpEvent(
     initStyleOption(&row, index);
     if (row.fontMetrics.horizontalAdvance(row.text) <= nameRect(textRect(option, index), row).width())
         return false;
-    const QString plain = Qt::convertFromPlainText(row.text, Qt::WhiteSpaceNormal);
-    QToolTip::showText(event->globalPos(), "<nobr>" + plain + "</nobr>", view->viewport(), option.rect);
+    QToolTip::showText(event->globalPos(), row.text, view->viewport(), option.rect);
     return true;
 }
 

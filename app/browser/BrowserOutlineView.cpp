@@ -227,7 +227,14 @@ void BrowserOutlineView::grantWish()
     if (m_wish.directories.removeIf([this](const auto &directory) { return reveal(*directory); })
         && m_wish.isUsers)
         Q_EMIT directoriesSelected();
-    m_lostRows.removeIf([this](const LostRow &lost) { return isBack(lost) && reveal(*lost.directory); });
+    bool isAnother = false;
+    m_lostRows.removeIf([&](const LostRow &lost) {
+        const bool isFound = isBack(lost) && reveal(*lost.directory);
+        isAnother |= isFound && !selectedDirectories().contains(lost.directory);
+        return isFound;
+    });
+    if (isAnother) // what was plugged in again has a new row under the old name
+        Q_EMIT directoriesSelected();
     const QModelIndex row = selectedRow();
     if (m_directoryToEdit && m_model->directory(row) == m_directoryToEdit) {
         m_directoryToEdit.reset();

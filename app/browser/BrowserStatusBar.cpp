@@ -26,12 +26,14 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     , m_images(images)
     , m_statusField(new QLabel)
     , m_progressIndicator(new KXActivityProgressIndicator)
-    , m_stoppingField(new QLabel(text("Stopping…")))
+    , m_taskField(new QLabel)
     , m_slider(new QSlider(Qt::Horizontal))
 {
     setFixedHeight(look::rowHeight + 1);
     m_statusField->setFont(smallFont());
-    m_stoppingField->setFont(smallFont());
+    m_taskField->setFont(smallFont());
+    m_taskField->setTextFormat(Qt::PlainText);
+    m_taskField->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it may name a long path
     m_progressIndicator->setFixedSize(14, 14);
     m_progressIndicator->setToolTip(text("File Activity"));
     m_progressIndicator->startAnimation(); // while it is visible
@@ -43,8 +45,7 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     row->setContentsMargins(look::margin, 1, look::margin, 0);
     row->addWidget(m_statusField);
     row->addWidget(m_progressIndicator);
-    row->addWidget(m_stoppingField);
-    row->addStretch();
+    row->addWidget(m_taskField, 1);
     row->addWidget(m_slider);
 
     using Self = BrowserStatusBar;
@@ -85,5 +86,7 @@ void BrowserStatusBar::updateProgressBar()
 {
     m_progressIndicator->setVisible(m_images.isBusy() || ThumbnailManager::shared().isBusy()
         || KXFileOperation::shared().numberOfTasks() > 0);
-    m_stoppingField->setVisible(KXFileOperation::shared().isStopping());
+    m_taskField->setText(KXFileOperation::shared().isStopping() ? text("Stopping…")
+                                                                : KXFileOperation::shared().lastCompleted());
+    m_taskField->setToolTip(m_taskField->text().toHtmlEscaped());
 }

@@ -7,8 +7,8 @@ class KXProgressIndicator;
 class QLabel;
 class QSlider;
 
-// The line below the thumbnails: it counts the images, shows that work is going on, and has the slider of
-// sizes.
+// The line below the thumbnails: it counts the images, shows that work is going on and what the last task has
+// done, and has the slider of sizes.
 class BrowserStatusBar : public KXView {
     Q_OBJECT
 public:
@@ -27,6 +27,6 @@ private:
     const IVObjectsController &m_images;
     QLabel *const m_statusField;
     KXProgressIndicator *const m_progressIndicator;
-    QLabel *const m_stoppingField;
+    QLabel *const m_taskField;
     QSlider *const m_slider;
 };

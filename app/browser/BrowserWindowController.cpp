@@ -9,7 +9,6 @@
 #include "DisplayPrefs.h"
 #include "FilterBar.h"
 #include "GoToFolderSheet.h"
-#include "IVCamera.h"
 #include "IVSidebarViewController.h"
 #include "IVSplitView.h"
 #include "IVSpotlightController.h"
@@ -18,17 +17,18 @@
 #include "KXFSRef.h"
 #include "PreviewPanel.h"
 #include "SearchField.h"
+#include "SoftProofing.h"
 #include "ThumbnailManager.h"
 #include "Trash.h"
 #include "alert.h"
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
-#include "cameraCommands.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
 #include "textCommands.h"
+#include "windowRoom.h"
 
 #include <algorithm>
 #include <map>
@@ -140,6 +140,8 @@ void BrowserWindowController::followImages()
         ActionRouter::sharedRouter()->update(); // a search or a camera answers long after the click
     });
     connect(m_images, &IVObjectsController::imagesChanged, this, &BrowserWindowController::showBroughtBack);
+    connect(
+        m_images, &IVObjectsController::scanStateChanged, this, &BrowserWindowController::showBroughtBack);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
             if (Trash::isInTrash(from))
@@ -147,6 +149,9 @@ void BrowserWindowController::followImages()
         });
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
+
+    connect(
+        &SoftProofing::shared(), &SoftProofing::changed, this, &BrowserWindowController::updateWindowTitle);
 
     const auto &loopImages = DisplayPrefs::sharedPrefs().loopImages;
     const auto follow = [this, &loopImages] { m_images->setLoop(loopImages()); };
@@ -183,7 +188,7 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
     m_broughtBack = {};
-    setImportViewHidden(!cameraOf(directories));
+    setImportViewHidden(!showsDevice(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
     m_openingEnds.start();
@@ -230,7 +235,7 @@ void BrowserWindowController::followNames()
 void BrowserWindowController::updateInitialPath() const
 {
     if (const auto paths = pathsOf(m_images->directories());
-        !paths.empty() && !cameraOf(m_images->directories()))
+        !paths.empty() && !showsDevice(m_images->directories()))
         BrowserPrefs::sharedPrefs().lastFolders.set(paths);
 }
 
@@ -250,12 +255,15 @@ void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
 }
 
 // What comes back from the trash may lie out of sight. The selection stays: keys may follow that are meant
-// for it.
-void BrowserWindowController::showBroughtBack(const ImageList &added)
+// for it. A list that is busy may still show it where it doesn't belong.
+void BrowserWindowController::showBroughtBack()
 {
+    if (!m_broughtBack || m_images->isBusy())
+        return;
+    const ImageList &images = m_images->allImages();
     const auto image =
-        std::ranges::find(added, m_broughtBack, [](const auto &image) { return image->fsRef(); });
-    if (image == added.end())
+        std::ranges::find(images, m_broughtBack, [](const auto &image) { return image->fsRef(); });
+    if (image == images.end())
         return;
     m_broughtBack = {};
     thumbnailView().scrollImageToVisible(*image);
@@ -272,7 +280,7 @@ void BrowserWindowController::updateWindowTitle()
             title = QString::fromStdString(place.filename());
         title = text("%1 - (%2)", {title, image->name()});
     }
-    setWindowTitle(title);
+    setWindowTitle(SoftProofing::shared().title(title));
 }
 
 void BrowserWindowController::showGoToFolderSheet()
@@ -452,8 +460,8 @@ void BrowserWindowController::addInspector()
 // The first window fills the screen, and leaves the room to the thumbnails.
 void BrowserWindowController::restoreLayout()
 {
-    if (!restoreGeometry(m_savedFrame())) {
-        resize(firstSize);
+    if (!restoreFrame(*this, m_savedFrame())) {
+        resize(firstSize.boundedTo(roomForWindow(*screen()).size()));
         setWindowState(Qt::WindowMaximized);
         m_sidebar->openNextSelection(); // Pictures often holds nothing but folders
     }

@@ -52,7 +52,7 @@ private:
     void followOpening();
     void setImportViewHidden(bool isHidden);
     void updateInitialPath() const;
-    void showBroughtBack(const ImageList &added);
+    void showBroughtBack();
     void updateWindowTitle();
     void showGoToFolderSheet();
     void refreshViews();

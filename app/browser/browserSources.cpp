@@ -4,7 +4,6 @@
 #include "IVBaseSpotlightDirectory.h"
 #include "IVQuvLibraries.h"
 #include "IVQuvNode.h"
-#include "cameraCommands.h"
 
 IVDirectory::DirectoryList withSourceAlone(
     IVDirectory::DirectoryList chosen, const IVDirectory::DirectoryList &shown)
@@ -15,11 +14,16 @@ IVDirectory::DirectoryList withSourceAlone(
         // A new window shows again what the last one did.
         const bool isSearch = !shown.isEmpty() && directory->isLeaf()
             && std::dynamic_pointer_cast<IVBaseSpotlightDirectory>(directory);
-        if ((isSearch || cameraOf({directory})) && !shown.contains(directory))
+        if ((isSearch || directory->isDevice()) && !shown.contains(directory))
             return {directory};
     }
-    chosen.removeIf([](const auto &directory) { return cameraOf({directory}) != nullptr; });
+    chosen.removeIf([](const auto &directory) { return directory->isDevice(); });
     return chosen;
+}
+
+bool showsDevice(const IVDirectory::DirectoryList &directories)
+{
+    return !directories.isEmpty() && directories.first()->isDevice();
 }
 
 void addLibraryCommands(BrowserWindowController &browser)

@@ -11,4 +11,6 @@ class BrowserWindowController;
 IVDirectory::DirectoryList withSourceAlone(
     IVDirectory::DirectoryList chosen, const IVDirectory::DirectoryList &shown);
 
+bool showsDevice(const IVDirectory::DirectoryList &directories);
+
 void addLibraryCommands(BrowserWindowController &browser);

@@ -55,6 +55,15 @@ void drawHandles(QPainter &painter, const QRectF &rect)
         painter.fillRect(bar, Qt::white);
 }
 
+void drawPlate(QPainter &painter, const QRectF &rect, const QString &words)
+{
+    QPainterPath plate;
+    plate.addRoundedRect(rect, 5, 5);
+    painter.fillPath(plate, QColor(50, 50, 50, 220));
+    painter.setPen(Qt::white);
+    painter.drawText(rect, Qt::AlignCenter | Qt::TextWordWrap, words);
+}
+
 // Above or left of the middle of an edge, or inside where there is no room.
 void drawMeasure(QPainter &painter, const QRectF &view, QPointF middle, QPointF outwards, int pixels)
 {
@@ -66,12 +75,7 @@ void drawMeasure(QPainter &painter, const QRectF &view, QPointF middle, QPointF 
     label.moveCenter(middle + away);
     if (!view.contains(label))
         label.moveCenter(middle - away);
-    label = snappedToPixels(label, painter);
-    QPainterPath plate;
-    plate.addRoundedRect(label, 5, 5);
-    painter.fillPath(plate, QColor(50, 50, 50, 220));
-    painter.setPen(Qt::white);
-    painter.drawText(label, Qt::AlignCenter, words);
+    drawPlate(painter, snappedToPixels(label, painter), words);
 }
 
 } // namespace
@@ -118,6 +122,18 @@ void PreviewCropMarker::drawLine(QPainter &painter, const QLineF &line)
         painter.setPen(pen);
         painter.drawLine(line);
     }
+    painter.restore();
+}
+
+void PreviewCropMarker::drawHint(QPainter &painter, const QRectF &view, const QString &words)
+{
+    constexpr QMarginsF padding(10, 5, 10, 5);
+    constexpr double distance = 16;
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QRectF room = view.adjusted(distance, distance, -distance, 0).marginsRemoved(padding);
+    const QRectF rect = painter.boundingRect(room, Qt::AlignHCenter | Qt::TextWordWrap, words);
+    drawPlate(painter, snappedToPixels(rect.marginsAdded(padding), painter), words);
     painter.restore();
 }
 

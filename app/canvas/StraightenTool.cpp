@@ -3,6 +3,7 @@
 #include "CanvasTools.h"
 #include "ImageViewCanvas.h"
 #include "PreviewCropMarker.h"
+#include "text.h"
 
 #include <cmath>
 #include <utility>
@@ -44,4 +45,7 @@ void StraightenTool::paint(QPainter &painter) const
 {
     if (m_line)
         PreviewCropMarker::drawLine(painter, *m_line);
+    else
+        PreviewCropMarker::drawHint(painter, m_canvas.viewport()->rect(),
+            text("Draw a line along something that should be level or upright."));
 }

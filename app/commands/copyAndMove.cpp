@@ -2,12 +2,10 @@
 
 #include <QUndoCommand>
 
+#include "ArrivalStep.h"
 #include "CopyTask.h"
 #include "KXFileOperation.h"
 #include "TaskStep.h"
-#include "TransferTask.h"
-#include "freeNames.h"
-#include "restoreFromTrash.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -23,23 +21,6 @@ QString nameOf(Kind kind)
     return text(kind == Kind::Copy ? "Copy" : "Move");
 }
 
-// Somebody may work with a copy already, so it goes to the trash. What it replaced follows in its place.
-void takeBackCopies(const PlacedItems &copies)
-{
-    FileTransfer::Replaced replaced;
-    std::vector<TransferStep> steps;
-    for (const CopyTask::Placed &copy : copies) {
-        replaced.insert(replaced.end(), copy.replaced.begin(), copy.replaced.end());
-        const fs::path path = copy.item.file().path();
-        steps.push_back({copy.item.file().name(), path, [=, item = copy.item](FileTransfer &transfer) {
-                             if (isTaken(path) && !Trash::contains(path))
-                                 transfer.trash(item.group(transfer).item);
-                         }});
-    }
-    transferInBackground(
-        text("Some copies are still there."), std::move(steps), [replaced] { restoreFromTrash(replaced); });
-}
-
 void moveBack(const PlacedItems &items, const std::function<void()> &ended)
 {
     std::map<KXFSRef, PlacedItems> byFolder;
@@ -52,10 +33,10 @@ void moveBack(const PlacedItems &items, const std::function<void()> &ended)
     }
 }
 
-class PlaceStep : public QUndoCommand {
+class MoveStep : public QUndoCommand {
 public:
-    PlaceStep(Kind kind, const PlacedItems &items, const std::function<void()> &undone)
-        : m_kind(kind)
+    MoveStep(const PlacedItems &items, const std::function<void()> &undone)
+        : QUndoCommand(nameOf(Kind::Move))
         , m_items(items)
         , m_undone(undone)
     {
@@ -63,18 +44,22 @@ public:
 
     void undo() override
     {
-        if (m_kind == Kind::Copy)
-            takeBackCopies(m_items);
-        else
-            moveBack(m_items, m_undone);
+        moveBack(m_items, m_undone);
         setObsolete(true); // by the time of a redo, other files may have the names
     }
 
 private:
-    const Kind m_kind;
     const PlacedItems m_items;
     const std::function<void()> m_undone;
 };
+
+std::unique_ptr<QUndoCommand> stepOf(const PlacedItems &copies)
+{
+    std::vector<ArrivedFile> files;
+    for (const CopyTask::Placed &copy : copies)
+        files.push_back(ArrivedFile::newcomer(copy.item, copy.replaced));
+    return std::make_unique<ArrivalStep>(nameOf(Kind::Copy), std::move(files), ArrivalStep::Pace::Brief);
+}
 
 void place(Kind kind, const Paths &files, const fs::path &folder, const std::function<void()> &ended = {},
     const std::function<void()> &undone = {})
@@ -86,7 +71,9 @@ void place(Kind kind, const Paths &files, const fs::path &folder, const std::fun
     TaskStep::add(nameOf(kind), task, [=, task = task.get()]() -> std::unique_ptr<QUndoCommand> {
         if (task->placed().empty())
             return nullptr;
-        return std::make_unique<PlaceStep>(kind, task->placed(), undone);
+        if (kind == Kind::Copy)
+            return stepOf(task->placed());
+        return std::make_unique<MoveStep>(task->placed(), undone);
     });
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }

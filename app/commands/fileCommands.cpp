@@ -56,12 +56,12 @@ public:
     {
     }
 
-    void undo() override { rename(m_before); }
-    // Changes nothing when the step is new.
-    void redo() override { rename(m_after); }
+    void undo() override { rename(m_before, false); }
+    // Changes nothing when the step is new. A new folder may have gone with the undo of what made it.
+    void redo() override { rename(m_after, true); }
 
 private:
-    void rename(const fs::path &name)
+    void rename(const fs::path &name, bool mayHaveGone)
     {
         const fs::path path = m_item.file().path();
         const auto tellFailure = [file = m_item.file().name()](const QString &why) {
@@ -82,7 +82,8 @@ private:
                 return tellFailure(
                     ::text("“%1” is in the way.", {QString::fromStdString(error->path1().filename())}));
             *isHopeless = true;
-            tellFailure(failureReason(*error));
+            if (!mayHaveGone || error->code() != std::errc::no_such_file_or_directory)
+                tellFailure(failureReason(*error));
         });
         if (*isHopeless)
             setObsolete(true);

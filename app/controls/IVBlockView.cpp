@@ -44,7 +44,6 @@ IVBlockView::IVBlockView(QWidget *content, QWidget *parent)
     m_titleRow->setSpacing(2);
     m_titleRow->addWidget(m_triangle);
     m_titleRow->addWidget(m_titleField, 1);
-    m_titleField->setTextFormat(Qt::PlainText);
     m_titleField->setMinimumWidth(0);
     QFont bold = smallFont();
     bold.setBold(true);

@@ -23,7 +23,6 @@ int controlHeight()
 IVSLControl::IVSLControl(const QString &title)
     : m_titleField(new QLabel(title))
 {
-    m_titleField->setTextFormat(Qt::PlainText);
     m_titleField->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     addContent(m_titleField);
     m_row->setAlignment(m_titleField, Qt::AlignTop);

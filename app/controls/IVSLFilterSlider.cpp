@@ -1,5 +1,6 @@
 #include "IVSLFilterSlider.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -14,6 +15,8 @@ IVSLFilterSlider::IVSLFilterSlider(const QString &title, double min, double max,
     , m_field(new NumberField(min, max, digits))
     , m_stepsPerUnit(std::pow(10, digits))
 {
+    if (digits == 0) // a single kelvin shows nothing
+        m_field->setSingleStep(std::max(1.0, (max - min) / 250));
     m_slider->setRange(int(std::lround(min * m_stepsPerUnit)), int(std::lround(max * m_stepsPerUnit)));
     m_slider->setSingleStep(std::max(1, (m_slider->maximum() - m_slider->minimum()) / 100));
     m_slider->setPageStep(m_slider->singleStep() * 10);

@@ -4,7 +4,6 @@
 #include "BatchRenameWindowController.h"
 #include "GeneralPrefs.h"
 #include "IVImageSaver.h"
-#include "KXFileOperation.h"
 #include "PathSetting.h"
 #include "SaveOptionsView.h"
 #include "alert.h"
@@ -71,10 +70,8 @@ void BatchExportWindowController::arrange()
     m_folder->setCompleter(nullptr); // it would turn a new folder into an old one that begins alike
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_folder->setMinimumContentsLength(36);
-    for (QLabel *label : {m_example, m_summary}) {
-        label->setTextFormat(Qt::PlainText);
+    for (QLabel *label : {m_example, m_summary})
         label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    }
 
     auto *grid = new QGridLayout(this);
     const auto addRow = [&](int row, const char *title, QWidget *content, const char *change, auto action) {
@@ -207,6 +204,5 @@ void BatchExportWindowController::startExport(const fs::path &folder)
     const BatchProcessor processor{.name = m_nameController->pattern(),
         .destinationFolder = folder,
         .extension = m_options->extension().toStdString()};
-    KXFileOperation::sharedFileOperation().addFileOperation(
-        std::make_shared<BatchProcessorOperation>(m_images, processor, settings));
+    BatchProcessorOperation::exportAll(m_images, processor, settings);
 }

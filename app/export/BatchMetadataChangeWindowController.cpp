@@ -6,6 +6,7 @@
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
 #include "Metadata.h"
+#include "TaskStep.h"
 #include "dialogButtons.h"
 #include "text.h"
 
@@ -21,12 +22,20 @@ public:
     MetadataChange(IPTCPreset preset, ImageList images)
         : FileTask({.waiting = "Waiting to change metadata…",
                        .status = "Loading image “%1” (%2 of %3)...",
-                       .failed = "Changing metadata failed"},
+                       .failed = "Changing metadata failed",
+                       .underWay = "Metadata are still being changed."},
             size_t(images.size()))
         , m_preset(std::move(preset))
         , m_images(std::move(images))
     {
-        ended = [this] { change(); };
+    }
+
+    void change() const
+    {
+        if (!m_stop.stop_requested())
+            IVUndoManager::sharedUndoManager().change("Change Metadata", m_read,
+                [preset = m_preset, ownValues = m_ownValues](
+                    Edits &edits, const IVImage &image) { preset.mergeInto(edits, ownValues.at(&image)); });
     }
 
 private:
@@ -48,22 +57,12 @@ private:
         return Outcome::Done;
     }
 
-    void finish(const std::stop_token &stop) override
-    {
-        if (stop.stop_requested())
-            m_read.clear();
-    }
-
-    void change() const
-    {
-        IVUndoManager::sharedUndoManager().change("Change Metadata", m_read,
-            [preset = m_preset, ownValues = m_ownValues](
-                Edits &edits, const IVImage &image) { preset.mergeInto(edits, ownValues.at(&image)); });
-    }
+    void finish(const std::stop_token &stop) override { m_stop = stop; }
 
     const IPTCPreset m_preset;
     const ImageList m_images;
     ImageList m_read;
+    std::stop_token m_stop;
     std::map<const IVImage *, QVariantMap> m_ownValues;
 };
 
@@ -94,7 +93,13 @@ BatchMetadataChangeWindowController::BatchMetadataChangeWindowController(
 
 void BatchMetadataChangeWindowController::apply(const IPTCPreset &preset, const ImageList &images)
 {
-    if (!preset.values.isEmpty())
-        KXFileOperation::sharedFileOperation().addFileOperation(
-            std::make_shared<MetadataChange>(preset, images));
+    if (preset.values.isEmpty())
+        return;
+    const auto task = std::make_shared<MetadataChange>(preset, images);
+    // The change makes a step of its own in its place.
+    TaskStep::add(text("Change Metadata"), task, [task = task.get()] {
+        task->change();
+        return nullptr;
+    });
+    KXFileOperation::sharedFileOperation().addFileOperation(task);
 }

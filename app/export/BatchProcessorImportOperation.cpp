@@ -53,28 +53,75 @@ void BatchProcessorImportOperation::begin(const std::stop_token &)
 FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std::stop_token &stop)
 {
     const Source &source = m_sources[item];
-    const fs::path name = relativePath(source.name).filename();
-    const UnfinishedItem made(m_folder / name);
-    source.fetch(made.path(), stop, [&](double part) { setProgress(item, part); });
-    const QDateTime date = m_needsDate ? dateOf(source, made.path()) : QDateTime();
-    const auto placed =
-        m_targets.place(made, source.path.parent_path() / name, {date, source.fileDate}, stop);
+    const auto placed = bring(source, stop, [&](double part) { setProgress(item, part); });
     --m_result.numberMissing;
     if (!placed) {
         ++m_result.numberKnown;
         return Outcome::Skipped;
     }
-    setPlaced(item, *placed);
-    setFileTimes(*placed, source.fileDate);
-    m_result.arrived.push_back(*placed);
+    setPlaced(item, placed->file().path());
+    m_arrived.emplace(item, arrival(source, *placed));
     return Outcome::Done;
 }
 
-QDateTime BatchProcessorImportOperation::dateOf(const Source &source, const fs::path &fetched) const
+BatchProcessorImportOperation::Result BatchProcessorImportOperation::result() const
 {
-    const auto image = IVImage::imageWithPath(fetched);
+    Result result = m_result;
+    for (const auto &[item, file] : m_arrived) {
+        if (hasFailed(item))
+            ++result.numberMissing;
+        else
+            result.arrived.push_back(file);
+    }
+    return result;
+}
+
+// Who has emptied the card since has no other one.
+ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const MovedItem &file)
+{
+    ArrivedFile arrived = ArrivedFile::newcomer(file);
+    auto wasThere = source.wasThere;
+    if (!wasThere)
+        wasThere = [path = source.path, original = FileState::ofTarget(source.path)](
+                       ArrivedFile::Moment) { return original && original->isContentAt(path); };
+    arrived.takeBack = [trash = arrived.takeBack, wasThere](
+                           FileTransfer &transfer, ArrivedFile::Moment moment) {
+        bool isSpare = false;
+        try {
+            isSpare = wasThere(moment);
+        } catch (const std::exception &) { // the camera doesn't answer
+        }
+        if (!isSpare)
+            throw std::runtime_error(
+                text("The original can't be seen any more, so this may be the only one.").toStdString());
+        trash(transfer, moment);
+    };
+    return arrived;
+}
+
+std::optional<MovedItem> BatchProcessorImportOperation::bring(
+    const Source &source, const std::stop_token &stop, const Source::Progress &progress)
+{
+    if (!source.fetch) {
+        const auto image = IVImage::imageWithPath(source.path);
+        const auto dates = datesOf(source.path, image ? image->fileDate() : QDateTime());
+        return m_targets.copy(source.path, dates, {.stop = stop, .progress = progress});
+    }
+    const fs::path name = relativePath(source.name).filename();
+    const UnfinishedItem made(m_folder / name);
+    source.fetch(made.path(), stop, progress);
+    const auto placed =
+        m_targets.place(made, source.path.parent_path() / name, datesOf(made.path(), source.fileDate), stop);
+    if (placed)
+        setFileTimes(placed->file().path(), source.fileDate);
+    return placed;
+}
+
+ImportTargets::Dates BatchProcessorImportOperation::datesOf(const Path &file, const QDateTime &fileDate) const
+{
+    const auto image = m_needsDate ? IVImage::imageWithPath(file) : nullptr;
     const QDateTime taken = image ? BatchProcessor::dateTaken(*image) : QDateTime();
-    return taken.isValid() ? taken : source.fileDate;
+    return {taken.isValid() ? taken : fileDate, fileDate};
 }
 
 QString BatchProcessorImportOperation::summary(const QStringList &namesDone) const

@@ -1,13 +1,14 @@
 #pragma once
 
+#include "ArrivalStep.h"
 #include "BatchProcessor.h"
 #include "FileTask.h"
 #include "ImportTargets.h"
 
 #include <vector>
 
-// Brings files from a camera into the processor's destination folder, byte for byte, one after the other. A
-// file appears whole or not at all, and its source is left alone.
+// Brings files from a camera, or its memory card, into the processor's destination folder, byte for byte, one
+// after the other. A file appears whole or not at all, and its source is left alone.
 class BatchProcessorImportOperation : public FileTask {
 public:
     struct Source {
@@ -15,24 +16,27 @@ public:
 
         QString name; // as the device tells it, unchecked
         // The copy gets it, and patterns print it where the file doesn't say when it was taken.
-        QDateTime fileDate;
+        QDateTime fileDate = {};
         // Makes a file at the path and returns when all is in it. In the background; throws what failed, also
-        // after a stop.
-        std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch;
+        // after a stop. Without it, the file is on a disk.
+        std::function<void(const std::filesystem::path &, const std::stop_token &, const Progress &)> fetch =
+            {};
         std::filesystem::path path = {}; // by which it is known here
+        // See CameraItem. In the background. Without it, the file is on a disk.
+        std::function<bool(ArrivedFile::Moment)> wasThere = {};
     };
 
     BatchProcessorImportOperation(std::vector<Source> sources, BatchProcessor processor);
 
     // Once the task has ended.
     struct Result {
-        std::vector<std::filesystem::path> arrived = {};
+        std::vector<ArrivedFile> arrived = {};
         size_t numberKnown = 0; // of those that were there already
-        size_t numberMissing = 0; // of those that failed, or were to come after a stop
+        size_t numberMissing = 0; // that failed, were to come after a stop, or were taken back
         // The words that tell so, behind others.
         QString withNumberKnown(const QString &what) const;
     };
-    const Result &result() const { return m_result; }
+    Result result() const;
 
 private:
     void begin(const std::stop_token &stop) override;
@@ -43,11 +47,15 @@ private:
     Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
     Path target() const override { return m_folder; }
 
-    QDateTime dateOf(const Source &source, const std::filesystem::path &fetched) const;
+    static ArrivedFile arrival(const Source &source, const MovedItem &file);
+    std::optional<MovedItem> bring(
+        const Source &source, const std::stop_token &stop, const Source::Progress &progress);
+    ImportTargets::Dates datesOf(const Path &file, const QDateTime &fileDate) const;
 
     const std::vector<Source> m_sources;
     const Path m_folder;
     const bool m_needsDate;
     ImportTargets m_targets;
-    Result m_result;
+    Result m_result; // without what has arrived
+    std::map<size_t, ArrivedFile> m_arrived; // by item, since some may turn out to be lost
 };

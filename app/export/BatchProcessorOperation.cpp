@@ -1,7 +1,10 @@
 #include "BatchProcessorOperation.h"
 
+#include "KXFileOperation.h"
 #include "RAOperationQueue.h"
+#include "TaskStep.h"
 #include "saveImage.h"
+#include "text.h"
 
 #include <utility>
 
@@ -28,6 +31,19 @@ BatchProcessorOperation::BatchProcessorOperation(
     , m_settings(std::move(settings))
     , m_room(numberOfItems())
 {
+}
+
+void BatchProcessorOperation::exportAll(
+    const ImageList &images, const BatchProcessor &processor, const SaveSettings &settings)
+{
+    const auto task = std::make_shared<BatchProcessorOperation>(images, processor, settings);
+    TaskStep::add(text("Export"), task, [task = task.get()]() -> std::unique_ptr<QUndoCommand> {
+        const std::vector<ArrivedFile> &arrived = task->m_room.arrived();
+        return arrived.empty()
+            ? nullptr
+            : std::make_unique<ArrivalStep>(text("Export"), arrived, ArrivalStep::Pace::Long);
+    });
+    KXFileOperation::sharedFileOperation().addFileOperation(task);
 }
 
 void BatchProcessorOperation::begin(const std::stop_token &stop)
@@ -60,11 +76,16 @@ FileTask::Outcome BatchProcessorOperation::process(size_t item, const std::stop_
     const BatchTargets::Target &target = m_targets[item];
     if (target.path.empty())
         return Outcome::Skipped;
-    saveImage(*m_images[qsizetype(item)], target.path, m_settings,
+    const auto &image = m_images[qsizetype(item)];
+    const auto noteReplaced = [&](const std::function<void()> &bringBack) {
+        m_room.noteArrival({image->fsRef(), std::bind(bringBack)});
+    };
+    saveImage(*image, target.path, m_settings,
         {.replaces = target.existing != FileTransfer::Existing::Keep,
             .newer = target.newer,
             .stop = stop,
             .progress = [&](double part) { setProgress(item, part); },
-            .place = [&](const UnfinishedItem &made) { m_room.place(made, target); }});
+            .place = [&](const UnfinishedItem &made) { m_room.place(made, target); },
+            .hasReplacedItself = noteReplaced});
     return Outcome::Done;
 }

@@ -11,6 +11,9 @@
 class BatchProcessorOperation : public FileTask {
 public:
     BatchProcessorOperation(ImageList images, BatchProcessor processor, SaveSettings settings);
+    // Starts the task, which becomes one step of undo. Main thread.
+    static void exportAll(
+        const ImageList &images, const BatchProcessor &processor, const SaveSettings &settings);
 
 private:
     void begin(const std::stop_token &stop) override;

@@ -141,9 +141,9 @@ void BatchProcessorRenameOperation::finishLeftovers()
 void BatchProcessorRenameOperation::tellHowFarItCame(size_t numberRenamed) const
 {
     const auto number = [](size_t count) { return QLocale().toString(qulonglong(count)); };
+    // It may have been an undo, to which the old names are the new ones.
     const QString story =
-        "The program was ended when %1 of %2 pictures had their new names. Now %3 have them. "
-        "Undo brings back the old names.";
+        "The program was ended when %1 of %2 pictures were renamed. Now %3 are. Undo takes that back.";
     Notifier::warn(text("Renaming was interrupted"),
         text(story, {number(*m_numberDoneBefore), number(numberOfItems()), number(numberRenamed)}));
 }

@@ -89,7 +89,6 @@ BatchRenameWindowController::BatchRenameWindowController(
     form->addRow(text("Preset:"), m_presetsMenu);
     m_options = new NamingOptions(form);
     new FileNameValidator(m_options->customName());
-    m_example->setTextFormat(Qt::PlainText);
     m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     form->addRow(text("Example:"), m_example);
     QDialogButtonBox *buttons = dialogButtons(this, confirmation);

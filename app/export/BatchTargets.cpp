@@ -102,7 +102,14 @@ BatchTargets::Target BatchTargets::settleChosen(
 void BatchTargets::place(const UnfinishedItem &made, const Target &target)
 {
     const std::lock_guard lock(m_placing);
-    m_transfer->place(made, target.path, target.existing);
+    auto replaced = m_transfer->place(made, target.path, target.existing);
+    m_arrived.push_back(ArrivedFile::newcomer({{target.path}, target.path}, std::move(replaced)));
+}
+
+void BatchTargets::noteArrival(const ArrivedFile &file)
+{
+    const std::lock_guard lock(m_placing);
+    m_arrived.push_back(file);
 }
 
 void BatchTargets::finish()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ArrivalStep.h"
 #include "ClaimedNames.h"
 #include "FileState.h"
 #include "FileTransfer.h"
@@ -39,7 +40,12 @@ public:
     static Target settleChosen(
         const Path &chosen, bool replaces, const IVImage *source, const std::stop_token &stop);
 
-    void place(const UnfinishedItem &made, const Target &target); // on any thread
+    // On any thread.
+    void place(const UnfinishedItem &made, const Target &target);
+    void noteArrival(const ArrivedFile &file);
+    // All that came, for Undo, once the job has ended.
+    const std::vector<ArrivedFile> &arrived() const { return m_arrived; }
+
     void finish(); // waits for the disk
 
 private:
@@ -48,5 +54,6 @@ private:
     std::map<FileIdentity, int> m_sources; // how often each is among them
     std::set<Path> m_repeated; // wanted names whose files the user skips or replaces
     std::mutex m_placing;
+    std::vector<ArrivedFile> m_arrived;
     std::optional<FileTransfer> m_transfer{std::in_place}; // until the end
 };

@@ -104,6 +104,7 @@ IVImageSaver::IVImageSaver(const SaverFormat &format, bool isTransparent)
     if (format.option == Quality || format.option == QualityUpToLossless) {
         m_quality = new IVSLSlider(text("Quality:"), text("Least"),
             text(format.option == Quality ? "Best" : "Lossless"), 0, 1, EncoderOptions().quality);
+        m_proposedQuality = m_quality->value();
         rows.append(m_quality);
     } else if (format.option == Compression) {
         m_compression = compressionMenu();
@@ -182,6 +183,14 @@ void IVImageSaver::setOptions(const QVariantMap &options)
             std::clamp(options.value(saverOption::compression, 1).toInt(), 0, m_compression->count() - 1));
 }
 
+void IVImageSaver::proposeQuality(double quality)
+{
+    if (!m_quality || m_quality->value() != m_proposedQuality)
+        return;
+    m_quality->setValue(quality);
+    m_proposedQuality = m_quality->value();
+}
+
 SaverPages::SaverPages(bool isTransparent)
     : SaverPages(IVImageSaver::saversForImage(isTransparent))
 {
@@ -199,6 +208,11 @@ void SaverPages::chooseExtension(const QString &extension)
         m_savers, [&](const IVImageSaver &saver) { return saver.hasExtension(extension); });
     if (found != m_savers.end())
         setValue(int(found - m_savers.begin()));
+}
+
+void SaverPages::proposeQuality(double ofJPEG)
+{
+    std::ranges::find(m_savers, QString("JPEG"), &IVImageSaver::format)->proposeQuality(ofJPEG);
 }
 
 void SaverPages::choose(const QString &format, const QVariantMap &options)

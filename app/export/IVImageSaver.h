@@ -28,6 +28,8 @@ public:
     // What the user has chosen, for the next window.
     QVariantMap options() const;
     void setOptions(const QVariantMap &options);
+    // Where there is one. What the user has chosen stays.
+    void proposeQuality(double quality);
 
 private:
     IVImageSaver(const SaverFormat &format, bool isTransparent);
@@ -36,6 +38,7 @@ private:
     const SaverFormat *m_format;
     IVSLControl *m_control = nullptr;
     IVSLSlider *m_quality = nullptr;
+    double m_proposedQuality = 0;
     QComboBox *m_compression = nullptr;
     QMap<QString, QCheckBox *> m_switches; // by what they are stored as
 };
@@ -49,6 +52,7 @@ public:
     const IVImageSaver &currentSaver() const { return m_savers.at(size_t(value())); }
     void chooseExtension(const QString &extension); // if a saver has it
     void choose(const QString &format, const QVariantMap &options); // if there is such a format
+    void proposeQuality(double ofJPEG);
 
 private:
     explicit SaverPages(std::vector<IVImageSaver> savers);

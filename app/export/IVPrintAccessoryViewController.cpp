@@ -3,6 +3,7 @@
 #include "IVSLGroup.h"
 #include "IVSimpleLayout.h"
 #include "PrintPreview.h"
+#include "ScreenColors.h"
 #include "dialogButtons.h"
 #include "icon.h"
 #include "text.h"
@@ -58,6 +59,7 @@ IVPrintAccessoryViewController::IVPrintAccessoryViewController(
     grid->setRowStretch(0, 1);
     m_imagesPerPage->setFocus();
     m_imagesPerPage->selectAll();
+    connect(&ScreenColors::shared(), &ScreenColors::changed, this, [this] { showPage(m_page); });
     showPage(0);
 }
 

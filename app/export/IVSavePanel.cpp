@@ -5,6 +5,7 @@
 #include "IVImageSaver.h"
 #include "ImageManager.h"
 #include "KXFileOperation.h"
+#include "Metadata.h"
 #include "PathSetting.h"
 #include "SaveOptionsView.h"
 #include "SaveTask.h"
@@ -18,6 +19,7 @@
 #include "saveImage.h"
 #include "text.h"
 
+#include <algorithm>
 #include <utility>
 
 #include <QAbstractItemView>
@@ -28,6 +30,8 @@
 #include <QProgressDialog>
 #include <QSignalBlocker>
 #include <QSplitter>
+
+using KXImageIO::Metadata;
 
 namespace {
 
@@ -108,12 +112,14 @@ IVSavePanel::IVSavePanel(
 
     setName(m_image->name());
     updateExtension();
+    proposeQuality();
     connect(&m_options->formats(), &IVSLPages::pageChanged, this, &IVSavePanel::updateExtension);
     // A folder that is selected in the list would be opened instead of saving. Qt selects some by itself,
     // just after this signal.
     connect(
         m_name, &QLineEdit::textEdited, fileList(), &QAbstractItemView::clearSelection, Qt::QueuedConnection);
     connect(m_name, &QLineEdit::textChanged, this, &IVSavePanel::followExtension);
+    connect(m_name, &QLineEdit::textChanged, this, &IVSavePanel::proposeQuality);
 }
 
 // The options stand between the name and the buttons, in place of the menu of file types.
@@ -182,6 +188,15 @@ void IVSavePanel::followExtension()
 {
     const QSignalBlocker quiet(&m_options->formats());
     m_options->formats().chooseExtension(QFileInfo(m_name->text()).suffix());
+}
+
+// Over itself, a JPEG loses no more than it has lost already.
+void IVSavePanel::proposeQuality()
+{
+    const double usual = EncoderOptions().quality;
+    const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::Quality);
+    const bool isOverItself = own && typedPath() == m_image->path().lexically_normal();
+    m_options->formats().proposeQuality(isOverItself ? std::max(usual, double(own->integer()) / 100) : usual);
 }
 
 QAbstractItemView *IVSavePanel::fileList() const

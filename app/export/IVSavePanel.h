@@ -25,6 +25,7 @@ private:
     void setName(const QString &name);
     void updateExtension();
     void followExtension();
+    void proposeQuality();
     QAbstractItemView *fileList() const;
     std::filesystem::path typedPath() const { return pathOf(m_name->text()); }
     std::filesystem::path pathOf(const QString &name) const;

@@ -1,5 +1,6 @@
 #include "PrintPreview.h"
 
+#include "ScreenColors.h"
 #include "onMainThread.h"
 #include "theme.h"
 
@@ -33,10 +34,11 @@ PrintPreview::~PrintPreview()
     m_stop.request_stop();
 }
 
-void PrintPreview::setPage(const PrintView &view, const QPageLayout &paper, int page)
+void PrintPreview::setPage(PrintView view, const QPageLayout &paper, int page)
 {
     m_stop.request_stop();
     m_stop = {};
+    view.colors = ScreenColors::shared().space();
     m_paperSize = paper.fullRect(QPageLayout::Point).size();
     m_page = {};
     update();

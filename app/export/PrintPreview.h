@@ -13,7 +13,7 @@ class PrintPreview : public QWidget {
 public:
     ~PrintPreview() override;
 
-    void setPage(const PrintView &view, const QPageLayout &paper, int page);
+    void setPage(PrintView view, const QPageLayout &paper, int page);
     QSize sizeHint() const override { return {440, 440}; }
 
 private:

@@ -2,7 +2,6 @@
 
 #include "CpuRenderer.h"
 #include "DecoderThreads.h"
-#include "IVColorSpace.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +11,7 @@
 namespace {
 
 QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const PrintLayout &layout,
-    const QRectF &cell, const std::stop_token &stop)
+    const QRectF &cell, const IVColorSpace &colors, const std::stop_token &stop)
 {
     const QSize size =
         pictureGeometry(picture.frameSize(frame), picture.frameOrientation(frame), edits.frame(frame))
@@ -25,7 +24,7 @@ QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const
         return {};
     const KXImageIO::DecoderThreads threads;
     return CpuRenderer(threads.count())
-        .render(recipe, QRect(QPoint(), recipe.size()), *IVColorSpace::sRGB(),
+        .render(recipe, QRect(QPoint(), recipe.size()), colors,
             recipe.source->hasAlpha() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32, stop);
 }
 
@@ -43,7 +42,8 @@ ImageList PrintView::drawPage(
             break;
         if (const auto &image = images[index]; index != drawnImage) {
             const auto picture = load(*image);
-            pixels = picture ? drawnForCell(*picture, frame, image->edits(), layout, cell, stop) : QImage();
+            pixels = picture ? drawnForCell(*picture, frame, image->edits(), layout, cell, *colors, stop)
+                             : QImage();
             drawnImage = index;
             if (pixels.isNull())
                 failed.append(image);

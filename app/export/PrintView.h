@@ -1,5 +1,6 @@
 #pragma once
 
+#include "IVColorSpace.h"
 #include "IVImage.h"
 #include "PrintLayout.h"
 
@@ -14,6 +15,7 @@ struct PrintView {
     ImageList images;
     PrintLayout layout = {};
     int frame = 0; // of each picture
+    IVColorSpace::Pointer colors = IVColorSpace::sRGB(); // of what it is drawn on
 
     // A document is printed alone, and not drawn here: DocumentPages has its pages.
     bool isDocument() const { return images.front()->kind() == IVImage::Kind::PDF; }

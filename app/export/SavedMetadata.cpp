@@ -8,6 +8,7 @@
 #include "keywords.h"
 #include "phoneExtras.h"
 #include "xmpFields.h"
+#include "xmpPackets.h"
 
 #include <algorithm>
 #include <cmath>
@@ -224,7 +225,10 @@ QByteArray SavedMetadata::revisedExif() const
     KXImageIO::ExifBlock block(own->exif);
     block.removePreviews();
     Exiv2::ExifData exif;
-    writeProgramAndDate(exif, date);
+    const auto has = [this](const char *key) { return source.getTag(ExifKey(key)) != nullptr; };
+    const bool isOnlyDate = has("Exif.Image.DateTime") && !has("Exif.Exif.DateTimeOriginal")
+        && !has("Exif.Exif.DateTimeDigitized");
+    writeProgramAndDate(exif, isOnlyDate ? QDateTime() : date); // which nobody could tell again
     constexpr uint16_t zoneAndFractionOfOldDate[] = {36880, 37520};
     for (const uint16_t tag : zoneAndFractionOfOldDate)
         block.remove(Exiv2::ExifKey(tag, "Photo"));
@@ -452,10 +456,7 @@ QByteArray SavedMetadata::xmp() const
         reviseXMP(xmp);
     if (own && xmp.empty())
         return {};
-    std::string packet;
-    if (Exiv2::XmpParser::encode(packet, xmp, Exiv2::XmpParser::useCompactFormat, 1))
-        throw std::runtime_error("The metadata can't be written");
-    return QByteArray::fromStdString(packet);
+    return QByteArray::fromStdString(KXImageIO::encodeXMP(xmp));
 }
 
 void SavedMetadata::reviseXMP(Exiv2::XmpData &xmp) const

@@ -10,7 +10,6 @@
 #include "PictureRegions.h"
 #include "PixelSpan.h"
 #include "SavedMetadata.h"
-#include "claims.h"
 #include "phoneExtras.h"
 #include "sRGB.h"
 #include "text.h"
@@ -146,8 +145,39 @@ SavedPicture::SavedPicture(
     const auto &source = m_frames.front().source;
     const bool keepsSpace = m_destination.holds(Destination::Profile) && servesForFiles(source->colorSpace());
     m_colorSpace = keepsSpace ? IVColorSpace::Pointer(source, &source->colorSpace()) : IVColorSpace::sRGB();
-    if (isOverItself)
+    if (isOverItself && m_picture->kxImage()) {
         takeExtras(image.path());
+        keepColorBlock();
+        noteLosses();
+    }
+}
+
+void SavedPicture::keepColorBlock()
+{
+    if (const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::ColorBlock)) {
+        const int block = int(own->integer());
+        m_colorBlock = m_colorBlock.boundedTo({std::max(block / 10, 1), std::max(block % 10, 1)});
+    }
+}
+
+// What no encoder here writes.
+void SavedPicture::noteLosses()
+{
+    const auto has = [this](Metadata::Model model, std::initializer_list<uint16_t> tags) {
+        return std::ranges::any_of(
+            tags, [&](uint16_t tag) { return m_picture->metadata()->getTag(model, tag) != nullptr; });
+    };
+    const auto bits = m_picture->metadata()->getTag(Metadata::Image, Metadata::BitsTag);
+    const auto layer = m_picture->kxImage()->frames().front()->getCompositeLayer({});
+    if (layer->format().type > KXImageIO::BitmapType::UInt8 || (bits && bits->integer() > 8))
+        m_losses.append(text("It was saved with 8 bits a color, and had more."));
+    if (has(Metadata::ImageIO, {Metadata::Layers}))
+        m_losses.append(text("It was saved without its layers."));
+    if (has(Metadata::ImageIO, {Metadata::Temperatures}))
+        m_losses.append(text("It was saved without the temperatures that its camera has measured."));
+    constexpr uint16_t scale = 33550, points = 33922, matrix = 34264, projection = 34735;
+    if (has(Metadata::Image, {scale, points, matrix, projection}))
+        m_losses.append(text("It was saved without what tells map programs where it lies."));
 }
 
 // The movie goes with the new version, unless it would show what was cut away.
@@ -192,7 +222,7 @@ bool SavedPicture::hasAllRows() const
     const auto image = m_picture->kxImage();
     if (!image)
         return true;
-    if (image->metadata().getTag(Metadata::ImageIO, KXImageIO::DetailLeftOutTag))
+    if (image->metadata().getTag(Metadata::ImageIO, Metadata::DetailLeftOut))
         return false;
     const auto isComplete = [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); };
     const auto frames = image->frames();
@@ -225,7 +255,7 @@ QSize SavedPicture::fileSizeOf(const RenderImage &recipe) const
 
 OutputPicture SavedPicture::output(const Progress &progress) const
 {
-    OutputPicture output{.profile = m_colorSpace->profile(), .stop = m_stop};
+    OutputPicture output{.profile = m_colorSpace->profile(), .colorBlock = m_colorBlock, .stop = m_stop};
     output.hasAlpha = m_settings.keepsAlpha && m_destination.holds(Destination::Alpha)
         && std::ranges::any_of(m_frames, [](const RenderImage &frame) { return frame.source->hasAlpha(); });
     for (size_t i = 0; i < m_frames.size(); ++i) {

@@ -46,6 +46,8 @@ public:
 private:
     std::vector<RenderImage> recipes() const;
     void takeExtras(const std::filesystem::path &original);
+    void keepColorBlock();
+    void noteLosses();
     QSize fileSizeOf(const RenderImage &recipe) const;
     OutputPicture output(const Progress &progress) const;
     void addMetadata(OutputPicture &output) const;
@@ -62,5 +64,6 @@ private:
     std::vector<int> m_orientations;
     IVColorSpace::Pointer m_colorSpace;
     QByteArray m_movie;
+    QSize m_colorBlock = OutputPicture().colorBlock;
     QStringList m_losses;
 };

@@ -24,7 +24,7 @@ TrashedVersion::TrashedVersion(const fs::path &file, const std::stop_token &stop
         return;
     const fs::path place = Trash(file.parent_path()).reservePlace({file}, m_note);
     m_copy.item = place;
-    auto unlessMade = qScopeGuard([this] { takeBack(); });
+    auto unlessMade = qScopeGuard([this] { remove(m_copy); });
     // On a disk that many write to, others may put a folder of theirs in the trash's place meanwhile.
     const UnfinishedItem made(Trash::isOfVolume(place) ? file : place);
     ItemCopy(stop).make(file, made.path());
@@ -36,12 +36,12 @@ TrashedVersion::TrashedVersion(const fs::path &file, const std::stop_token &stop
     unlessMade.dismiss();
 }
 
-void TrashedVersion::takeBack() const
+void TrashedVersion::remove(const FileGroup &copy)
 {
-    if (m_copy.item.empty())
+    if (copy.item.empty())
         return;
     std::error_code ignored;
-    fs::remove(m_copy.item, ignored);
-    fs::remove(AppleDouble::pathFor(m_copy.item), ignored);
-    Trash::forget(m_copy);
+    fs::remove(copy.item, ignored);
+    fs::remove(AppleDouble::pathFor(copy.item), ignored);
+    Trash::forget(copy);
 }

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <stop_token>
+#include <utility>
 
 // A copy of a file and its edits in the trash, made before a new version takes the file's place. The file
 // itself doesn't move, so it is never missing. Where there is no trash, nothing is made.
@@ -14,15 +15,15 @@ public:
 
     // Of a file, not a link. Waits until the device has it. Throws std::filesystem::filesystem_error.
     TrashedVersion(const std::filesystem::path &file, const std::stop_token &stop);
-    ~TrashedVersion() { takeBack(); }
+    ~TrashedVersion() { remove(m_copy); }
     TrashedVersion(const TrashedVersion &) = delete;
     TrashedVersion &operator=(const TrashedVersion &) = delete;
 
-    void keep() { m_copy = {}; } // else it vanishes with this object
+    // Else it vanishes with this object. Answers where it is; nothing where there is no trash.
+    FileGroup keep() { return std::exchange(m_copy, {}); }
+    static void remove(const FileGroup &copy);
 
 private:
-    void takeBack() const;
-
     FileGroup m_copy;
     WorkNote m_note; // of the place that it has in the trash
 };

@@ -1,6 +1,7 @@
 #include "phoneExtras.h"
 
 #include "MappedFile.h"
+#include "xmpPackets.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -82,9 +83,7 @@ void tellOfMovie(Exiv2::XmpData &xmp, qsizetype size)
                 Item:Mime="video/mp4" Item:Semantic="MotionPhoto" Item:Length=")"
         + std::to_string(size) + R"("/></rdf:li>
         </rdf:Seq></Container:Directory></rdf:Description></rdf:RDF>)";
-    Exiv2::XmpData told;
-    Exiv2::XmpParser::decode(told, packet);
-    for (const Exiv2::Xmpdatum &field : told) {
+    for (const Exiv2::Xmpdatum &field : KXImageIO::decodeXMP(packet)) {
         if (xmp.findKey(Exiv2::XmpKey(field.key())) == xmp.end())
             xmp.add(field);
     }

@@ -16,6 +16,9 @@ struct SaveOptions {
     SavedPicture::Progress progress = {};
     // Gives a new file its name, for whoever saves many and waits for the disk once.
     std::function<void(const UnfinishedItem &)> place = {};
+    // Saved over itself, a picture can have its original again, as long as that is in the trash. Gets the
+    // function that brings it back, on a worker, and throws what is in the way.
+    std::function<void(const std::function<void()> &bringBack)> hasReplacedItself = {};
 };
 
 // The picture is damaged. The file stands, with as much as could be read.

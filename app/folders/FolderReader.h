@@ -74,6 +74,8 @@ public:
         std::function<void(IVImage &image)> prepare; // each new image, before anybody sees it
         bool wantsImages = false;
         int depth = 0;
+        // Whether a subfolder is entered, or a file listed.
+        std::function<bool(const std::string &path, bool isFolder)> takes = [](auto &, bool) { return true; };
         QuarvQueue::Names changed; // what to look at; none: at everything
         FolderContents::Changed tellChange;
         std::function<void(const FolderNews &news)> deliver;
@@ -128,6 +130,7 @@ private:
     FolderContents &m_contents;
     const Task &m_task;
     const std::string m_path;
+    const bool m_isFirstTime; // nobody has read it for these contents
     std::filesystem::path m_place; // the same without links
 
     FolderNews m_news;

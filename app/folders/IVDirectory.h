@@ -69,6 +69,8 @@ public:
     virtual bool isMoveToTrashAllowed() const { return false; }
     // Pasted and dropped files, and new folders, may go to its path.
     virtual bool takesFiles() const { return false; }
+    // Its images are there to be imported, and it may be unplugged at any time.
+    virtual bool isDevice() const { return false; }
 
     // The first question starts the reading; colorTagsChanged tells of others than were answered.
     virtual QList<KXColorTag> colorTags() { return {}; }

@@ -130,7 +130,8 @@ void IVFileDirectory::read()
         tell([news](IVFileDirectory &directory) { directory.take(news); });
     };
 
-    m_reading = root().readersOf(path()).addOperation(
+    const std::filesystem::path place = task.folder ? task.folder.path() : path();
+    m_reading = root().readersOf(place).addOperation(
         [tell, task, contents = m_contents, &watcher = root().watcher()](std::stop_token stop) mutable {
             const auto start = std::chrono::steady_clock::now();
             task.stop = stop;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <stop_token>
@@ -28,4 +29,9 @@ public:
     // Makes a file and returns when all is in it. Throws what failed, also after a stop.
     virtual void download(
         const std::filesystem::path &file, const std::stop_token &stop, const Progress &progress) const = 0;
+    // Whether the device still had it at that moment, or later: it may have another card by now. Who asks
+    // for many names one moment, since the device lists all its files for that. Throws when it can't be
+    // asked.
+    virtual bool wasThere(
+        std::chrono::steady_clock::time_point moment, const std::stop_token &stop) const = 0;
 };

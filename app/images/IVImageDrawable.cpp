@@ -3,6 +3,7 @@
 #include "CpuRenderer.h"
 #include "ImageManager.h"
 #include "ImageNews.h"
+#include "ScreenColors.h"
 
 #include <algorithm>
 #include <chrono>
@@ -32,6 +33,7 @@ IVImageDrawable::IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr
         if (files.contains(m_image->fsRef()))
             look();
     });
+    connect(&ScreenColors::shared(), &ScreenColors::changed, this, &IVImageDrawable::look);
     connect(&m_arrival, &QTimer::timeout, this, &IVImageDrawable::takeWhatArrived);
     connect(&m_animation, &QTimer::timeout, this, &IVImageDrawable::showNextFrame);
     if (m_picture->isComplete())

@@ -35,7 +35,7 @@ private:
     mutable bool m_isDrawing = false;
     mutable std::condition_variable_any m_changed;
 
-    const std::vector<KXImageIO::KXSize> m_pages;
+    const std::vector<KXImageIO::PageSize> m_pages;
     std::shared_ptr<const PixelSource> m_small; // the first page for its box
     mutable std::mutex m_mutex;
     mutable std::weak_ptr<Page> m_lastPage;

@@ -1,7 +1,7 @@
 #include "PictureTiles.h"
 
 #include "CpuRenderer.h"
-#include "IVColorSpace.h"
+#include "ScreenColors.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -44,8 +44,9 @@ struct PictureTiles::Sheet {
     {
         PictureGeometry geometry = other.image.geometry;
         geometry.scale = scale();
-        return content == other.content && image.geometry == geometry && image.filters == other.image.filters
-            && image.filterKind == other.image.filterKind && image.proofing == other.image.proofing;
+        return content == other.content && colors == other.colors && image.geometry == geometry
+            && image.filters == other.image.filters && image.filterKind == other.image.filterKind
+            && image.proofing == other.image.proofing;
     }
     bool operator==(const Sheet &other) const { return scale() == other.scale() && looksLike(other); }
 
@@ -68,6 +69,7 @@ struct PictureTiles::Sheet {
     const RenderImage image;
     const QSize size;
     const int content;
+    const IVColorSpace::Pointer colors = ScreenColors::shared().space();
     const uint64_t number = ++lastNumber;
     mutable bool hasFailed = false; // has tiles that can't be drawn
 
@@ -77,13 +79,14 @@ struct PictureTiles::Sheet {
 namespace {
 
 // Null when it can't be drawn. Asking again would lead to the same.
-QImage drawTile(const RenderImage &image, const QRect &rect, const std::stop_token &stop)
+QImage drawTile(
+    const RenderImage &image, const QRect &rect, const IVColorSpace &colors, const std::stop_token &stop)
 {
     // Opaque pixels are painted much quicker where the format says so.
     const bool isOpaque = image.source && !image.source->hasAlpha();
     try {
-        return CpuRenderer().render(image, rect, *IVColorSpace::sRGB(),
-            isOpaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, stop);
+        return CpuRenderer().render(
+            image, rect, colors, isOpaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, stop);
     } catch (const std::exception &error) {
         qWarning("A part of a picture can't be drawn: %s", error.what());
         return {};
@@ -292,9 +295,9 @@ bool PictureTiles::queueTiles(const SheetPtr &sheet, const QRectF &part, bool is
 void PictureTiles::queueTile(const SheetPtr &sheet, const TileStore::Key &key, bool isUrgent)
 {
     // The sheet stays on this thread: its end touches the store.
-    auto draw = [self = weak_from_this(), image = sheet->image, rect = sheet->tileRect(key.column, key.row),
-                    key](const std::stop_token &stop) {
-        const QImage tile = drawTile(image, rect, stop);
+    auto draw = [self = weak_from_this(), image = sheet->image, colors = sheet->colors,
+                    rect = sheet->tileRect(key.column, key.row), key](const std::stop_token &stop) {
+        const QImage tile = drawTile(image, rect, *colors, stop);
         if (stop.stop_requested())
             return;
         onMainThread([self, key, tile] {

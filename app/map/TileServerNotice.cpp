@@ -14,7 +14,6 @@ TileServerNotice::TileServerNotice(QWidget *parent)
 {
     setAutoFillBackground(true);
     setAttribute(Qt::WA_NoMousePropagation);
-    m_question->setTextFormat(Qt::PlainText);
     m_question->setWordWrap(true);
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(look::margin, look::spacing, look::margin, look::spacing);

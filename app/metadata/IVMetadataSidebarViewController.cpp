@@ -29,7 +29,6 @@ IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &
     , m_notice(new QLabel)
     , m_blocks(new IVSidebarView)
 {
-    m_notice->setTextFormat(Qt::PlainText);
     m_notice->setWordWrap(true);
     m_notice->setMargin(look::spacing);
     m_notice->setFont(smallFont());

@@ -41,7 +41,7 @@ void settingControls::showPath(QPushButton &button, const QString &path, int wid
     QString title =
         button.fontMetrics().elidedText((name.isEmpty() ? path : name).simplified(), Qt::ElideMiddle, width);
     button.setText(title.replace('&', "&&"));
-    button.setToolTip(path.toHtmlEscaped());
+    button.setToolTip(path);
 }
 
 QWidget *settingControls::folderButton(PathSetting &setting, const QString &standard)

@@ -50,7 +50,6 @@ FilenamePresetsViewController::FilenamePresetsViewController(Names names)
     m_options = new NamingOptions(form);
     if (names == OfFiles)
         new FileNameValidator(m_options->customName());
-    m_example->setTextFormat(Qt::PlainText);
     m_example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     form->addRow(text("Example:"), m_example);
 

@@ -137,6 +137,8 @@ private:
     void finish(PixelSpan &span) const
     {
         apply(m_filters.afterSharpening, span);
+        if (m_filters.coded.empty() && !m_proofing)
+            return m_output.fromLinear(span);
         encodeSRGB(span);
         apply(m_filters.coded, span);
         if (m_proofing)

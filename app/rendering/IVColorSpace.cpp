@@ -456,6 +456,16 @@ void IVColorSpace::toLinear(PixelSpan &pixels) const
     decodeSRGB(pixels);
 }
 
+void IVColorSpace::fromLinear(PixelSpan &pixels) const
+{
+    if (m_matrix && !m_matrix->isSRGB) {
+        m_matrix->fromLinearLight(pixels);
+        return;
+    }
+    encodeSRGB(pixels);
+    fromSRGB(pixels);
+}
+
 void IVColorSpace::fromSRGB(PixelSpan &pixels) const
 {
     if (!m_matrix) {

@@ -59,7 +59,8 @@ public:
 
     // From samples of this space to linear light with the primaries of sRGB.
     void toLinear(PixelSpan &pixels) const;
-    // From values coded as sRGB to samples of this space, which is RGB or grey.
+    // And to samples of this space, which is RGB or grey: from such light, and from values coded as sRGB.
+    void fromLinear(PixelSpan &pixels) const;
     void fromSRGB(PixelSpan &pixels) const;
     // Replaces values coded as sRGB by what this device makes of them.
     void proof(PixelSpan &pixels) const;

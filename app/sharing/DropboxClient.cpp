@@ -161,10 +161,13 @@ void DropboxClient::openAlbum(const AlbumChoice &album)
 {
     m_album = album.id;
     if (album.isNew()) {
-        const QJsonObject made =
-            resultOf(call("files/create_folder_v2", {{"path", albumsFolder() + '/' + album.title}}));
-        m_album = required(made["metadata"]["path_lower"].toString());
-        return;
+        m_album = albumsFolder() + '/' + album.title;
+        const HttpClient::Answer made = call("files/create_folder_v2", {{"path", m_album}});
+        // The user may have typed the name of one that is there.
+        if (!made.json().value("error_summary").toString().startsWith("path/conflict/folder")) {
+            m_album = required(resultOf(made).value("metadata")["path_lower"].toString());
+            return;
+        }
     }
     readFolder(m_album, [this](const QJsonValue &entry) {
         m_stored[entry["content_hash"].toString()].append(entry["name"].toString());
@@ -183,10 +186,11 @@ void DropboxClient::upload(const UploadedFile &file)
             same, [&](const QString &stored) { return stored.startsWith(name, Qt::CaseInsensitive); }))
         return;
     const QJsonObject where{{"path", m_album + '/' + name + ".JPG"}, {"mode", "add"}, {"autorename", true}};
-    const QJsonObject stored = resultOf(send({.address = m_access.upload + "/2/files/upload",
+    const HttpClient::Answer answer = send({.address = m_access.upload + "/2/files/upload",
         .headers = {{"Content-Type", "application/octet-stream"}, {"Dropbox-API-Arg", asciiJson(where)}},
         .body = HttpBody{.file = file.content},
-        .progress = file.progress}));
-    required(stored["id"].toString());
+        .progress = file.progress});
+    if (resultOf(answer).value("id").toString().isEmpty())
+        refused(answer);
     same.append(name);
 }

@@ -53,11 +53,6 @@ struct BrokenConnection : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-std::string withDoubt(const QString &reason, const OutgoingBody &body)
-{
-    return (body.hasGone() ? text("%1. What was sent may have arrived.", {reason}) : reason).toStdString();
-}
-
 void pause(std::chrono::seconds time, const std::stop_token &stop)
 {
     std::mutex mutex;
@@ -66,6 +61,11 @@ void pause(std::chrono::seconds time, const std::stop_token &stop)
 }
 
 } // namespace
+
+std::string withDoubt(const QString &reason, bool hasGone)
+{
+    return (hasGone ? text("%1. What was sent may have arrived.", {reason}) : reason).toStdString();
+}
 
 QByteArray formEncoded(const HttpFields &fields)
 {
@@ -169,7 +169,7 @@ HttpClient::Answer HttpClient::attempt(const Request &request, OutgoingBody &bod
     if (!reply->isFinished()) {
         reply->abort();
         ++m_unanswered;
-        throw std::runtime_error(withDoubt(text("Request timeout"), body));
+        throw std::runtime_error(withDoubt(text("Request timeout"), body.hasGone()));
     }
     m_unanswered = 0;
     m_lastAnswer = std::chrono::steady_clock::now();
@@ -178,9 +178,9 @@ HttpClient::Answer HttpClient::attempt(const Request &request, OutgoingBody &bod
         const QString reason = body.hasBegun()
             ? text("The connection broke")
             : text("Network connection error (%1)", {reply->errorString()});
-        throw BrokenConnection(withDoubt(reason, body));
+        throw BrokenConnection(withDoubt(reason, body.hasGone()));
     }
-    return {status, *answer, waitAskedBy(*reply, status)};
+    return {status, *answer, waitAskedBy(*reply, status), body.hasGone()};
 }
 
 HttpClient::Answer HttpClient::post(Request request, const QByteArray &type, const QByteArray &body)

@@ -23,6 +23,9 @@ struct ServiceLost : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// A reason for a failure. What has gone out whole may have arrived, and come twice when it is sent again.
+std::string withDoubt(const QString &reason, bool hasGone);
+
 // Makes one request after the other and waits for each. It lives and ends on one worker. Redirects are not
 // followed: they would take the user's credentials along.
 class HttpClient {
@@ -42,6 +45,7 @@ public:
         int status;
         QByteArray body;
         std::chrono::seconds wait{}; // that the service asks for before the request comes again
+        bool hasBody = false; // the request had one, which has gone out
 
         bool isSuccess() const { return status / 100 == 2; }
         QJsonObject json() const; // empty when it is none

@@ -55,6 +55,9 @@ void ServiceClient::refused(const HttpClient::Answer &answer, const QString &wor
         throw NotSignedIn(reason);
     if (answer.status == 429)
         throw ServiceLost(text("The service takes no more for now").toStdString());
+    // Something on the way may have answered in the service's place.
+    if (reason.isEmpty() && (answer.isSuccess() || answer.status >= 500))
+        throw std::runtime_error(withDoubt(text("The service's answer can't be understood"), answer.hasBody));
     if (reason.isEmpty())
         throw std::runtime_error(
             text("The service has refused (status %1)", {QString::number(answer.status)}).toStdString());

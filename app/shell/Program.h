@@ -22,6 +22,8 @@
 #include "PreferredTheme.h"
 #include "Printing.h"
 #include "ScratchFolder.h"
+#include "ScreenColors.h"
+#include "ScreenProfile.h"
 #include "SlideshowPrefs.h"
 #include "StrayTyping.h"
 #include "ThumbnailManager.h"
@@ -58,6 +60,8 @@ struct Program {
     ImageSorting sorting;
     WindowsOnScreen windowsOnScreen;
     PointerShape pointerShape;
+    ScreenProfile screenProfile{
+        [](const QByteArray &profile) { ScreenColors::shared().setProfile(profile); }};
     ActionRouter actions;
     StrayTyping strayTyping;
     VolumeTable volumes;

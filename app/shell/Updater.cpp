@@ -107,7 +107,7 @@ try {
     }
 } catch (const std::runtime_error &error) {
     if (m_isUserWaiting)
-        tell(text("Vosk can't check for updates."), QString::fromUtf8(error.what()).toHtmlEscaped());
+        tell(text("Vosk can't check for updates."), QString::fromUtf8(error.what()));
 }
 
 // It waits for nobody, and takes no keys from a user who is busy with pictures.
@@ -115,8 +115,7 @@ void Updater::tell(const QString &message, const QString &information, const QUr
 {
     delete m_notice;
     m_notice = new QMessageBox(QMessageBox::NoIcon, text("Software Update"), message);
-    m_notice->setTextFormat(Qt::PlainText);
-    m_notice->setInformativeText("<p>" + information + "</p>");
+    m_notice->setInformativeText(information);
     m_notice->setAttribute(Qt::WA_DeleteOnClose);
     m_notice->setAttribute(Qt::WA_QuitOnClose, false);
     m_notice->setAttribute(Qt::WA_ShowWithoutActivating, !m_isUserWaiting);

@@ -2,7 +2,6 @@
 
 #include "CpuRenderer.h"
 #include "FontsAndColorsPrefs.h"
-#include "IVColorSpace.h"
 #include "IVObjectsController.h"
 #include "ImageProperties.h"
 #include "RAOperationQueue.h"
@@ -104,7 +103,7 @@ QImage drawSlideTitle(const QString &title, QFont font, const SlideLayout &layou
 }
 
 QImage drawSlideScreen(const RenderImage &picture, const SlideLayout &layout, const QBrush &background,
-    const std::stop_token &stop)
+    const IVColorSpace &colors, const std::stop_token &stop)
 {
     QImage screen(layout.screen, QImage::Format_RGB32);
     screen.fill(Qt::black);
@@ -114,7 +113,7 @@ QImage drawSlideScreen(const RenderImage &picture, const SlideLayout &layout, co
         if (picture.source) {
             painter.drawImage(layout.frameOf(picture.size()).topLeft(),
                 CpuRenderer(RAOperationQueue::numberOfCPUs())
-                    .render(picture, QRect(QPoint(), picture.size()), *IVColorSpace::sRGB(),
+                    .render(picture, QRect(QPoint(), picture.size()), colors,
                         QImage::Format_ARGB32_Premultiplied, stop));
         }
     } catch (const std::exception &error) {

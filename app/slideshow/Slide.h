@@ -1,5 +1,6 @@
 #pragma once
 
+#include "IVColorSpace.h"
 #include "RenderImage.h"
 
 #include <memory>
@@ -49,4 +50,4 @@ QString slideTitle(const std::shared_ptr<IVImage> &image, const IVObjectsControl
 QImage drawSlideTitle(const QString &title, QFont font, const SlideLayout &layout);
 // For a worker.
 QImage drawSlideScreen(const RenderImage &picture, const SlideLayout &layout, const QBrush &background,
-    const std::stop_token &stop);
+    const IVColorSpace &colors, const std::stop_token &stop);

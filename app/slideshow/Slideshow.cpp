@@ -7,6 +7,7 @@
 #include "ImageNews.h"
 #include "ImageViewCanvas.h"
 #include "MoviePlayback.h"
+#include "ScreenColors.h"
 #include "SlideshowPrefs.h"
 #include "onMainThread.h"
 #include "text.h"
@@ -66,6 +67,7 @@ Slideshow::Slideshow(ImageViewCanvas &canvas, CanvasLoader &loader, QObject *par
         if (m_image && files.contains(m_image->fsRef()))
             drawSlide();
     });
+    connect(&ScreenColors::shared(), &ScreenColors::changed, this, &Slideshow::drawSlide);
 }
 
 Slideshow::~Slideshow()
@@ -242,9 +244,9 @@ void Slideshow::drawSlide()
     }
     m_drawing.request_stop();
     m_drawing = ImageManager::shared().tileStore()->queue.addHighPriorityOperation(
-        [this, slide, picture, layout, background = m_view->background()](
-            const std::stop_token &stop) mutable {
-            slide.screen = drawSlideScreen(picture, layout, background, stop);
+        [this, slide, picture, layout, background = m_view->background(),
+            colors = ScreenColors::shared().space()](const std::stop_token &stop) mutable {
+            slide.screen = drawSlideScreen(picture, layout, background, *colors, stop);
             onMainThread([this, slide, stop] {
                 if (!stop.stop_requested())
                     slideDrawn(slide);

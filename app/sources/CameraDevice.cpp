@@ -317,6 +317,19 @@ std::vector<CameraDevice::File> CameraDevice::files(const std::stop_token &stop)
     return *files;
 }
 
+bool CameraDevice::had(
+    const File &file, std::chrono::steady_clock::time_point moment, const std::stop_token &stop)
+{
+    const std::lock_guard lock(m_listing);
+    if (m_listingBegan < moment) {
+        const auto begin = std::chrono::steady_clock::now();
+        const std::vector<File> now = files(stop);
+        m_listed = {now.begin(), now.end()};
+        m_listingBegan = begin;
+    }
+    return m_listed.contains(file);
+}
+
 CameraItem::Preview CameraDevice::preview(const File &file, const std::stop_token &stop)
 {
     CameraItem::Preview preview{partOf(file, GP_FILE_TYPE_PREVIEW, stop)};

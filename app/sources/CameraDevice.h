@@ -3,7 +3,10 @@
 #include "CameraItem.h"
 #include "DiskQueues.h"
 
+#include <chrono>
 #include <memory>
+#include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -33,6 +36,8 @@ public:
     ~CameraDevice();
 
     std::vector<File> files(const std::stop_token &stop);
+    // See CameraItem.
+    bool had(const File &file, std::chrono::steady_clock::time_point moment, const std::stop_token &stop);
     CameraItem::Preview preview(const File &file, const std::stop_token &stop);
     void download(const File &file, const std::filesystem::path &to, const std::stop_token &stop,
         const CameraItem::Progress &progress);
@@ -47,6 +52,9 @@ private:
     void run(const std::function<void(Session &)> &work, const std::stop_token &stop,
         const std::function<void()> &meanwhile = {});
 
+    std::mutex m_listing; // held while had() waits for the list
+    std::set<File> m_listed;
+    std::chrono::steady_clock::time_point m_listingBegan = {};
     const std::shared_ptr<Session> m_session;
     DiskQueues m_queues;
     RAOperationQueue &m_thread = m_queues.queueOf(0);

@@ -20,8 +20,10 @@ IVBaseSpotlightDirectory::~IVBaseSpotlightDirectory() = default;
 
 void IVBaseSpotlightDirectory::setInfoDict(const QVariantMap &info)
 {
-    if (std::exchange(m_info, info).value("RawQueryDict") != info["RawQueryDict"])
-        refresh();
+    if (std::exchange(m_info, info).value("RawQueryDict") == info["RawQueryDict"])
+        return;
+    m_isNewSearch = true;
+    refresh();
 }
 
 QIcon IVBaseSpotlightDirectory::icon() const
@@ -48,7 +50,6 @@ void IVBaseSpotlightDirectory::scanBegan()
         return setFiles({});
     m_search = std::make_unique<LiveSearch>(root(), std::move(*query),
         SearchScope(smartFolderOptions::scopesOf(m_info)), IVSpotlightController::shared().indexFile());
-    m_isNewSearch = true;
     connect(m_search.get(), &LiveSearch::found, this, &IVBaseSpotlightDirectory::take);
 }
 

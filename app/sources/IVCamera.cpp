@@ -8,8 +8,6 @@
 #include "icon.h"
 #include "text.h"
 
-#include <set>
-
 #include <QApplication>
 
 namespace fs = std::filesystem;
@@ -33,6 +31,10 @@ struct DeviceItem : CameraItem {
     {
         device->download(file, to, stop, progress);
     }
+    bool wasThere(std::chrono::steady_clock::time_point moment, const std::stop_token &stop) const override
+    {
+        return device->had(file, moment, stop);
+    }
 
     const std::shared_ptr<CameraDevice> device;
     const CameraDevice::File file;
@@ -51,23 +53,12 @@ public:
     }
 
 private:
-    const DeviceItem &onCamera(size_t item) const
-    {
-        return dynamic_cast<const DeviceItem &>(*m_images[qsizetype(item)]->cameraFile());
-    }
-
+    void begin(const std::stop_token &) override { m_begin = std::chrono::steady_clock::now(); }
     // It may have another card by now, with other pictures under the same names.
-    void begin(const std::stop_token &stop) override
-    {
-        if (m_images.isEmpty())
-            return;
-        const auto files = onCamera(0).device->files(stop);
-        m_there = {files.begin(), files.end()};
-    }
     Outcome process(size_t item, const std::stop_token &stop) override
     {
-        const DeviceItem &picture = onCamera(item);
-        if (!m_there.contains(picture.file))
+        const auto &picture = dynamic_cast<const DeviceItem &>(*m_images[qsizetype(item)]->cameraFile());
+        if (!picture.wasThere(m_begin, stop))
             throw std::runtime_error(text("It isn't on the camera any more.").toStdString());
         picture.device->remove(picture.file, stop);
         return Outcome::Done;
@@ -77,7 +68,7 @@ private:
     QString nameOf(size_t item) const override { return m_images[qsizetype(item)]->name(); }
 
     const ImageList m_images;
-    std::set<CameraDevice::File> m_there;
+    std::chrono::steady_clock::time_point m_begin;
 };
 
 } // namespace

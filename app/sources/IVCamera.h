@@ -21,6 +21,7 @@ public:
     QString name() const override { return QString::fromStdString(m_path.filename()); }
     QIcon icon() const override;
     bool isLeaf() const override { return true; }
+    bool isDevice() const override { return true; }
     void fillMenu(CommandMenu &menu, const SidebarRequest &request) override;
     void refresh() override;
 

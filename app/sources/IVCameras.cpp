@@ -1,7 +1,9 @@
 #include "IVCameras.h"
 
+#include "CameraCard.h"
 #include "IVCamera.h"
 #include "IVDirectoryRoot.h"
+#include "VolumeTable.h"
 #include "text.h"
 
 #include <libudev.h>
@@ -13,9 +15,9 @@ namespace {
 constexpr std::chrono::milliseconds usbSettlingTime{500};
 
 // The second camera of a model gets a number.
-QString freeCameraName(const std::string &model, const IVDirectory::DirectoryList &rows)
+QString freeName(QString plain, const IVDirectory::DirectoryList &rows)
 {
-    QString plain = QString::fromStdString(model).replace('/', ':').trimmed();
+    plain = plain.replace('/', ':').trimmed();
     if (plain.isEmpty() || plain.startsWith('.'))
         plain = text("No name");
     QString name = plain;
@@ -52,12 +54,15 @@ void IVCameras::listDirectories()
 {
     watchUsb();
     detect();
+    findCards();
 }
 
 void IVCameras::refresh()
 {
-    if (wantsDirectories())
+    if (wantsDirectories()) {
         detect();
+        findCards();
+    }
     for (const auto &camera : listedDirectories())
         camera->refresh();
 }
@@ -89,15 +94,54 @@ void IVCameras::detect()
 void IVCameras::setCameras(const std::vector<CameraDevice::Address> &addresses)
 {
     std::vector<CameraDevice::Address> found = addresses;
-    DirectoryList rows;
-    for (const auto &row : DirectoryList(listedDirectories())) {
-        auto &camera = static_cast<IVCamera &>(*row);
-        if (std::erase(found, camera.address()))
-            rows.append(row);
-        else
-            camera.unplugged();
+    std::erase_if(m_cameras, [&](const auto &camera) {
+        const bool isUnplugged = !std::erase(found, camera->address());
+        if (isUnplugged)
+            camera->unplugged();
+        return isUnplugged;
+    });
+    for (const CameraDevice::Address &address : found) {
+        const QString name = freeName(QString::fromStdString(address.model), rows());
+        m_cameras.push_back(std::make_shared<IVCamera>(root(), path(), name, address));
     }
-    for (const CameraDevice::Address &address : found)
-        rows.append(std::make_shared<IVCamera>(root(), path(), freeCameraName(address.model, rows), address));
-    setDirectories(rows);
+    setDirectories(rows());
+}
+
+// Each disk is asked for itself, since one may never answer.
+void IVCameras::findCards()
+{
+    const std::vector<Volume> volumes = VolumeTable::shared().mountedVolumes();
+    std::erase_if(m_cards, [&](const auto &card) {
+        const bool isUnmounted = std::ranges::find(volumes, card.first, &Volume::path) == volumes.end();
+        if (isUnmounted)
+            card.second->refresh(); // a window may still show it
+        return isUnmounted;
+    });
+    setDirectories(rows());
+    for (const Volume &volume : volumes) {
+        root().ask(volume.path, this, std::bind(&CameraCard::find, volume.path),
+            [this, volume](const KXFSRef &folder) { setCard(volume, folder); });
+    }
+}
+
+void IVCameras::setCard(const Volume &volume, const KXFSRef &folder)
+{
+    const auto known = m_cards.find(volume.path);
+    const bool isKnown = known != m_cards.end() && known->second->volume() == folder;
+    if (isKnown || VolumeTable::shared().volumeOf(volume.path) != volume)
+        return;
+    m_cards.erase(volume.path);
+    if (folder) {
+        const QString name = freeName(volume.name, rows());
+        m_cards[volume.path] = std::make_shared<CameraCard>(root(), path(), name, folder);
+    }
+    setDirectories(rows());
+}
+
+IVDirectory::DirectoryList IVCameras::rows() const
+{
+    DirectoryList rows(m_cameras.begin(), m_cameras.end());
+    for (const auto &[volume, card] : m_cards)
+        rows.append(card);
+    return rows;
 }

@@ -31,7 +31,6 @@ QWidget *reportRow(KXFileOperation &operations, const KXFileOperation::ReportPtr
     auto *title = new QLabel(report->title);
     auto *summary = new QLabel(report->summary);
     for (QLabel *label : {title, summary}) {
-        label->setTextFormat(Qt::PlainText);
         label->setWordWrap(true);
         label->setTextInteractionFlags(Qt::TextSelectableByMouse);
     }
@@ -68,7 +67,6 @@ public:
         , m_status(new QLabel)
         , m_progress(new QProgressBar)
     {
-        m_status->setTextFormat(Qt::PlainText);
         // A long name is cut rather than widening the window.
         m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
         m_progress->setRange(0, progressSteps);

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "KXFileOperation.h"
-#include "Notifier.h"
 #include "RAOperationQueue.h"
 #include "failureReason.h"
 #include "freeNames.h"
@@ -294,7 +293,9 @@ void FileTask::report() const
     if (!m_failed.empty() || !m_failedHooks.isEmpty())
         reportFailures(done);
     else if (!done.isEmpty() && !m_texts.completed.isEmpty())
-        onMainThread([title = text(m_texts.completed), done] { Notifier::notify(title, done); });
+        onMainThread([title = text(m_texts.completed), done] {
+            KXFileOperation::sharedFileOperation().addCompleted(title, done);
+        });
 }
 
 void FileTask::reportFailures(const QString &done) const

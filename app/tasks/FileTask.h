@@ -93,6 +93,7 @@ protected:
     void setStatus(const QString &status);
     void setProgress(size_t item, double part);
     void setFailed(size_t item, const std::exception &error); // also of one that was done, it seemed
+    bool hasFailed(size_t item) const { return m_failed.contains(item); }
     void setPlaced(size_t item, const Path &file); // it counts as done only if the file is there at the end
 
 private:

@@ -312,7 +312,9 @@ FileTransfer::Replaced FileTransfer::place(const UnfinishedItem &made, const Pat
     addRename(steps, made.path(), to);
     for (const RenameJournal::Step &step : steps)
         m_unflushed.push_back(step.to);
-    return arrive(plan, steps, existing);
+    const Replaced replaced = arrive(plan, steps, existing);
+    IVEditingManager::defaultEditingManager().ledger().moved(made.path(), to);
+    return replaced;
 }
 
 void FileTransfer::flush()

@@ -35,6 +35,7 @@ KXFileOperation::~KXFileOperation()
 
 void KXFileOperation::addFileOperation(const TaskPtr &task)
 {
+    m_lastCompleted.clear();
     whyToWait(*task);
     // The newest begins first, so those that wait may have to let it pass. Who follows nobody can be followed
     // without a ring.
@@ -156,6 +157,12 @@ bool KXFileOperation::isStopping() const
 {
     return std::ranges::any_of(
         m_tasks, [](const Entry &entry) { return entry.stop && entry.stop->stop_requested(); });
+}
+
+void KXFileOperation::addCompleted(const QString &title, const QString &summary)
+{
+    m_lastCompleted = title + ": " + summary;
+    Notifier::notify(title, summary);
 }
 
 void KXFileOperation::addReport(const FailureReport &report)

@@ -52,6 +52,11 @@ public:
     void stopTask(const TaskPtr &task);
     bool isStopping() const; // any task, which takes as long as its disk doesn't answer
 
+    // Tells the user, and keeps it for status lines until the next task is added: not every desktop shows
+    // what it is told.
+    void addCompleted(const QString &title, const QString &summary);
+    const QString &lastCompleted() const { return m_lastCompleted; }
+
     // Tells the user, and keeps it for the window until the user removes it there.
     void addReport(const FailureReport &report);
     using ReportPtr = std::shared_ptr<const FailureReport>;
@@ -89,6 +94,7 @@ private:
     bool hasRoom(const Lane &lane) const;
 
     QList<Entry> m_tasks;
+    QString m_lastCompleted;
     QList<ReportPtr> m_reports;
     QPointer<QWidget> m_window;
     std::array<Lane, 2> m_lanes; // for disks and for servers

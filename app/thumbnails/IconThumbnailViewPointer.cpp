@@ -247,8 +247,6 @@ void IconThumbnailView::showDetails(const QPoint &position)
     const QStringList *details = m_details.factsOf(image);
     if (!details)
         return m_details.setWanted({image});
-    // A name may look like markup.
-    const QString plain = (image->name() + "\n\n" + details->first()).toHtmlEscaped();
-    QToolTip::showText(viewport()->mapToGlobal(position), "<p style='white-space:pre'>" + plain + "</p>",
+    QToolTip::showText(viewport()->mapToGlobal(position), image->name() + "\n\n" + details->first(),
         viewport(), frameOfImage(index));
 }

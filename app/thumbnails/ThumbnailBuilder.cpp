@@ -1,7 +1,6 @@
 #include "ThumbnailBuilder.h"
 
 #include "CpuRenderer.h"
-#include "IVColorSpace.h"
 
 #include <cmath>
 
@@ -75,6 +74,6 @@ QImage ThumbnailBuilder::thumbnail(Job &job) const
     const Edits edits = job.image->edits();
     const double scale = thumbnailGeometry(*picture, edits, job.box).scale;
     const RenderImage recipe = picture->renderImage(0, edits, scale);
-    return CpuRenderer().render(recipe, QRect(QPoint(), recipe.size()), *IVColorSpace::sRGB(),
-        QImage::Format_ARGB32_Premultiplied, stop);
+    return CpuRenderer().render(
+        recipe, QRect(QPoint(), recipe.size()), *job.colors, QImage::Format_ARGB32_Premultiplied, stop);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "RAOperationQueue.h"
+#include "ScreenColors.h"
 #include "ThumbnailCache.h"
 
 #include <deque>
@@ -16,6 +17,7 @@ public:
         std::shared_ptr<IVImage> image;
         QSize box; // device pixels
         bool isAnew = false; // from the file, whatever is stored
+        IVColorSpace::Pointer colors = ScreenColors::shared().space();
         std::stop_source stop = {};
         bool isTaken = false; // the builder's
         size_t version = 0; // of the image that the thumbnail was made from

@@ -32,6 +32,13 @@ ThumbnailManager::ThumbnailManager(const std::filesystem::path &database)
     , m_thumbnails(budget)
 {
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ThumbnailManager::lookChanged);
+    connect(&ScreenColors::shared(), &ScreenColors::changed, this, [this] {
+        const QList<KXFSRef> known = m_thumbnails.keys();
+        QSet<KXFSRef> files(known.begin(), known.end());
+        for (const auto &[key, job] : m_jobs)
+            files.insert(job->image->fsRef());
+        lookChanged(files);
+    });
     connect(&ImageManager::shared(), &ImageManager::busyChanged, this, [this](bool busy) {
         m_speed = busy ? reducedSpeed : 1;
         for (const auto &[disk, builder] : m_builders)

@@ -4,6 +4,7 @@
 #include "FontsAndColorsPrefs.h"
 #include "IVImageDrawable.h"
 #include "ImageManager.h"
+#include "ScreenColors.h"
 #include "ThumbnailCell.h"
 #include "onMainThread.h"
 #include "theme.h"
@@ -17,12 +18,12 @@
 
 namespace {
 
-QImage drawFrameThumbnail(const RenderImage &image, const std::stop_token &stop)
+QImage drawFrameThumbnail(const RenderImage &image, const IVColorSpace &colors, const std::stop_token &stop)
 {
     try {
         if (image.source) {
-            return CpuRenderer().render(image, QRect(QPoint(), image.size()), *IVColorSpace::sRGB(),
-                QImage::Format_ARGB32_Premultiplied, stop);
+            return CpuRenderer().render(
+                image, QRect(QPoint(), image.size()), colors, QImage::Format_ARGB32_Premultiplied, stop);
         }
     } catch (const std::exception &error) {
         qWarning("The thumbnail of a frame can't be drawn: %s", error.what());
@@ -189,8 +190,9 @@ void IVThumbnailCollectionController::draw(int frame)
     const double ratio = devicePixelRatioF();
     const RenderImage image = m_drawable->frameInBox(frame, QSize(m_side, m_side) * ratio);
     m_drawing[frame] = ImageManager::shared().tileStore()->queue.addOperation(
-        [this, image, frame, ratio, look = m_look](const std::stop_token &stop) {
-            QImage drawn = drawFrameThumbnail(image, stop);
+        [this, image, frame, ratio, look = m_look, colors = ScreenColors::shared().space()](
+            const std::stop_token &stop) {
+            QImage drawn = drawFrameThumbnail(image, *colors, stop);
             drawn.setDevicePixelRatio(ratio);
             onMainThread([this, frame, drawn, look, stop] {
                 if (stop.stop_requested())

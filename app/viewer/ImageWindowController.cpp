@@ -10,6 +10,7 @@
 #include "IVThumbnailCollectionController.h"
 #include "ImageManager.h"
 #include "ImageSorting.h"
+#include "Metadata.h"
 #include "MoviePlayback.h"
 #include "SlideshowPrefs.h"
 #include "SoftProofing.h"
@@ -352,6 +353,9 @@ void ImageWindowController::updateWindowTitle()
         const QStringList numbers{QString::number(frameInSight() + 1), QString::number(count)};
         title += lacksFrames ? text(" [%1/%2, others can't be shown]", numbers) : text(" [%1/%2]", numbers);
     }
+    const auto metadata = drawable ? drawable->picture()->metadata() : nullptr;
+    if (metadata && metadata->getTag(KXImageIO::Metadata::ImageIO, KXImageIO::Metadata::OnlyPreview))
+        title += text(" [only its preview]");
     setWindowTitle(SoftProofing::shared().title(title));
     m_canvas->setAccessibleName(title);
 }

@@ -41,14 +41,6 @@ QSize roundedUp(QSizeF size)
     return {int(std::ceil(size.width())), int(std::ceil(size.height()))};
 }
 
-QRect inside(QRect frame, const QRect &space)
-{
-    frame.setSize(frame.size().boundedTo(space.size()));
-    frame.moveLeft(std::clamp(frame.left(), space.left(), space.right() + 1 - frame.width()));
-    frame.moveTop(std::clamp(frame.top(), space.top(), space.bottom() + 1 - frame.height()));
-    return frame;
-}
-
 // Whether a new window opens as the last one was, instead of fitting its picture.
 bool opensAsSaved()
 {
@@ -81,7 +73,7 @@ void ViewerSizing::place(const QWidget *previous)
 {
     const auto &display = DisplayPrefs::sharedPrefs();
     m_margins = frameMargins();
-    m_keepsFrame = opensAsSaved() && m_window.restoreGeometry(m_savedFrame());
+    m_keepsFrame = opensAsSaved() && restoreFrame(m_window, m_savedFrame());
     if (m_keepsFrame) {
         // Both mean the screen that the user has chosen.
         if (display.centerWindowFrame() || display.defaultFullscreenPreview())
@@ -196,13 +188,13 @@ void ViewerSizing::followWindowState()
 }
 
 // Qt doesn't pass on which windows are in a tile. But a tile gives the window its size at once and lets it go
-// at once, and an edge that the user drags begins with little. What comes soon after another size is a part
+// at once, and an edge that the user drags begins with less. What comes soon after another size is a part
 // of the same drag, or X11's answer to the window's own wish. Nobody drags a window that has just come, so
 // Wayland's first size is a tile's also when it is nearly the window's own.
 void ViewerSizing::followSize()
 {
     constexpr int rest = 300; // milliseconds
-    constexpr int longestFirstStep = 32;
+    constexpr int longestFirstStep = 100;
     constexpr int opening = 1000;
     if (m_windowedFrame || m_window.isMaximized() || !m_window.isVisible())
         return;
@@ -365,7 +357,7 @@ void ViewerSizing::fitToCanvas(QSize canvas)
 void ViewerSizing::moveTo(QRect frame)
 {
     const auto &display = DisplayPrefs::sharedPrefs();
-    frame = inside(frame, availableScreenSpace());
+    frame = frameInside(frame, availableScreenSpace());
     m_animation.stop();
     if (m_window.isMaximized() || m_untiledSize)
         return;

@@ -133,9 +133,7 @@ bool KXImageTextFieldCell::helpEvent(
     if (event->type() != QEvent::ToolTip || row.text.isEmpty() || !isCut
         || index.data(Qt::ToolTipRole).isValid())
         return QStyledItemDelegate::helpEvent(event, view, option, index);
-    // A name may look like markup.
-    QToolTip::showText(event->globalPos(), "<p style='white-space:pre'>" + row.text.toHtmlEscaped() + "</p>",
-        view->viewport(), option.rect);
+    QToolTip::showText(event->globalPos(), row.text, view->viewport(), option.rect);
     return true;
 }
 

@@ -7,6 +7,7 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QTextBlock>
 #include <QTextFrame>
 
@@ -37,6 +38,8 @@ constexpr qsizetype mostShown = 300;
 
 // The same for one keyword of a million letters, which can't become a word again.
 constexpr qsizetype longestTitle = 255;
+
+const QRegularExpression separator("[,;]"); // of words
 
 constexpr int holdTime = 800; // milliseconds
 constexpr int holdDistance = 5; // points
@@ -239,7 +242,7 @@ void KXTokenField::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         finishEditing();
-    else if (tokenForWord && event->text() == ",")
+    else if (tokenForWord && separator.match(event->text()).hasMatch())
         makeTokens();
     else if (!moveByWord(*event))
         QTextEdit::keyPressEvent(event);
@@ -389,7 +392,7 @@ void KXTokenField::insertFromMimeData(const QMimeData *source)
         QString text = source->text();
         text = tokenForWord ? text.replace('\n', ',') : text.simplified();
         cursor.insertText(text);
-        if (text.contains(','))
+        if (text.contains(separator))
             makeTokens();
     }
     cursor.endEditBlock();
@@ -446,7 +449,7 @@ QList<KXToken> KXTokenField::tokensOfText(const QString &text) const
     if (!tokenForWord)
         return text.isEmpty() ? QList<KXToken>() : QList<KXToken>{{text}};
     QList<KXToken> tokens;
-    for (const QString &word : text.split(',')) {
+    for (const QString &word : text.split(separator)) {
         if (const QString trimmed = word.simplified(); !trimmed.isEmpty())
             tokens.append(tokenForWord(trimmed));
     }

@@ -19,8 +19,9 @@ struct KXToken {
     bool operator==(const KXToken &) const = default;
 };
 
-// A text field whose words turn into pills at a comma. They keep what they stand for when they are copied,
-// dragged or undone, and a double click makes them a word again. The field is as high as its rows.
+// A text field whose words turn into pills at a comma or semicolon. They keep what they stand for when they
+// are copied, dragged or undone, and a double click makes them a word again. The field is as high as its
+// rows.
 class KXTokenField : public GrowingTextField, private QTextObjectInterface {
     Q_OBJECT
     Q_INTERFACES(QTextObjectInterface)

@@ -9,6 +9,7 @@
 #include <QFocusEvent>
 #include <QFocusFrame>
 #include <QHash>
+#include <QLabel>
 #include <QLayout>
 #include <QMenu>
 #include <QPainter>
@@ -276,6 +277,9 @@ void ThemeStyle::polish(QWidget *widget)
         button->installEventFilter(m_buttonNames);
         nameByToolTip(*button);
     }
+    // Names of files are no markup, in a tool tip neither. A label that has some says so itself.
+    if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText)
+        label->setTextFormat(Qt::PlainText);
     if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget)) {
         orderByPlace(*buttons);
         assignMnemonics(*buttons);

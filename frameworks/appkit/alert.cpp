@@ -91,9 +91,6 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
     // It goes with its window, which may close by itself meanwhile.
     const QPointer box = new AlertBox(alert.icon, wrappable(alert.message), parent ? parent : newestWindow());
     box->setInformativeText(wrappable(alert.information));
-    // Names of files are no markup.
-    for (QLabel *label : box->findChildren<QLabel *>())
-        label->setTextFormat(Qt::PlainText);
     if (auto *message = box->findChild<QLabel *>("qt_msgbox_label");
         message && !alert.information.isEmpty()) {
         QFont bold = message->font();

@@ -40,14 +40,8 @@ void keepOnScreen(QWidget &window)
     window.resize(wantedSize(window).boundedTo(room.size()));
     if (!window.testAttribute(Qt::WA_Moved))
         return; // the desktop finds a place
-    const QRect frame = window.geometry();
-    const auto inside = [](int start, int size, int first, int last) {
-        return std::max(std::min(start, last + 1 - size), first);
-    };
-    const QPoint corner(inside(frame.x(), frame.width(), room.left(), room.right()),
-        inside(frame.y(), frame.height(), room.top(), room.bottom()));
-    if (corner != frame.topLeft())
-        window.setGeometry({corner, frame.size()});
+    if (const QRect frame = frameInside(window.geometry(), room); frame != window.geometry())
+        window.setGeometry(frame);
 }
 
 } // namespace
@@ -62,6 +56,29 @@ QRect freeSpace(const QScreen &screen)
 QRect roomForWindow(const QScreen &screen)
 {
     return freeSpace(screen).marginsRemoved(desktopFrame);
+}
+
+QRect frameInside(QRect frame, const QRect &space)
+{
+    frame.setSize(frame.size().boundedTo(space.size()));
+    frame.moveLeft(std::clamp(frame.left(), space.left(), space.right() + 1 - frame.width()));
+    frame.moveTop(std::clamp(frame.top(), space.top(), space.bottom() + 1 - frame.height()));
+    return frame;
+}
+
+bool restoreFrame(QWidget &window, const QByteArray &saved)
+{
+    if (!window.restoreGeometry(saved))
+        return false;
+    const QScreen *under = QGuiApplication::screenAt(window.geometry().center());
+    const QScreen &screen = under ? *under : *window.screen();
+    if (!freeSpace(screen).contains(window.geometry())) {
+        const Qt::WindowStates state = window.windowState();
+        window.setWindowState(Qt::WindowNoState); // a maximized one goes back to this frame
+        window.setGeometry(frameInside(window.geometry(), roomForWindow(screen)));
+        window.setWindowState(state);
+    }
+    return true;
 }
 
 WindowsOnScreen::WindowsOnScreen()

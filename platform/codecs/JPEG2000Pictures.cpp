@@ -293,6 +293,16 @@ void addSamples(const opj_image_t &image, int column, int row, SystemImageSource
         interleave<uint8_t>(image, picture.format.planes, pixels, rowBytes);
 }
 
+void makeAlphaStraight(SystemImageSource::Picture &picture)
+{
+    const auto area = size_t(picture.size.area());
+    const int planes = picture.format.planes;
+    if (picture.format.type == BitmapType::UInt16)
+        KXImageIO::makeAlphaStraight(reinterpret_cast<uint16_t *>(picture.pixels.data()), area, planes);
+    else
+        KXImageIO::makeAlphaStraight(picture.pixels.data(), area, planes);
+}
+
 // Faster than all at once: the samples are still in the processor's cache when they are copied.
 void addTiles(opj_codec_t *codec, opj_stream_t *stream, opj_image_t &image, uint32_t count, int halvings,
     bool strict, SystemImageSource::Picture &picture)
@@ -366,6 +376,9 @@ SystemImageSource::Picture JPEG2000Pictures::decode(
         require(opj_decode(codec.get(), stream.get(), image.get()));
         picture.size = sizeOf(*image);
         addSamples(*image, 0, 0, picture);
+        constexpr int multiplied = 2;
+        if (picture.format.alpha && image->comps[picture.format.planes - 1].alpha == multiplied)
+            makeAlphaStraight(picture);
     }
     return picture;
 }

@@ -31,6 +31,8 @@ struct OutputPicture {
     QByteArray xmp = {};
     QByteArray movie = {}; // of the moment, behind a JPEG
 
+    QSize colorBlock = {2, 2}; // pixels that share one colour in a JPEG, unless its quality is high
+
     std::stop_token stop = {}; // ends the wait for memory
 };
 

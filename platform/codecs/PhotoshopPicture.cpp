@@ -1,11 +1,17 @@
 #include "PhotoshopPicture.h"
 
+#include "ByteCursor.h"
 #include "LabToRGBConverter.h"
 #include "Samples.h"
+#include "claims.h"
 #include "unpackBits.h"
 
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
+#include <string>
+
+#include <QImage>
 
 using namespace KXImageIO;
 
@@ -13,7 +19,16 @@ namespace {
 
 enum Mode { Bitmap = 0, Grey = 1, Indexed = 2, RGB = 3, CMYK = 4, Duotone = 8, Lab = 9 };
 enum Compression { Raw = 0, PackBits = 1 };
-enum Resource { Resolution = 1005, IPTC = 1028, Profile = 1039, ClearIndex = 1047, Exif = 1058, XMP = 1060 };
+enum Resource {
+    Resolution = 1005,
+    IPTC = 1028,
+    Preview = 1036,
+    Profile = 1039,
+    ClearIndex = 1047,
+    Version = 1057,
+    Exif = 1058,
+    XMP = 1060
+};
 
 // Two bytes of a run stand for up to 128.
 constexpr uint64_t LargestExpansion = 64;
@@ -30,22 +45,15 @@ bool PhotoshopPicture::check(std::string_view header)
     return header.starts_with("8BPS");
 }
 
-// Its length stands before it.
-static std::span<const uint8_t> takeBlock(ByteCursor &data, int lengthBytes)
-{
-    return data.take(data.takeBigEndian(lengthBytes));
-}
-
 PhotoshopPicture::PhotoshopPicture(IOStream &stream)
-    : m_file(stream)
+    : m_stream(stream)
 {
-    ByteCursor file(m_file.bytes());
-    readHeader(file);
+    readHeader();
     m_format = colorFormat();
-    readPalette(takeBlock(file, 4));
-    readResources(ByteCursor(takeBlock(file, 4)));
-    readLayers(ByteCursor(takeBlock(file, m_large ? 8 : 4)));
-    m_pixels = file.take(file.left());
+    readPalette(bytesUpTo(endOfPart()));
+    readResources(endOfPart());
+    readLayers(endOfPart(m_large));
+    m_startOfPixels = m_stream.tell();
 
     m_format.alpha = m_transparent && m_channels > m_format.planes;
     m_format.planes += m_format.alpha;
@@ -53,16 +61,37 @@ PhotoshopPicture::PhotoshopPicture(IOStream &stream)
         throw damaged();
 }
 
-void PhotoshopPicture::readHeader(ByteCursor &file)
+void PhotoshopPicture::readHeader()
 {
-    file.take(4);
-    m_large = file.takeBigEndian(2) == 2;
-    file.take(6);
-    m_channels = int(file.takeBigEndian(2));
-    m_size.height = int(file.takeBigEndian(4));
-    m_size.width = int(file.takeBigEndian(4));
-    m_depth = int(file.takeBigEndian(2));
-    m_mode = int(file.takeBigEndian(2));
+    m_stream.readInt32BE(); // the signature
+    m_large = m_stream.readInt16BE() == 2;
+    m_stream.seek(m_stream.tell() + 6);
+    m_channels = m_stream.readInt16BE();
+    m_size.height = int(m_stream.readInt32BE());
+    m_size.width = int(m_stream.readInt32BE());
+    m_depth = m_stream.readInt16BE();
+    m_mode = m_stream.readInt16BE();
+}
+
+// Its length stands before it.
+int64_t PhotoshopPicture::endOfPart(bool isLong)
+{
+    uint64_t length = m_stream.readInt32BE();
+    if (isLong)
+        length = length << 32 | m_stream.readInt32BE();
+    if (length > uint64_t(m_stream.size() - m_stream.tell()))
+        throw EndOfData();
+    return m_stream.tell() + int64_t(length);
+}
+
+// None of a part that is too large to be of use.
+PhotoshopPicture::Bytes PhotoshopPicture::bytesUpTo(int64_t end)
+{
+    const int64_t length = end - m_stream.tell();
+    Bytes bytes(size_t(length <= largestMetadata ? length : 0));
+    m_stream.readExactly(bytes.data(), bytes.size());
+    m_stream.seek(end);
+    return bytes;
 }
 
 LayerFormat PhotoshopPicture::colorFormat() const
@@ -116,7 +145,7 @@ LayerFormat PhotoshopPicture::colorFormat() const
 }
 
 // 256 reds, then as many greens and blues.
-void PhotoshopPicture::readPalette(Bytes colors)
+void PhotoshopPicture::readPalette(const Bytes &colors)
 {
     if (m_mode != Indexed)
         return;
@@ -137,57 +166,74 @@ void PhotoshopPicture::clearColor(size_t index)
     m_format.palette = palette;
 }
 
-void PhotoshopPicture::readResources(ByteCursor resources)
+void PhotoshopPicture::readResources(int64_t end)
 {
-    while (resources.left() >= 12) {
-        resources.take(4);
-        const uint64_t kind = resources.takeBigEndian(2);
-        const uint8_t nameLength = resources.takeByte();
-        resources.take(nameLength | 1); // the name and its length fill an even number of bytes
-        const Bytes data = takeBlock(resources, 4);
-        resources.take(std::min(data.size() & 1, resources.left()));
+    while (m_stream.tell() + 12 <= end && m_stream.readInt32BE() != 0) { // the signature
+        const int kind = m_stream.readInt16BE();
+        const int nameLength = m_stream.readByte();
+        m_stream.seek(
+            m_stream.tell() + (nameLength | 1)); // with its length, it fills an even number of bytes
+        const int64_t endOfData = endOfPart();
+        const int64_t padding = (endOfData - m_stream.tell()) & 1;
+        readResource(kind, bytesUpTo(endOfData));
+        m_stream.seek(endOfData + padding);
+    }
+    m_stream.seek(end);
+}
 
-        if (kind == IPTC)
-            m_blocks.iptc.assign(data.begin(), data.end());
-        else if (kind == Exif)
-            m_blocks.exif.assign(data.begin(), data.end());
-        else if (kind == XMP)
-            m_blocks.xmp.assign(data.begin(), data.end());
-        else if (kind == Profile)
-            m_format.profile = std::make_shared<ICCProfile>(data.begin(), data.end());
-        else if (kind == ClearIndex && data.size() >= 2)
-            clearColor(ByteCursor(data).takeBigEndian(2));
-        else if (kind == Resolution && data.size() >= 16) {
-            // Whole dots an inch, each followed by a fraction and units for show.
-            m_format.horizontalResolution = int(ByteCursor(data).takeBigEndian(2));
-            m_format.verticalResolution = int(ByteCursor(data.subspan(8)).takeBigEndian(2));
-        }
+void PhotoshopPicture::readResource(int kind, const Bytes &data)
+{
+    constexpr size_t headerOfPreview = 28;
+    if (kind == IPTC)
+        m_blocks.iptc = data;
+    else if (kind == Exif)
+        m_blocks.exif = data;
+    else if (kind == XMP)
+        m_blocks.xmp = data;
+    else if (kind == Profile && !data.empty())
+        m_format.profile = std::make_shared<ICCProfile>(data);
+    else if (kind == ClearIndex && data.size() >= 2)
+        clearColor(ByteCursor(data).takeBigEndian(2));
+    else if (kind == Preview && data.size() > headerOfPreview)
+        m_preview.assign(data.begin() + headerOfPreview, data.end());
+    else if (kind == Version && data.size() >= 5)
+        m_blocks.onlyPreview = data[4] == 0;
+    else if (kind == Resolution && data.size() >= 16) {
+        // Whole dots an inch, each followed by a fraction and units for show.
+        m_format.horizontalResolution = int(ByteCursor(data).takeBigEndian(2));
+        m_format.verticalResolution = int(ByteCursor(std::span(data).subspan(8)).takeBigEndian(2));
     }
 }
 
 // A negative number of layers tells that the flat picture has an alpha channel. Documents with deep samples
 // keep their layers in a block of their own behind the others, and may tell it by an empty one.
-void PhotoshopPicture::readLayers(ByteCursor layers)
+void PhotoshopPicture::readLayers(int64_t end)
 {
-    if (layers.left() == 0)
-        return;
-    const Bytes info = takeBlock(layers, m_large ? 8 : 4);
-    if (info.size() >= 2)
-        m_transparent = info[0] & 0x80;
-    if (layers.left() < 4)
-        return;
-    takeBlock(layers, 4); // the mask
-    while (layers.left() >= 12) {
-        layers.take(4);
-        const Bytes name = layers.take(4);
-        const std::string_view key(reinterpret_cast<const char *>(name.data()), 4);
+    const auto readCount = [this](int64_t endOfLayers) {
+        if (endOfLayers - m_stream.tell() >= 2) {
+            const auto count = int16_t(m_stream.readInt16BE());
+            m_transparent |= count < 0;
+            m_blocks.hasLayers |= std::abs(count) > 1;
+        }
+        m_stream.seek(endOfLayers);
+    };
+    if (m_stream.tell() < end)
+        readCount(endOfPart(m_large));
+    if (m_stream.tell() + 4 <= end)
+        m_stream.seek(endOfPart()); // the mask
+    while (m_stream.tell() + 12 <= end && m_stream.readInt32BE() != 0) { // the signature
+        std::string key(4, 0);
+        m_stream.readExactly(key.data(), key.size());
         const bool isLayers = key == "Lr16" || key == "Lr32";
         const bool isClear = key == "Mt16" || key == "Mt32" || key == "Mtrn";
-        const bool isLong = isLayers || isClear || key == "LMsk";
-        const uint64_t length = layers.takeBigEndian(m_large && isLong ? 8 : 4);
-        const Bytes data = layers.take(std::min<uint64_t>((length + 3) & ~3ull, layers.left()));
-        m_transparent |= isClear || (isLayers && !data.empty() && (data[0] & 0x80));
+        const int64_t endOfBlock = endOfPart(m_large && (isLayers || isClear || key == "LMsk"));
+        const int64_t padding = (m_stream.tell() - endOfBlock) & 3;
+        m_transparent |= isClear;
+        if (isLayers)
+            readCount(endOfBlock);
+        m_stream.seek(endOfBlock + padding);
     }
+    m_stream.seek(end);
 }
 
 namespace {
@@ -195,41 +241,54 @@ namespace {
 // The rows of all channels, one channel after the other.
 class Rows {
 public:
-    Rows(ByteCursor file, size_t rowBytes, size_t rows, int lengthBytes)
-        : m_isPacked(isPacked(file.takeBigEndian(2)))
+    Rows(IOStream &stream, size_t rowBytes, size_t rows, int lengthBytes)
+        : m_stream(stream)
+        , m_end(stream.size())
+        , m_isPacked(isPacked(stream.readInt16BE()))
         , m_lengthBytes(lengthBytes)
-        , m_lengths(file.take(m_isPacked ? rows * size_t(lengthBytes) : 0))
-        , m_data(file)
         , m_row(rowBytes)
     {
+        const size_t tableBytes = m_isPacked ? rows * size_t(lengthBytes) : 0;
+        if (tableBytes > size_t(m_end))
+            throw EndOfData();
+        m_tableOfLengths.resize(tableBytes);
+        stream.readExactly(m_tableOfLengths.data(), tableBytes);
+        m_lengths = ByteCursor(m_tableOfLengths);
     }
 
-    bool atEnd() const { return m_data.left() == 0; }
+    bool atEnd() const { return m_stream.tell() >= m_end; }
 
     std::span<const uint8_t> next()
     {
         std::ranges::fill(m_row, 0);
-        const size_t length = m_isPacked ? m_lengths.takeBigEndian(m_lengthBytes) : m_row.size();
-        const auto data = m_data.take(std::min(length, m_data.left()));
-        if (m_isPacked)
-            unpackBits(data, m_row);
-        else
-            std::ranges::copy(data, m_row.begin());
+        if (!m_isPacked) {
+            m_stream.read(m_row.data(), m_row.size());
+            return m_row;
+        }
+        const auto length = int64_t(m_lengths.takeBigEndian(m_lengthBytes));
+        const int64_t end = m_stream.tell() + length;
+        m_packed.resize(std::min(size_t(length), 2 * m_row.size() + 2)); // no row needs more
+        m_packed.resize(m_stream.read(m_packed.data(), m_packed.size()));
+        m_stream.seek(end);
+        unpackBits(m_packed, m_row);
         return m_row;
     }
 
 private:
-    static bool isPacked(uint64_t compression)
+    static bool isPacked(int compression)
     {
         if (compression != Raw && compression != PackBits)
             throw std::runtime_error("A Photoshop document of unknown compression");
         return compression == PackBits;
     }
 
-    bool m_isPacked;
-    int m_lengthBytes;
-    ByteCursor m_lengths;
-    ByteCursor m_data;
+    IOStream &m_stream;
+    const int64_t m_end;
+    const bool m_isPacked;
+    const int m_lengthBytes;
+    std::vector<uint8_t> m_tableOfLengths;
+    ByteCursor m_lengths{{}};
+    std::vector<uint8_t> m_packed;
     std::vector<uint8_t> m_row;
 };
 
@@ -325,17 +384,38 @@ std::vector<uint8_t> interleave(
 
 } // namespace
 
-SystemImageSource::Picture PhotoshopPicture::picture(int, const ImageLoadFlags &, const std::stop_token &stop)
+SystemImageSource::Picture PhotoshopPicture::preview() const
 {
+    QImage image = QImage::fromData(m_preview, "JPEG");
+    image.convertTo(QImage::Format_RGBA8888);
+    Picture picture{.fullSize = m_size,
+        .size = {image.width(), image.height()},
+        .format = {.planes = 4, .alpha = true, .colorModel = ColorModel::RGB}};
+    if (m_mode == RGB)
+        picture.format.profile = m_format.profile;
+    picture.pixels.assign(image.constBits(), image.constBits() + image.sizeInBytes());
+    return picture;
+}
+
+SystemImageSource::Picture PhotoshopPicture::picture(
+    int, const ImageLoadFlags &flags, const std::stop_token &stop)
+{
+    if (m_blocks.onlyPreview) {
+        if (Picture small = preview(); !small.size.isEmpty())
+            return small;
+    }
+    Picture picture{.fullSize = m_size, .size = m_size, .format = m_format};
     const size_t rowBytes = (uint64_t(m_size.width) * m_depth + 7) / 8;
-    if (uint64_t(m_size.height) * rowBytes > m_pixels.size() * LargestExpansion)
+    if (uint64_t(m_size.height) * rowBytes > uint64_t(m_stream.size() - m_startOfPixels) * LargestExpansion)
         throw damaged();
     const uint64_t bytes = uint64_t(m_size.area()) * m_format.planes * std::max(1, m_depth / 8);
-    m_file.stream().checkMemory(bytes);
+    m_stream.checkMemory(bytes);
+    if (flags.headerOnly)
+        return picture;
     holdMemory(bytes, stop);
-    Rows rows(ByteCursor(m_pixels), rowBytes, size_t(m_size.height) * m_channels, m_large ? 4 : 2);
+    m_stream.seek(m_startOfPixels);
+    Rows rows(m_stream, rowBytes, size_t(m_size.height) * m_channels, m_large ? 4 : 2);
 
-    Picture picture{.fullSize = m_size, .size = m_size, .format = m_format};
     if (m_format.type == BitmapType::UInt8)
         picture.pixels = interleave<uint8_t>(rows, m_size, m_format, m_depth, stop);
     else if (m_format.type == BitmapType::UInt16)

@@ -1,6 +1,7 @@
 #include "encoders.h"
 
 #include "Handle.h"
+#include "xmpPackets.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +14,6 @@
 
 #include <QCryptographicHash>
 
-#include <exiv2/xmp_exiv2.hpp>
 #include <jpeglib.h>
 
 namespace {
@@ -69,14 +69,6 @@ void writeMarkers(jpeg_compress_struct &jpeg, int marker, std::string_view name,
     }
 }
 
-QByteArray packetOf(const Exiv2::XmpData &xmp)
-{
-    std::string packet;
-    if (Exiv2::XmpParser::encode(packet, xmp, Exiv2::XmpParser::useCompactFormat, 1))
-        throw std::runtime_error("The metadata can't be written");
-    return QByteArray::fromStdString(packet);
-}
-
 // Moves the field that takes the most room, with all its parts.
 void moveLargest(Exiv2::XmpData &from, Exiv2::XmpData &to)
 {
@@ -105,14 +97,14 @@ void writeXMP(jpeg_compress_struct &jpeg, QByteArray packet)
     constexpr qsizetype partSize = 65000;
     QByteArray extension, sum;
     if (packet.size() > partSize) {
-        Exiv2::XmpData xmp, moved;
-        Exiv2::XmpParser::decode(xmp, packet.toStdString());
+        Exiv2::XmpData xmp = KXImageIO::decodeXMP(packet.toStdString());
+        Exiv2::XmpData moved;
         while (packet.size() > partSize) {
             moveLargest(xmp, moved);
-            extension = packetOf(moved);
+            extension = QByteArray::fromStdString(KXImageIO::encodeXMP(moved));
             sum = QCryptographicHash::hash(extension, QCryptographicHash::Md5).toHex().toUpper();
             xmp["Xmp.xmpNote.HasExtendedXMP"] = sum.toStdString();
-            packet = packetOf(xmp);
+            packet = QByteArray::fromStdString(KXImageIO::encodeXMP(xmp));
         }
     }
     writeMarkers(jpeg, xmpMarker, "http://ns.adobe.com/xap/1.0/\0"sv, packet);
@@ -156,8 +148,9 @@ void encodeJPEG(const OutputPicture &picture, const EncoderOptions &options, QIO
     jpeg_set_defaults(&jpeg);
     const int quality = int(std::lround(100 * options.quality));
     jpeg_set_quality(&jpeg, quality, TRUE);
-    if (quality >= qualityOfFullColor)
-        jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1;
+    const QSize colorBlock = quality >= qualityOfFullColor ? QSize(1, 1) : picture.colorBlock;
+    jpeg.comp_info[0].h_samp_factor = colorBlock.width();
+    jpeg.comp_info[0].v_samp_factor = colorBlock.height();
     jpeg.density_unit = 1; // inches
     jpeg.X_density = UINT16(frame.resolution.width());
     jpeg.Y_density = UINT16(frame.resolution.height());

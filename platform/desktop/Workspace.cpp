@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <sys/stat.h>
 
+#include <QGuiApplication>
 #include <QUrl>
 
 #include <gio/gdesktopappinfo.h>
@@ -15,6 +16,7 @@
 #include "callDesktop.h"
 #include "fileUrls.h"
 #include "glibObjects.h"
+#include "text.h"
 #include "trustedLinks.h"
 
 namespace fs = std::filesystem;
@@ -63,11 +65,30 @@ void launch(GAppInfo *application, const Workspace::Paths &files)
     throwIfSet(error);
 }
 
+// The user's own choice first. This program may be that, and would only show the folder once more.
+ObjectPtr<GAppInfo> fileManager()
+{
+    constexpr char folders[] = "inode/directory";
+    const std::string own = QGuiApplication::desktopFileName().toStdString() + ".desktop";
+    GList *applications = g_app_info_get_all_for_type(folders);
+    if (GAppInfo *chosen = g_app_info_get_default_for_type(folders, false))
+        applications = g_list_prepend(applications, chosen);
+    ObjectPtr<GAppInfo> found;
+    for (GList *next = applications; next && !found; next = next->next) {
+        if (own != g_app_info_get_id(G_APP_INFO(next->data)))
+            found.reset(G_APP_INFO(g_object_ref(next->data)));
+    }
+    g_list_free_full(applications, g_object_unref);
+    if (!found)
+        throw std::runtime_error(text("There is no file manager.").toStdString());
+    return found;
+}
+
 // For desktops whose file manager can't select files for others.
 void openFolderOf(const fs::path &file)
 {
     try {
-        Workspace::open({file.parent_path()});
+        launch(fileManager().get(), {file.parent_path()});
     } catch (const std::runtime_error &error) {
         alert(nullptr, QString::fromUtf8(error.what()));
     }

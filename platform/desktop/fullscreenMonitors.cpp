@@ -1,12 +1,10 @@
 #include "fullscreenMonitors.h"
 
-#include <algorithm>
-#include <cstdlib>
-#include <memory>
-#include <span>
-#include <string_view>
+#include "x11.h"
 
-#include <QGuiApplication>
+#include <algorithm>
+#include <span>
+
 #include <QWindow>
 
 #include <xcb/xinerama.h>
@@ -24,25 +22,14 @@ struct Edges {
 // Monitors that don't exist leave the choice to the window manager again.
 constexpr Edges noEdges{~0U, ~0U, ~0U, ~0U};
 
-template <typename Reply> auto owned(Reply *reply)
-{
-    return std::unique_ptr<Reply, decltype(&std::free)>(reply, std::free);
-}
-
-xcb_connection_t *x11Connection()
-{
-    const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
 Edges outerEdges(xcb_connection_t *connection)
 {
     // Asking an extension that isn't there ends the connection.
     const auto *extension = xcb_get_extension_data(connection, &xcb_xinerama_id);
     if (!extension || !extension->present)
         return noEdges;
-    const auto reply =
-        owned(xcb_xinerama_query_screens_reply(connection, xcb_xinerama_query_screens(connection), nullptr));
+    const auto reply = x11::owned(
+        xcb_xinerama_query_screens_reply(connection, xcb_xinerama_query_screens(connection), nullptr));
     if (!reply || reply->number == 0)
         return noEdges;
     const std::span monitors(xcb_xinerama_query_screens_screen_info(reply.get()), reply->number);
@@ -59,20 +46,18 @@ Edges outerEdges(xcb_connection_t *connection)
 
 void tellWindowManager(xcb_connection_t *connection, xcb_window_t window, Edges edges)
 {
-    constexpr std::string_view name = "_NET_WM_FULLSCREEN_MONITORS";
     constexpr uint32_t fromApplication = 1;
-    const auto atom = owned(xcb_intern_atom_reply(
-        connection, xcb_intern_atom(connection, false, name.size(), name.data()), nullptr));
+    const xcb_atom_t type = x11::atom(connection, "_NET_WM_FULLSCREEN_MONITORS");
     const auto geometry =
-        owned(xcb_get_geometry_reply(connection, xcb_get_geometry(connection, window), nullptr));
-    if (!atom || !geometry)
+        x11::owned(xcb_get_geometry_reply(connection, xcb_get_geometry(connection, window), nullptr));
+    if (!type || !geometry)
         return;
     const xcb_client_message_event_t message{
         .response_type = XCB_CLIENT_MESSAGE,
         .format = 32,
         .sequence = 0,
         .window = window,
-        .type = atom->atom,
+        .type = type,
         .data = {.data32 = {edges.top, edges.bottom, edges.left, edges.right, fromApplication}},
     };
     xcb_send_event(connection, false, geometry->root,
@@ -85,12 +70,12 @@ void tellWindowManager(xcb_connection_t *connection, xcb_window_t window, Edges 
 
 void fullscreenMonitors::useAll(const QWindow &window)
 {
-    if (xcb_connection_t *connection = x11Connection())
+    if (xcb_connection_t *connection = x11::connection())
         tellWindowManager(connection, xcb_window_t(window.winId()), outerEdges(connection));
 }
 
 void fullscreenMonitors::useOne(const QWindow &window)
 {
-    if (xcb_connection_t *connection = x11Connection())
+    if (xcb_connection_t *connection = x11::connection())
         tellWindowManager(connection, xcb_window_t(window.winId()), noEdges);
 }

@@ -1,7 +1,10 @@
 #include "pictures.h"
 
+#include "FileStream.h"
 #include "Frame.h"
 #include "Handle.h"
+#include "ImageSource.h"
+#include "ImageSourceFactory.h"
 #include "rawPicture.h"
 
 #include <cmath>
@@ -35,6 +38,26 @@ std::shared_ptr<Image> loadBytes(const std::string &bytes)
     auto image = std::make_shared<Image>(std::filesystem::path());
     image->reload({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()});
     return image;
+}
+
+size_t bytesReadOf(const std::filesystem::path &file)
+{
+    struct CountingFile : FileStream {
+        using FileStream::FileStream;
+        size_t read(void *destination, size_t count) override
+        {
+            const size_t part = FileStream::read(destination, count);
+            bytes += part;
+            return part;
+        }
+        size_t bytes = 0;
+    };
+    CountingFile stream(file);
+    ImageLoadFlags flags;
+    flags.path = file;
+    const auto image = std::make_shared<Image>(file);
+    ImageSourceFactory::imageSourceForStream(stream)->loadImage(*image, flags, stream);
+    return stream.bytes;
 }
 
 std::shared_ptr<Image> loadFile(const std::filesystem::path &file)

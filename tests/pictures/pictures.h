@@ -27,6 +27,9 @@ std::shared_ptr<KXImageIO::Image> loadFile(const std::filesystem::path &file);
 std::shared_ptr<KXImageIO::Image> loadHeader(const std::filesystem::path &file);
 std::shared_ptr<KXImageIO::Image> loadThumbnail(const std::filesystem::path &file, int side);
 
+// Loads the whole picture, and tells how much of the file that takes.
+size_t bytesReadOf(const std::filesystem::path &file);
+
 struct Pixels {
     KXImageIO::KXSize size;
     std::vector<float> samples; // red, green, blue, alpha from 0 to 1

@@ -1,5 +1,11 @@
 #include "ProgramTest.h"
 
+#include <memory>
+
+#include <QColorSpace>
+
+#include <xcb/xcb.h>
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -20,6 +26,22 @@ protected:
         EXPECT_TRUE(comesTrue([&] {
             return screenshot().pixelColor(windowRect().center()) == QColor(color.c_str());
         })) << color;
+    }
+
+    // As the desktop's colour settings do.
+    static void setScreenProfile(const QByteArray &profile)
+    {
+        const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> screen(
+            xcb_connect(nullptr, nullptr), xcb_disconnect);
+        const std::string name = "_ICC_PROFILE";
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> property(
+            xcb_intern_atom_reply(
+                screen.get(), xcb_intern_atom(screen.get(), false, name.size(), name.c_str()), nullptr),
+            free);
+        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(screen.get())).data->root;
+        const xcb_void_cookie_t change = xcb_change_property_checked(screen.get(), XCB_PROP_MODE_REPLACE,
+            root, property->atom, XCB_ATOM_CARDINAL, 8, profile.size(), profile.constData());
+        EXPECT_EQ(xcb_request_check(screen.get(), change), nullptr);
     }
 
     // A few grey words in the middle of a black view, and nothing else.
@@ -69,6 +91,21 @@ TEST_F(ViewingTest, OpensByDoubleClickAndStepsThroughTheFolder)
     EXPECT_TRUE(comesTrue([&] { return windowRect().width() < 700; }));
     press("Escape");
     expectWindow("Pictures - (blue.png)");
+}
+
+TEST_F(ViewingTest, FollowsTheMonitorsProfile)
+{
+    const QColor red =
+        QColorSpace(QColorSpace::SRgb).transformationToColorSpace(QColorSpace::AdobeRgb).map(QColor(Qt::red));
+    const auto shows = [&](int expected) {
+        return comesTrue(
+            [&] { return std::abs(screenshot().pixelColor(windowRect().center()).red() - expected) < 2; });
+    };
+    setScreenProfile(QColorSpace(QColorSpace::AdobeRgb).iccProfile());
+    start(photos / "red.png", "red.png");
+    EXPECT_TRUE(shows(red.red()));
+    setScreenProfile({});
+    EXPECT_TRUE(shows(255));
 }
 
 // The window takes the size of each picture, whatever size the user has given it.

@@ -2,9 +2,10 @@
 
 Prints its port. What arrives is kept in the working folder: the files, and state.json. The authorize pages
 answer at once with the callback's address, or with the code. A file's name tells its fate: "refuse" is
-refused, "hang" gets no answer, "vanish" is kept before the connection breaks, "away" is redirected, "busy" has to
-come again a second later, at "limit" there were too many requests, at "forget" the user is unknown, and at "expire"
-Dropbox's tokens run out. While there is a file "endless", Dropbox's list of albums has no end.
+refused, "hang" gets no answer, "vanish" is kept before the connection breaks, "gateway" and "garble" are kept before
+something on the way answers in the service's place, "away" is redirected, "busy" has to come again a second later,
+at "limit" there were too many requests, at "forget" the user is unknown, and at "expire" Dropbox's tokens run out.
+While there is a file "endless", Dropbox's list of albums has no end.
 """
 import base64, email.parser, email.policy, hashlib, json, os, secrets, threading, time
 from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
@@ -65,6 +66,8 @@ def keep(name, data, fields, refusal, album=None):
         album.setdefault("hashes", {})[name] = content_hash(data)
     if "vanish" in name:
         raise BrokenConnection
+    need("gateway" not in name, 502, "<html>Bad gateway</html>")
+    need("garble" not in name, 200, "<html>Welcome</html>")
 
 
 def content_hash(data):
@@ -261,6 +264,7 @@ class Services(BaseHTTPRequestHandler):
         need(folder.lower() == "vosk")
         if path == "/2/files/create_folder_v2":
             need("refuse" not in album, 409, {"error_summary": "No more albums"})
+            need(album.lower() not in map(str.lower, albums), 409, {"error_summary": "path/conflict/folder/.."})
             albums[album] = {"photos": []}
             return {"metadata": {"path_lower": arguments["path"].lower()}}
         need(path == "/2/files/upload" and arguments["mode"] == "add" and arguments["autorename"], 404)

@@ -17,6 +17,10 @@ struct CameraShot : CameraItem {
     {
         copy_file(file, copy, std::filesystem::copy_options::overwrite_existing);
     }
+    bool wasThere(std::chrono::steady_clock::time_point, const std::stop_token &) const override
+    {
+        return exists(file);
+    }
 
     const std::filesystem::path file;
 };

@@ -120,6 +120,12 @@ TempFolder::~TempFolder()
     fs::remove_all(m_path, ignored);
 }
 
+bool mountDisk(const std::string &image, const std::string &folder, const std::string &options)
+{
+    const std::string mount = "fusefat -o " + options + ' ' + image + ' ' + folder;
+    return std::system(("(" + mount + " && mountpoint -q " + folder + ") >/dev/null 2>&1").c_str()) == 0;
+}
+
 MemoryCard::MemoryCard()
 {
     const std::string image = m_folder / "image";
@@ -127,9 +133,7 @@ MemoryCard::MemoryCard()
     output("truncate -s 8M " + image + " && mkfs.vfat " + image);
     fs::create_directory(card);
     const AsUser root(AsUser::root);
-    const std::string options = getuid() == 0 ? "rw+,allow_other" : "rw+";
-    m_isMounted =
-        !std::system(("fusefat -o " + options + " " + image + " " + card + " >/dev/null 2>&1").c_str());
+    m_isMounted = mountDisk(image, card, getuid() == 0 ? "rw+,allow_other" : "rw+");
 }
 
 MemoryCard::~MemoryCard()
@@ -277,6 +281,7 @@ static void moveInto(const fs::path &home)
         mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
     for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         setenv(name, home.c_str(), 1);
+    setenv("PATH", (getenv("PATH") + std::string(":/usr/sbin")).c_str(), 1); // where users don't look
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // without any, a bus of the machine would be started
 }

@@ -71,6 +71,9 @@ private:
     const int m_file;
 };
 
+// Mounts the image of a FAT disk. False where the user may not, about which the driver itself says nothing.
+bool mountDisk(const std::string &image, const std::string &folder, const std::string &options = "rw+");
+
 // A mounted memory card, whose file system keeps no attributes of files. Tests skip where a machine can't
 // mount one.
 class MemoryCard {

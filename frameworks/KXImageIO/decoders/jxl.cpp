@@ -61,6 +61,7 @@ int main(int argc, char **argv)
     if (memory.size() < number(4))
         return EXIT_FAILURE;
     const auto pixels = memory.subspan(number(4));
+    giveUpRights();
     limitMemory(rlim_t(number(1)) << 20, number(5));
     limitTime(seconds);
 

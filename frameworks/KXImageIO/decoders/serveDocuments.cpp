@@ -37,11 +37,12 @@ private:
 
 void draw(Document &document, const DocumentRequest &request, int memory)
 {
-    const size_t size = size_t(request.size.width) * size_t(request.size.height) * 4;
+    const size_t size = size_t(request.size.area()) * size_t(request.size.pixelBytes);
     void *pixels = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, memory, 0);
     if (pixels == MAP_FAILED)
         throw std::bad_alloc();
     close(memory);
+    document.threads = request.threads;
     document.draw(request.page, request.size, static_cast<uint8_t *>(pixels));
     munmap(pixels, size);
 }
@@ -108,6 +109,7 @@ void serveDocuments(std::unique_ptr<Document> (*open)(int file))
     sigset_t none; // the thread that started this process may have held some back
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
+    giveUpRights();
     signal(SIGIO, SIG_DFL);
     signal(SIGCHLD, SIG_IGN);
     char byte = 0;

@@ -12,8 +12,10 @@ public:
 
     virtual std::vector<KXImageIO::PageSize> pages() = 0;
     virtual KXImageIO::DocumentNotes notes() { return {}; }
-    // Four bytes a pixel, without gaps. They are 0 before.
+    // Without gaps. The pixels are 0 before.
     virtual void draw(int page, KXImageIO::PageSize size, uint8_t *pixels) = 0;
+
+    int threads = 1; // that it may use to draw
 };
 
 // For each socket that the standard input brings, copies this process, which opens documents there, one after

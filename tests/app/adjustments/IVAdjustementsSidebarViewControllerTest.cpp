@@ -158,6 +158,15 @@ TEST_F(AdjustmentsTest, ADragIsOneStepAndReachesTheFile)
     EXPECT_EQ(steps(), 1);
 }
 
+TEST_F(AdjustmentsTest, AnArrowKeyChangesANumberByAsMuchAsShows)
+{
+    for (const auto &[slider, step] : {std::pair(0, 50), std::pair(1, 1)}) { // temperature, tint
+        const double before = row("Basic", slider).value();
+        QTest::keyClick(row("Basic", slider).findChild<QDoubleSpinBox *>(), Qt::Key_Up);
+        EXPECT_EQ(row("Basic", slider).value(), before + step);
+    }
+}
+
 TEST_F(AdjustmentsTest, SwitchesAndRevertsInSteps)
 {
     for (auto *block : pane.findChildren<IVFilterBlockView *>()) {

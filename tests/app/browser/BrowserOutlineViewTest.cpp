@@ -351,11 +351,22 @@ TEST_F(BrowserOutlineViewTest, ShowsAHeadingWhileItHasRows)
     EXPECT_TRUE(view->isRowHidden(0, {}));
     select(folder / "work");
     select(folder / "trips"); // the start is over
-    devices->plugIn({std::make_shared<IVSpecialDirectory>(root, "/Devices/Camera", "Camera")});
+    const auto makeCamera = [this] {
+        return std::make_shared<IVSpecialDirectory>(root, "/Devices/Camera", "Camera");
+    };
+    devices->plugIn({makeCamera()});
     EXPECT_FALSE(view->isRowHidden(0, {}));
     EXPECT_TRUE(view->isExpanded(heading));
+    select("/Devices/Camera");
     devices->plugIn({});
     EXPECT_TRUE(view->isRowHidden(0, {}));
+
+    // It has another row when it comes back, which the window has to show.
+    const auto camera = makeCamera();
+    choices = 0;
+    devices->plugIn({camera});
+    EXPECT_TRUE(waitFor([&] { return choices == 1; }));
+    EXPECT_EQ(view->selectedDirectories(), SidebarModel::DirectoryList{camera});
 }
 
 TEST_F(BrowserOutlineViewTest, OffersInItsMenuWhatFitsTheRow)

@@ -22,6 +22,7 @@
 #include "PreviewPanel.h"
 #include "ProgramUpToThumbnails.h"
 #include "SearchField.h"
+#include "SoftProofing.h"
 #include "ToolbarController.h"
 #include "fileCommands.h"
 #include "smartFolderOptions.h"
@@ -229,6 +230,12 @@ TEST_F(BrowserWindowControllerTest, NamesTheFolderOfTheSelectedImage)
     fileCommands::rename(photos, "Best", browser);
     EXPECT_TRUE(waitFor([&] { return browser->windowTitle() == "Best - (a.png)"; }));
     EXPECT_THAT(browserPrefs.lastFolders(), ElementsAre(folder / "Best"));
+
+    // And why its colours are pale.
+    SoftProofing::shared().setProofingProfile(IVColorSpace::genericGray());
+    EXPECT_THAT(browser->windowTitle().toStdString(), testing::StartsWith("Best - (a.png) (Soft Proof"));
+    SoftProofing::shared().setProofingProfile(nullptr);
+    EXPECT_EQ(browser->windowTitle(), "Best - (a.png)");
 }
 
 TEST_F(BrowserWindowControllerTest, SaysWhyThereIsNothingToSee)
@@ -510,6 +517,26 @@ TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)
     }
 }
 
+// Sorted by when they were taken, in files that are all younger.
+TEST_F(BrowserWindowControllerTest, ShowsWhatComesBackFromTheTrashWhereItBelongs)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    output("cd " + quoted(photos)
+        + " && convert -size 4x3 xc:red 100.jpg && for i in $(seq 101 299); do cp 100.jpg $i.jpg; done"
+          " && exiftool -q -overwrite_original '-DateTimeOriginal<2001:01:01 00:00:00.${filename;s/[.].*//}' "
+          "*.jpg");
+    sorting.setSortOrder({SortKey::ExifDate});
+    ASSERT_TRUE(lists(205));
+    EXPECT_GT(thumbnailView()->verticalScrollBar()->maximum(), 0);
+    select({0});
+    actions.run("moveToTrash");
+    ASSERT_TRUE(lists(204));
+    undo.undo();
+    ASSERT_TRUE(lists(205));
+    QTest::qWait(400); // the view would glide away
+    EXPECT_EQ(thumbnailView()->verticalScrollBar()->value(), 0);
+}
+
 TEST_F(BrowserWindowControllerTest, ShowsASmartFolderAloneAndMovesItsHitsIntoANewFolder)
 {
     const TempFolder index;
@@ -749,6 +776,7 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     bar.adjustSize();
     const QRect place = placeOfImport();
     click("Import");
+    click("Import"); // which is the same one
     ASSERT_TRUE(
         waitFor([&] { return fs::exists(photos / "Lisbon/shot.mov") && !fileTasks.numberOfTasks(); }));
     EXPECT_EQ(bar.findChildren<QLabel *>().last()->text().toStdString(),
@@ -767,6 +795,6 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     click("Import");
     EXPECT_TRUE(waitFor([&] { return failure.wasShown(); }));
     EXPECT_EQ(
-        bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the camera.");
+        bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the device.");
     bar.setOffered(false);
 }

@@ -1,10 +1,12 @@
 #include "CanvasTest.h"
 #include "CanvasTools.h"
+#include "ScreenColors.h"
 #include "nestedForms.h"
 
 #include <algorithm>
 
 #include <QApplication>
+#include <QColorSpace>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
@@ -73,6 +75,27 @@ TEST_F(ImageViewCanvasTest, ShowsAndPicksThePixelsUnderThePointer)
     ASSERT_EQ(picked.size(), 1);
     EXPECT_EQ(picked[0][0].value<PickedColor>().unadjusted.rgb(), QColor(held->x(), held->y(), 0).rgb());
     EXPECT_EQ(tools.tool(), CanvasTools::Tool::Hand);
+}
+
+TEST_F(ImageViewCanvasTest, ShowsTheSameColorsOnAScreenWithMoreOfThem)
+{
+    show(makeImage("a.png"));
+    const QPoint place(60, 30);
+    const QColor stored = colorAt(place);
+    ScreenColors::shared().setProfile(QColorSpace(QColorSpace::AdobeRgb).iccProfile());
+    ASSERT_TRUE(becomesSharp(canvas));
+    const QColor expected =
+        QColorSpace(QColorSpace::SRgb).transformationToColorSpace(QColorSpace::AdobeRgb).map(stored);
+    EXPECT_NEAR(colorAt(place).red(), expected.red(), 1);
+    EXPECT_NEAR(colorAt(place).green(), expected.green(), 1);
+    EXPECT_NEAR(colorAt(place).blue(), expected.blue(), 1);
+    EXPECT_EQ(canvas.drawable()->getPixelColorAtLocation(*canvas.pixelAt(place)), stored);
+
+    for (const char *useless : {"", "no profile"}) {
+        ScreenColors::shared().setProfile(useless);
+        ASSERT_TRUE(becomesSharp(canvas));
+        EXPECT_EQ(colorAt(place), stored);
+    }
 }
 
 TEST_F(ImageViewCanvasTest, TakesAClickAndADragForNoDoubleClick)

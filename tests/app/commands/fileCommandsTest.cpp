@@ -329,6 +329,14 @@ TEST_F(FileCommandsTest, TakesBackANewNameWhereverTheFileIs)
     EXPECT_EQ(readFile(folder / "elsewhere/a.jpg"), "a.jpg");
     undo.undoManager().redo();
     EXPECT_EQ(readFile(folder / "elsewhere/c.jpg"), "a.jpg");
+
+    // As a new folder does with the undo of what made it.
+    undo.undoManager().undo();
+    fs::remove(folder / "elsewhere/a.jpg");
+    const NextAlert alert("Ok");
+    undo.undoManager().redo();
+    EXPECT_FALSE(alert.wasShown());
+    EXPECT_FALSE(undo.undoManager().canRedo());
 }
 
 namespace {

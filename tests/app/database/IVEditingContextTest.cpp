@@ -168,9 +168,7 @@ TEST_F(IVEditingContextTest, KnowsADiskWhereverItIsMounted)
     output("truncate -s 8M " + image + " && mkfs.vfat " + image);
     const auto mount = [&](const fs::path &place) {
         fs::create_directory(place);
-        if (std::system(("fusefat -o rw+ " + image + " " + place.string() + " >/dev/null 2>&1").c_str()))
-            return false;
-        return waitFor([&] { return volumes.volumeOf(place)->path == place; });
+        return mountDisk(image, place) && waitFor([&] { return volumes.volumeOf(place)->path == place; });
     };
     if (!mount(folder / "here"))
         GTEST_SKIP() << "no disk can be mounted here";

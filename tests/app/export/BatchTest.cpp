@@ -11,6 +11,7 @@
 #include "NamingOptions.h"
 #include "NumberField.h"
 #include "ProgramUpToCommands.h"
+#include "importImages.h"
 #include "programFolders.h"
 #include "support.h"
 #include "systemImages.h"
@@ -87,8 +88,9 @@ protected:
     void exportAll(const Names &names, BatchProcessor processor, QSize box = {0, 0})
     {
         processor.extension = "png";
-        perform(std::make_shared<BatchProcessorOperation>(
-            imagesOf(names), processor, SaveSettings{.type = "public.png", .box = box, .turnsBox = true}));
+        BatchProcessorOperation::exportAll(
+            imagesOf(names), processor, SaveSettings{.type = "public.png", .box = box, .turnsBox = true});
+        finish();
     }
 };
 
@@ -207,6 +209,8 @@ TEST_F(BatchTest, ARenamingThatIsKilledIsFinishedLaterAndUndoneInOneStep)
             BatchProcessorRenameOperation::finishLeftovers();
             EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
             finish();
+            // It may have been an undo, which gave back what "old" would mean now.
+            EXPECT_FALSE(report.text().contains("old names"));
         }
         EXPECT_EQ(files(),
             (Files{{"a.jpg", "c.jpg"}, {"b.jpg", "a.jpg"}, {"b.xmp", "a.xmp"}, {"c.jpg", "b.jpg"},
@@ -317,20 +321,129 @@ TEST_F(BatchTest, ImportNamesByContentAndLeavesNoHalfFile)
     EXPECT_EQ(imagesOf({"in/2019/a.jpg"})[0]->fileDate(), fileDate);
 }
 
-class ImportTest : public BatchTest {
+// Each of these once took back the stars, and lost its own step.
+TEST_F(BatchTest, UndoIsAboutWhatWasBegunLast)
+{
+    run("convert -size 4x3 xc:red a.jpg && mkdir card && for i in {1..400}; do cp a.jpg card/$i.jpg; done");
+    const ImageList rated = imagesOf({"a.jpg"});
+    undo.change("Rating", rated, [](Edits &edits) { edits.rating = 3; });
+    ImageList shots, pictures;
+    for (int number = 1; number <= 400; ++number) {
+        pictures += imagesOf({"card/" + std::to_string(number) + ".jpg"});
+        shots.append(imageOnCamera(pictures.last()->path()));
+    }
+    const fs::path out = folder / "out";
+    const auto hasBegun = [&] { return fs::exists(out) && !fs::is_empty(out); };
+    const struct {
+        const char *name;
+        std::function<void()> begin;
+        std::function<bool()> isUnderWay;
+    } commands[] = {
+        {"Import", [&] { importImages(shots, {.destinationFolder = out}); }, hasBegun},
+        {"Export",
+            [&] {
+                BatchProcessorOperation::exportAll(pictures, {.destinationFolder = out, .extension = "png"},
+                    SaveSettings{.type = "public.png"});
+            },
+            hasBegun},
+        {"Change Metadata",
+            [&] {
+                BatchMetadataChangeWindowController::apply({{{"IPTC/Credit", "Ann"}}, true}, pictures);
+            },
+            [] { return true; }},
+    };
+    const Files before = files();
+    for (const auto &[name, begin, isUnderWay] : commands) {
+        SCOPED_TRACE(name);
+        begin();
+        EXPECT_EQ(undo.undoText(), name);
+        EXPECT_TRUE(waitFor(isUnderWay));
+        const NextAlert question("Stop and Undo"); // unless it has ended by then
+        undo.undo();
+        EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0 && files() == before; }));
+        EXPECT_EQ(undo.undoText(), "Rating");
+        EXPECT_EQ(rated[0]->edits().rating, 3);
+        EXPECT_TRUE(pictures[0]->edits().iptc.isEmpty());
+    }
+}
+
+TEST_F(BatchTest, UndoLeavesTheOnlyCopyOfAnImport)
+{
+    makeFiles({"a.jpg", "b.jpg", "c.jpg"});
+    ImageList shots;
+    for (const char *name : {"a.jpg", "b.jpg", "c.jpg"})
+        shots.append(imageOnCamera(folder / name));
+    size_t numberThere = 0, numberMissing = 0;
+    importImages(shots, {.destinationFolder = folder / "in"}, [&](const auto &result) {
+        numberThere = result.arrived.size();
+        numberMissing = result.numberMissing;
+    });
+    finish();
+    EXPECT_EQ(numberThere, 3u);
+    fs::remove(folder / "b.jpg");
+    const NextAlert report("Ok");
+    undo.undo();
+    finish();
+    EXPECT_TRUE(
+        waitFor([&] { return report.text().contains("b.jpg: The original can't be seen any more"); }));
+    EXPECT_EQ(files(), (Files{{"a.jpg", "a.jpg"}, {"c.jpg", "c.jpg"}, {"in/b.jpg", "b.jpg"}}));
+    EXPECT_EQ(numberThere, 1u);
+    EXPECT_EQ(numberMissing, 2u);
+    EXPECT_FALSE(undo.canUndo());
+}
+
+TEST_F(BatchTest, UndoBringsBackWhatAnExportReplaced)
+{
+    run("convert -size 40x30 xc:red a.png && convert -size 30x40 xc:blue b.gif && touch -d 2001-02-03 *");
+    makeFiles({"a.xmp", "b.png", "b.xmp"});
+    const Files before = files();
+    const auto date = fs::last_write_time(folder / "a.png");
+    const ImageList images = imagesOf({"a.png"});
+    images[0]->editingObject().change([](Edits &edits) {
+        edits.rating = 4;
+        edits.frames[0].crop = QRect(0, 0, 20, 20);
+    });
+    const Edits edited = images[0]->edits();
+    for (const char *name : {"a.png", "b.gif"}) {
+        const NextAlert alert("Replace");
+        exportAll({name}, {}, {10, 10});
+        EXPECT_TRUE(alert.wasShown());
+    }
+    EXPECT_EQ(run("identify -format '%f %wx%h, ' *.png"), "a.png 10x10, b.png 8x10, ");
+    undo.change("Rating", images, [](Edits &edits) { edits.rating = 2; });
+    for (int step = 0; step < 3; ++step) {
+        undo.undo();
+        finish();
+    }
+    EXPECT_TRUE(waitFor([&] { return files() == before; }));
+    EXPECT_EQ(fs::last_write_time(folder / "a.png"), date);
+    EXPECT_EQ(images[0]->edits(), edited);
+    edits.saveChanges();
+    EXPECT_EQ(IVImage(KXFSRef::fsRefForPath(folder / "a.png")).edits(), edited);
+}
+
+class ImportTest : public BatchTest, public testing::WithParamInterface<bool> {
 protected:
+    const bool isInReader = GetParam(); // the card, else in its camera
     using Result = BatchProcessorImportOperation::Result;
 
     // All files of the card, in the order of their names.
     Result import(BatchProcessor processor)
     {
+        const TempFolder disk;
         std::vector<BatchProcessorImportOperation::Source> sources;
         for (const auto &[name, content] : card) {
             const auto fetch = [content](const fs::path &path, const auto &, const auto &) {
                 writeFile(path, content);
             };
             const QDateTime date = QDateTime({2022, 6, 7}, {8, 9}).addDays(content.back() % 2);
-            sources.push_back({QString::fromStdString(name), date, fetch, "/Devices/Camera/" + name});
+            if (!isInReader) {
+                sources.push_back({QString::fromStdString(name), date, fetch, "/Devices/Camera/" + name});
+            } else {
+                writeFile(disk / name, content);
+                output("touch -d " + date.toString(Qt::ISODate).toStdString() + ' ' + quoted(disk / name));
+                sources.push_back({.name = QString::fromStdString(name), .path = disk / name});
+            }
         }
         processor.destinationFolder = folder.path();
         const auto task = std::make_shared<BatchProcessorImportOperation>(sources, processor);
@@ -341,7 +454,7 @@ protected:
     Files card;
 };
 
-TEST_F(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
+TEST_P(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
 {
     const NamePattern counted = patternOf("x%c", {{"counterStartingAt", 1}});
     card = {{"1.dng", "one"}, {"1.jpg", "two"}, {"2.jpg", "six"}, {"3.mov", "ten"}};
@@ -369,7 +482,7 @@ TEST_F(ImportTest, BringsWhatIsNewUnderTheNextFreeNumber)
 }
 
 // A raw that doesn't tell its date has taken its JPEG along to the day when the files were made.
-TEST_F(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
+TEST_P(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
 {
     const TempFolder camera;
     output("cd " + quoted(camera.path())
@@ -383,8 +496,31 @@ TEST_F(ImportTest, FindsAJpegWhoseRawIsNoLongerOnTheCard)
     EXPECT_EQ(run("ls *"), "1.dng\n1.jpg\n");
 }
 
+TEST_P(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
+{
+    const TempFolder camera;
+    output("cd " + quoted(camera.path())
+        + " && convert -seed 1 -size 900x600 plasma: -quality 95 -interlace JPEG a.jpg"
+          " && exiftool -q -overwrite_original -DateTimeOriginal='2019:02:03 04:05:06' a.jpg");
+    card = {{"a.jpg", readFile(camera / "a.jpg")}};
+    const std::pair<const char *, bool> changes[] = {
+        {"exiftool -q -overwrite_original -Artist=Ann -Keywords=sea a.jpg", true},
+        {"truncate -s -50000 a.jpg", false},
+        {"truncate -s 60000 a.jpg", false},
+        {"truncate -s -50000 a.jpg && truncate -s +50000 a.jpg", false},
+        {"exiftool -q -overwrite_original -Artist=Ann a.jpg && truncate -s -50000 a.jpg", false},
+        {"convert a.jpg -negate a.jpg", false},
+    };
+    for (const auto &[change, isKnown] : changes) {
+        EXPECT_EQ(import({}).arrived.size(), 1u);
+        run(change);
+        EXPECT_EQ(import({}).numberKnown, isKnown) << change;
+        run("rm *");
+    }
+}
+
 // The raw files of a burst have one size and begin alike.
-TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
+TEST_P(ImportTest, ReadsABurstOnlyAFewTimes)
 {
     const auto megabytesRead = [] {
         const std::string counts = readFile("/proc/self/io"); // "rchar: " comes first
@@ -400,7 +536,7 @@ TEST_F(ImportTest, ReadsABurstOnlyAFewTimes)
 }
 
 // Import, delete some in the camera, take more, import again, empty the card; three times over.
-TEST_F(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
+TEST_P(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
 {
     const std::vector<Names> kinds{{".jpg"}, {".dng", ".jpg"}, {".mov"}, {".heic", ".mov"}, {".jpg", ".nef"}};
     const std::optional<NamePattern> names[] = {
@@ -443,6 +579,26 @@ TEST_F(ImportTest, EveryPhotoOfACardIsInTheLibraryOnce)
             run("rm -r -- *");
         }
     }
+}
+
+INSTANTIATE_TEST_SUITE_P(Cards, ImportTest, testing::Bool());
+
+TEST_F(BatchTest, ImportTakesAlongWhatWasNotedOfAPictureOnItsCard)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    writeFile(card / "a.cr2", "raw");
+    writeFile(card / "a.xmp", "sidecar");
+    IVImage::imageWithPath(card / "a.cr2")->editingObject().change([](Edits &edits) { edits.rating = 4; });
+    fs::create_directory(folder / "in");
+    writeFile(folder / "in/a.xmp", "another's");
+    perform(std::make_shared<BatchProcessorImportOperation>(
+        std::vector{BatchProcessorImportOperation::Source{.name = "a.cr2", .path = card / "a.cr2"}},
+        BatchProcessor{.destinationFolder = folder / "in"}));
+    EXPECT_EQ(files(), (Files{{"in/a.xmp", "another's"}, {"in/a 1.cr2", "raw"}, {"in/a 1.xmp", "sidecar"}}));
+    EXPECT_EQ(imagesOf({"in/a 1.cr2"})[0]->edits().rating, 4);
+    EXPECT_TRUE(fs::exists(card / "a.cr2"));
 }
 
 TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)

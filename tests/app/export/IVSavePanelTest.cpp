@@ -58,6 +58,24 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
     EXPECT_EQ(output("identify -format '%m %wx%h' " + quoted(folder / "c.tiff")), "TIFF 300x200");
 }
 
+TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
+{
+    for (const auto &[quality, proposed] : {std::pair("60", 0.8), {"88", 0.88}, {"97", 0.97}}) {
+        run("convert -size 300x200 plasma: -sampling-factor 2x1 -quality " + std::string(quality) + " a.jpg");
+        IVSavePanel *panel = open("a.jpg");
+        const auto offered = [&] { return formats(panel)->currentSaver().settings().encoder.quality; };
+        EXPECT_NEAR(offered(), proposed, 0.001);
+        nameField(panel)->setText("b.jpg");
+        EXPECT_NEAR(offered(), 0.8, 0.001);
+        nameField(panel)->setText("a.jpg");
+        EXPECT_NEAR(offered(), proposed, 0.001);
+        const NextAlert alert("Replace");
+        save(panel);
+        EXPECT_EQ(run("identify -format '%[jpeg:sampling-factor]' a.jpg"),
+            proposed < 0.9 ? "2x1,1x1,1x1" : "1x1,1x1,1x1");
+    }
+}
+
 TEST_F(IVSavePanelTest, ProposesNoNameOfAnotherPicture)
 {
     run("convert -size 30x20 xc:red a.png && touch a.JPG 'a 1.jpg' a.tiff");
@@ -114,7 +132,7 @@ TEST_F(IVSavePanelTest, AsksAboutANameThatIsTakenInAnotherLetterCase)
 
 TEST_F(IVSavePanelTest, TellsOfAFolderThatIsClosedToTheUser)
 {
-    run("convert -size 30x20 xc:red a.jpg && chmod 755 . && mkdir -m 700 closed");
+    run("convert -size 30x20 xc:red a.jpg && chmod 755 . && mkdir -m 500 closed");
     const AsUser user(AsUser::ordinary);
     IVSavePanel *panel = open("a.jpg");
     nameField(panel)->setText("closed/b.jpg");

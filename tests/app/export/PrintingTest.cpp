@@ -1,11 +1,14 @@
 #include "Printing.h"
 #include "IVPrintAccessoryViewController.h"
+#include "PrintPreview.h"
 #include "PrintTask.h"
 #include "ProgramUpToCommands.h"
+#include "ScreenColors.h"
 #include "StoredEdits.h"
 #include "support.h"
 
 #include <QCheckBox>
+#include <QColorSpace>
 #include <QPrinter>
 #include <QSpinBox>
 
@@ -122,7 +125,7 @@ TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
 TEST_F(PrintingTest, TellsOfAFolderThatIsClosedToTheUser)
 {
     const ImageList one = makeImages({"red"});
-    run("chmod 755 . && mkdir -m 700 closed");
+    run("chmod 755 . && mkdir -m 500 closed");
     const AsUser user(AsUser::ordinary);
     const NextAlert alert("Ok");
     print({one, {}}, "closed/a.pdf");
@@ -163,6 +166,21 @@ TEST_F(PrintingTest, TurnsSeveralPicturesOnASheetOnlyIfTheUserWantsIt)
     }
     count->setValue(2);
     EXPECT_TRUE(turns);
+}
+
+TEST_F(PrintingTest, ThePreviewLooksLikeThePicturesBesideIt)
+{
+    PrintPreview preview;
+    preview.resize(preview.sizeHint());
+    ScreenColors::shared().setProfile(QColorSpace(QColorSpace::AdobeRgb).iccProfile());
+    preview.setPage({makeImages({"red"})}, {QPageSize(QPageSize::A6), QPageLayout::Portrait, {}}, 0);
+    ScreenColors::shared().setProfile({});
+    const QColor red =
+        QColorSpace(QColorSpace::SRgb).transformationToColorSpace(QColorSpace::AdobeRgb).map(QColor(Qt::red));
+    EXPECT_TRUE(waitFor([&] {
+        const QColor shown = preview.grab().toImage().pixelColor(preview.rect().center());
+        return std::abs(shown.red() - red.red()) < 2;
+    }));
 }
 
 TEST(PrintLayoutTest, PlacesPicturesInTheirCells)

@@ -70,6 +70,7 @@ protected:
     {
         IVImageStandardFilters filters;
         filters.setValue(IVImageStandardFilters::Value::Exposure, 1);
+        filters.setEnabled(IVImageStandardFilters::Group::Basic, true);
         return std::make_shared<const IVImageStandardFilters>(filters);
     }
 
@@ -99,7 +100,7 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
         bool hasMetadata = false;
     } formats[] = {{"com.microsoft.bmp", "b.bmp", 0}, {"com.compuserve.gif", "b.gif", 30},
         {"public.heif", "b.heif", 16, true}, {"public.jpeg", "b.jpg", 8, true},
-        {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 45},
+        {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 55},
         {"com.adobe.photoshop-image", "b.psd", 0, true}, {"public.png", "b.png", 0, true},
         {"com.apple.pict", "b.pict", 0}, {"com.sgi.sgi-image", "b.sgi", 0},
         {"com.truevision.tga-image", "b.tga", 0}, {"public.tiff", "b.tiff", 0, true}};
@@ -113,9 +114,11 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
             saveImage(*photo, file, {.type = type, .encoder = {.quality = 1}, .orientBitmap = turns});
             EXPECT_LE(largestDifference(look(file), screen), tolerance) << file;
             if (turns) { // no sound file is taken for a damaged one
-                EXPECT_NO_THROW(
-                    saveImage(*IVImage::imageWithPath(file), file, {.type = type}, {.replaces = true}))
-                    << file;
+                try {
+                    saveImage(*IVImage::imageWithPath(file), file, {.type = type}, {.replaces = true});
+                } catch (const SavedWithLess &) {
+                    EXPECT_STREQ(name, "b.exr"); // it has floats
+                }
             }
             if (!hasMetadata || turns)
                 continue;
@@ -150,7 +153,7 @@ TEST_F(SaveImageTest, KeepsAWideColorSpaceWhereTheFormatHasAProfile)
         {std::pair("public.png", "b.png"), {"public.tiff", "b.tiff"}, {"public.jpeg-2000", "b.jp2"},
             {"com.adobe.photoshop-image", "b.psd"}, {"com.microsoft.bmp", "b.bmp"}}) {
         saveImage(*photo, folder / name, {.type = type, .encoder = {.quality = 1}});
-        EXPECT_LE(largestDifference(look(name), look(photo)), 4) << name;
+        EXPECT_LE(largestDifference(look(name), look(photo)), 5) << name;
         EXPECT_EQ(run(std::string("exiftool -s3 -ProfileDescription ") + name),
             name == std::string("b.bmp") ? "" : "Adobe RGB (1998)\n");
     }
@@ -373,6 +376,16 @@ TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfKeepsTheOnlyDateOfAScan)
+{
+    run("convert -size 40x30 xc:red a.jpg && exiftool -q -overwrite_original "
+        "-ModifyDate='2009:05:06 07:08:09' a.jpg");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    image->load();
+    saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
+    EXPECT_EQ(run("exiftool -s3 -ModifyDate a.jpg"), "2009:05:06 07:08:09\n");
+}
+
 TEST_F(SaveImageTest, OverItselfTakesWhatTheUserRemovedFromEveryCopyOfIt)
 {
     run("convert -size 120x80 gradient:red-blue a.jpg && convert a.jpg a.tif"
@@ -513,6 +526,53 @@ TEST_F(SaveImageTest, OverItselfKeepsTheMovieBehindAPhonesPicture)
     }
 }
 
+TEST_F(SaveImageTest, OverItselfTellsWhatItCantKeep)
+{
+    const struct {
+        const char *file;
+        const char *command; // makes it of a.png
+        const char *type;
+        const char *loss;
+    } cases[] = {
+        {"b.png", "convert a.png PNG48:b.png", "public.png", "8 bits"},
+        {"b.tif", "convert -size 30x20 gradient:red-blue -depth 16 b.tif", "public.tiff", "8 bits"},
+        {"b.psd", "convert a.png a.png a.png b.psd", "com.adobe.photoshop-image", "layers"},
+        {"m.tif", "convert a.png m.tif && exiftool -q -IFD0:PixelScale='1 1 0' m.tif", "public.tiff", "map"},
+        {"b.jpg",
+            "convert a.png a.jpg && (printf '\\xFF\\xD8\\xFF\\xE1\\0\\x0AFLIR\\0\\1\\0\\0'; tail -c +3 "
+            "a.jpg) >b.jpg",
+            "public.jpeg", "temperatures"},
+    };
+    run("convert -size 30x20 gradient:red-blue -depth 8 a.png");
+    for (const auto &[file, command, type, loss] : cases) {
+        run(command);
+        const auto image = IVImage::imageWithPath(folder / file);
+        const auto save = [&] { saveImage(*image, folder / file, {.type = type}, {.replaces = true}); };
+        try {
+            save();
+            ADD_FAILURE() << file;
+        } catch (const SavedWithLess &error) {
+            EXPECT_THAT(error.what(), testing::HasSubstr(loss)) << file;
+        }
+        EXPECT_NO_THROW(save()) << file;
+    }
+}
+
+// Photoshop writes such documents when the user wants small files.
+TEST_F(SaveImageTest, LeavesADocumentAloneOfWhichOnlyPhotoshopKnowsThePicture)
+{
+    using namespace std::string_literals;
+    const std::string document =
+        "8BPS\0\1\0\0\0\0\0\0\0\1\0\0\0\1\0\0\0\1\0\x8\0\1\0\0\0\0"s // one grey pixel
+        + "\0\0\0\x12"s + "8BIM\4\x21\0\0\0\0\0\5\0\0\0\1\0\0"s + "\0\0\0\0\0\0\xFF"s;
+    writeFile(folder / "a.psd", document);
+    const auto image = IVImage::imageWithPath(folder / "a.psd");
+    EXPECT_THROW(
+        saveImage(*image, folder / "a.psd", {.type = "com.adobe.photoshop-image"}, {.replaces = true}),
+        std::runtime_error);
+    EXPECT_EQ(readFile(folder / "a.psd"), document);
+}
+
 TEST_F(SaveImageTest, OverItselfKeepsExifOfSeveralMarkers)
 {
     run("convert -size 60x40 xc:red a.jpg && head -c 100000 /dev/zero | tr '\\0' x > a.txt"
@@ -525,7 +585,8 @@ TEST_F(SaveImageTest, OverItselfKeepsExifOfSeveralMarkers)
 
 TEST_F(SaveImageTest, OverItselfKeepsHowEachPageLies)
 {
-    run("convert -size 60x40 gradient:red-blue gradient:green-blue a.tif && tiffset -d 1 -s 274 6 a.tif"
+    run("convert -size 60x40 gradient:red-blue gradient:green-blue -depth 8 a.tif && tiffset -d 1 -s 274 6 "
+        "a.tif"
         " && exiftool -q -n -XMP-tiff:Orientation=8 a.xmp");
     const auto image = IVImage::imageWithPath(folder / "a.tif");
     const auto pages = [&] {

@@ -130,18 +130,28 @@ Color fromHSL(const Color &color)
     return {part(red > 1 ? red - 1 : red), part(h), part(blue < 0 ? blue + 1 : blue)};
 }
 
-// Hue, saturation and perceived brightness, sextant by sextant: which part is largest, which lies between.
+// Colours with less between their parts follow lightness in another way, which has a test of its own.
+constexpr double pale = 0.199;
+
+double spread(const Color &color)
+{
+    return std::ranges::max(color) - std::ranges::min(color);
+}
+
+// Hue, saturation and perceived brightness of the roots, sextant by sextant: which part is largest, which
+// lies between.
 constexpr double weights[] = {0.299, 0.587, 0.114};
 constexpr int sextants[6][3] = {{0, 1, 2}, {1, 0, 2}, {1, 2, 0}, {2, 1, 0}, {2, 0, 1}, {0, 2, 1}};
 
-Color saturated(const Color &color, double factor)
+Color saturated(const Color &linear, double factor)
 {
+    const Color color = each(linear, [](double c) { return std::sqrt(c); });
     double brightness = 0;
     for (int c = 0; c < 3; ++c)
         brightness += weights[c] * color[c] * color[c];
     brightness = std::sqrt(brightness);
     if (color[0] == color[1] && color[1] == color[2])
-        return color;
+        return linear;
     for (const auto &[large, middle, small] : sextants) {
         if (color[large] < color[middle] || color[middle] < color[small])
             continue;
@@ -160,9 +170,9 @@ Color saturated(const Color &color, double factor)
             result[middle] = result[large] * h;
             result[small] = 0;
         }
-        return each(result, limited);
+        return each(result, [](double root) { return limited(root * root); });
     }
-    return color;
+    return linear;
 }
 
 } // namespace
@@ -216,11 +226,14 @@ TEST(FilterChain, WhiteBalance)
     }
 }
 
+// Ends where a part reaches 0, so that crimson doesn't turn scarlet.
 Color vibrant(const Color &color, double vibrance)
 {
     const double v = vibrance < 0 ? 0.5 * (vibrance + 1) + 0.5 : vibrance + 1;
     const double grey = 0.299 * color[0] + 0.587 * color[1] + 0.114 * color[2];
-    return each(color, [=](double c) { return std::max(grey + (c - grey) * v, 0.0); });
+    const double smallest = std::ranges::min(color);
+    const double factor = grey > smallest ? std::min(v, grey / (grey - smallest)) : v;
+    return each(color, [=](double c) { return grey + (c - grey) * factor; });
 }
 
 // The next test has those near skin.
@@ -333,7 +346,10 @@ TEST(FilterChain, ToneCurves)
     };
     expectFormula(settings, [&](const Color &color) {
         const Color own = {color[0], color[1], (30 + 170 * color[2]) / 255};
-        const auto [h, s, l] = toHSL(each(own, [&](double c) { return through(128, 160, c); }));
+        const Color all = each(own, [&](double c) { return through(128, 160, c); });
+        if (spread(all) < pale)
+            return filtered(settings, color);
+        const auto [h, s, l] = toHSL(all);
         return each(fromHSL({h, s, through(100, 60, l)}), limited);
     });
 }
@@ -347,6 +363,8 @@ TEST(FilterChain, SelectiveColor)
         settings.setShift(Family(i), shifts[i]);
     constexpr double edges[] = {0, 0.0828158, 0.166667, 0.333333, 0.5, 0.666667, 0.749482, 0.833333, 1};
     expectFormula(settings, [&](const Color &color) {
+        if (spread(color) < pale)
+            return filtered(settings, color);
         const auto [h, s, l] = toHSL(color);
         int band = 0;
         while (band < 7 && h >= edges[band + 1])
@@ -357,9 +375,45 @@ TEST(FilterChain, SelectiveColor)
         const Filters::Shift &b = shifts[(band + 1) % 8];
         const auto mix = [t](double low, double high) { return low + (high - low) * t; };
         const double hue = h + 0.0016 * mix(a.hue, b.hue);
+        const double light = 0.5 * mix(a.lightness, b.lightness) / 100;
         return fromHSL({hue - std::floor(hue), s * (1 + mix(a.saturation, b.saturation) / 100),
-            l * (1 + 0.5 * mix(a.lightness, b.lightness) / 100)});
+            l + light * (light > 0 ? std::min(l, 2 * (1 - l)) : l)});
     });
+}
+
+TEST(FilterChain, BrightSkinGetsBrighterWithoutBurningOut)
+{
+    Filters brighter;
+    for (const Family family : {Family::Red, Family::Orange, Family::Yellow})
+        brighter.setShift(family, {0, 0, 60});
+    const Color cheek = filtered(brighter, {0.95, 0.82, 0.72});
+    const Color forehead = filtered(brighter, {0.97, 0.88, 0.8});
+    EXPECT_GT(cheek[1], 0.86);
+    EXPECT_GT(spread(cheek), 0.05);
+    EXPECT_GT(forehead[1], cheek[1] + 0.01);
+}
+
+TEST(FilterChain, WhiteStaysWhiteAndBlackStaysBlackWhenTheirLightChanges)
+{
+    Filters darkBlue;
+    darkBlue.setShift(Family::Blue, {0, 0, -100});
+    Filters darkRed; // where the hue of grey is
+    darkRed.setShift(Family::Red, {0, 0, -100});
+    Filters dim;
+    dim.setCurve(Channel::Luminance, {{0, 0}, {128, 70}, {255, 200}});
+    Filters faded;
+    faded.setCurve(Channel::Luminance, {{0, 40}, {255, 255}});
+
+    const Color cloud = {0.94, 0.96, 0.99};
+    const Color snow = {1, 1, 1};
+    const Color night = {0.012, 0.004, 0};
+    for (const Filters &settings : {darkBlue, darkRed, dim, faded}) {
+        for (const Color &color : {cloud, snow, night})
+            EXPECT_LT(spread(filtered(settings, color)), 0.07) << testing::PrintToString(color);
+    }
+    EXPECT_THAT(filtered(darkRed, snow), testing::Each(1));
+    // A blue sky does get darker.
+    EXPECT_LT(filtered(darkBlue, {0.3, 0.5, 0.8})[2], 0.6);
 }
 
 TEST(FilterChain, BlackAndWhiteAndSepia)
@@ -389,6 +443,21 @@ TEST(FilterChain, Vignette)
     const Filters hard = with({{Value::VignetteAmount, 100}, {Value::VignetteFeather, 0}});
     EXPECT_EQ(filtered(hard, {1, 1, 1}, {0, 0}, size)[0], 0);
     EXPECT_EQ(filtered(hard, {1, 1, 1}, {100, 50}, size)[0], 1);
+}
+
+TEST(FilterChain, FilmGrainLeavesThePictureVisible)
+{
+    // As strong as it is when the user first switches it on.
+    const Filters settings = with({{Value::FilmGrainIntensity, 0.8}, {Value::FilmGrainSize, 0.8}});
+    const auto noise = [&](double tone) {
+        double sum = 0;
+        for (int i = 0; i < 900; ++i)
+            sum += std::pow(filtered(settings, {tone, tone, tone}, {i % 30 * 7, i / 30 * 7})[0] - tone, 2);
+        return std::sqrt(sum / 900);
+    };
+    EXPECT_NEAR(noise(0.5), 0.045, 0.01);
+    EXPECT_LT(noise(0.97), noise(0.5) / 2); // clouds
+    EXPECT_LT(noise(0.03), noise(0.5) / 2); // night
 }
 
 TEST(FilterChain, RunsWhatIsSwitchedOnAsFarAsAsked)

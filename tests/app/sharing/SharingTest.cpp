@@ -326,6 +326,16 @@ TEST_P(EachServiceTest, SendsEachPhotoOnceAndNoneInVain)
     EXPECT_EQ(services.state().value("arrivals").toArray().last(), "a limit" + jpg);
 }
 
+TEST_P(EachServiceTest, TellsOfPhotosThatMayHaveArrived)
+{
+    for (const char *name : {"1 gateway.jpg", "2 garble.jpg", "3.jpg"})
+        addPhoto(name);
+    EXPECT_THAT(publish(openWindow(service), "C"),
+        AllOf(HasSubstr("1 gateway.jpg, 2 garble.jpg: The service's answer can't be understood. What was "
+                        "sent may have arrived."),
+            HasSubstr("Uploaded 1 images, failed 2 images.")));
+}
+
 TEST_P(EachServiceTest, TellsWhenTheAlbumCannotBeMade)
 {
     addPhoto("1.jpg");
@@ -520,8 +530,10 @@ TEST_F(SharingTest, DropboxKeepsPhotosOfOneNameApartAndNoneTwice)
     EXPECT_TRUE(waitFor([&] { return time(nullptr) > before; }));
     fs::last_write_time(photos / "a/IMG.jpg", fs::file_time_type());
     addPhoto("c/IMG.jpg", {}, "16x10");
-    EXPECT_THAT(publish(openWindow("Dropbox", "New"), "New"), HasSubstr("Uploaded 3 images."));
-    EXPECT_THAT(names(), ElementsAre("img.jpg", "img (1).jpg", "img (2).jpg"));
+    for (const char *typed : {"New", "new"}) {
+        EXPECT_THAT(publish(openWindow("Dropbox", "New"), typed), HasSubstr("Uploaded 3 images."));
+        EXPECT_THAT(names(), ElementsAre("img.jpg", "img (1).jpg", "img (2).jpg"));
+    }
 }
 
 TEST_F(SharingTest, GivesUpOnAListOfAlbumsWithoutEnd)

@@ -2,6 +2,7 @@
 
 #include "../folders/FoldersTest.h"
 #include "../tasks/ReadingTask.h"
+#include "CameraCard.h"
 #include "IVCameras.h"
 #include "KXFileOperation.h"
 #include "cameraPreview.h"
@@ -34,8 +35,14 @@ protected:
         qputenv("VOSK_CAMERA_PORTS", ports);
         heading->directories();
         heading->refresh();
-        EXPECT_TRUE(waitFor([&] { return heading->directories().size() == qsizetype(names.size()); }));
-        return heading->directories();
+        // Where other tests run beside this one, it may see their memory cards.
+        const auto cameras = [&] {
+            auto rows = heading->directories();
+            rows.removeIf([](const auto &row) { return !std::dynamic_pointer_cast<IVCamera>(row); });
+            return rows;
+        };
+        EXPECT_TRUE(waitFor([&] { return cameras().size() == qsizetype(names.size()); }));
+        return cameras();
     }
 
     static std::shared_ptr<IVDirectory::Scan> read(IVDirectory &camera)
@@ -173,6 +180,40 @@ TEST_F(CamerasTest, DeletesOnlyWhatItIsGivenAndNobodyNeeds)
     EXPECT_FALSE(fs::exists(folder / "card/100/a.jpg"));
     EXPECT_TRUE(fs::exists(folder / "card/101/a.jpg") && fs::exists(folder / "card/102/a.jpg"));
     EXPECT_TRUE(fs::exists(folder / "card/103/a.jpg"));
+}
+
+// Its file system keeps no attributes, and its driver no news of what others do.
+TEST_F(CamerasTest, AMemoryCardShowsWhatACameraHasLeftThere)
+{
+    auto card = std::make_unique<MemoryCard>();
+    if (!card->isMounted())
+        GTEST_SKIP() << "no memory card can be mounted here";
+    const fs::path volume = (*card / "").parent_path();
+    for (const char *name : {"DCIM/100/a.jpg", "DCIM/100/b.HIF", "DCIM/101/a.xyz", "DCIM/101/info.xml",
+             "PRIVATE/M4ROOT/CLIP/c.MP4", "PRIVATE/M4ROOT/THMBNL/c.jpg", "other/d.jpg", "e.jpg"}) {
+        fs::create_directories((volume / name).parent_path());
+        writeFile(volume / name, name);
+    }
+    heading->directories();
+    heading->refresh();
+    std::shared_ptr<CameraCard> row;
+    const auto isListed = [&] {
+        for (const auto &next : heading->directories()) {
+            row = std::dynamic_pointer_cast<CameraCard>(next);
+            if (row && row->volume().path() == volume)
+                return true;
+        }
+        return false;
+    };
+    ASSERT_TRUE(waitFor(isListed));
+    EXPECT_EQ(root.directoryAtPath(row->path()), row);
+    const auto scan = read(*row);
+    EXPECT_THAT(names(row->images()), UnorderedElementsAre("a.jpg", "b.HIF", "a.xyz", "c.MP4"));
+    EXPECT_TRUE(row->images().first()->isMovable());
+
+    card.reset();
+    EXPECT_TRUE(waitFor([&] { return !heading->directories().contains(row); }));
+    EXPECT_TRUE(waitFor([&] { return row->state() == FolderState::Gone && row->images().isEmpty(); }));
 }
 
 } // namespace

@@ -214,6 +214,8 @@ TEST_F(SmartFoldersTest, KeepsWhatWasEditedUntilTheUserGoesOn)
     rateSelected(1);
     rate("4.png", 5); // shows when the search has looked again
     ASSERT_TRUE(lists({"1.png", "2.png", "3.png", "4.png"}));
+    best->refresh(); // as when any disk comes or goes
+    ASSERT_TRUE(lists({"1.png", "2.png", "3.png", "4.png"}));
     EXPECT_EQ(names(list.selectedImages()), std::vector<std::string>{"1.png"});
     list.selectImages({list.neighbourOf(list.selectedImage(), 1)});
     EXPECT_TRUE(lists({"2.png", "3.png", "4.png"}));

@@ -2,10 +2,13 @@
 #include "CameraItem.h"
 #include "Metadata.h"
 #include "ProgramUpToCommands.h"
+#include "ScreenColors.h"
 #include "support.h"
 #include "systemImages.h"
 
 #include <set>
+
+#include <QColorSpace>
 
 namespace {
 
@@ -62,6 +65,10 @@ TEST_F(ThumbnailManagerTest, AsksACameraOnceForAPreview)
         QDateTime date() const override { return {}; }
         Preview preview(const std::stop_token &) const override { return {"P1 1 1 1\n"}; }
         void download(const fs::path &, const std::stop_token &, const Progress &) const override { }
+        bool wasThere(std::chrono::steady_clock::time_point, const std::stop_token &) const override
+        {
+            return true;
+        }
     };
     const auto image = std::make_shared<IVImage>(
         KXFSRef::fsRefForFile("/Devices/Camera/a.jpg", {.inode = 1}), std::make_shared<Item>());
@@ -88,6 +95,27 @@ TEST_F(ThumbnailManagerTest, ShowsThePictureWithItsEdits)
         });
         EXPECT_TRUE(waitFor([&] { return manager->thumbnail(image, {200, 200}).height() == side; }));
         EXPECT_TRUE(isLike(manager->thumbnail(image, {200, 200}).toImage(), 50, 50, Qt::blue));
+    }
+}
+
+// What is stored stays as it was.
+TEST_F(ThumbnailManagerTest, FollowsTheScreensColors)
+{
+    const QColor grass(60, 160, 40);
+    const auto image = makeImage("a.tiff", "-size 450x600 'xc:rgb(60,160,40)'");
+    const auto becomes = [&](const QColor &color) {
+        return waitFor([&] {
+            return isLike(manager->thumbnail(image, {200, 200}).toImage(), 50, 50, color);
+        });
+    };
+    build(image);
+    EXPECT_TRUE(becomes(grass));
+    for (int i = 0; i < 2; ++i) {
+        ScreenColors::shared().setProfile(QColorSpace(QColorSpace::ProPhotoRgb).iccProfile());
+        EXPECT_TRUE(becomes(
+            QColorSpace(QColorSpace::SRgb).transformationToColorSpace(QColorSpace::ProPhotoRgb).map(grass)));
+        ScreenColors::shared().setProfile({});
+        EXPECT_TRUE(becomes(grass));
     }
 }
 

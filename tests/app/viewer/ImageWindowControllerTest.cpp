@@ -18,7 +18,7 @@ namespace {
 // At first it moves little.
 void dragEdge(QWidget &window, QSize size)
 {
-    window.resize(window.size() + QSize(4, 2));
+    window.resize(window.size() + QSize(50, 2));
     window.resize(size);
 }
 

@@ -172,6 +172,10 @@ TEST_F(ViewerMoviesTest, CopiesACamerasMovieOnlyWhenTheUserPlaysIt)
             std::filesystem::copy_file(file, to);
             isCopied = true;
         }
+        bool wasThere(std::chrono::steady_clock::time_point, const std::stop_token &) const override
+        {
+            return true;
+        }
         std::filesystem::path file;
         mutable std::atomic<bool> isCopied = false;
     };

@@ -18,6 +18,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -27,6 +28,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
+#include <QToolTip>
 #include <QVBoxLayout>
 #include <QWheelEvent>
 
@@ -191,6 +193,25 @@ TEST(Theme, DrawsIconsInTheTextColourOfThePaletteAround)
     EXPECT_GT(drawn(), 150);
     EXPECT_TRUE(appearanceIsDark(darkPalette()));
     EXPECT_FALSE(appearanceIsDark(lightPalette()));
+}
+
+TEST(Theme, TakesNoNameForMarkup)
+{
+    const Theme theme;
+    const QString name = "<b>a</b><img src='/etc/motd'>";
+    QToolTip::showText({9, 9}, name);
+    QMessageBox box(QMessageBox::NoIcon, name, name);
+    box.setInformativeText(name);
+    box.show();
+    int labels = 0;
+    for (const QWidget *widget : QApplication::allWidgets()) {
+        const auto *label = qobject_cast<const QLabel *>(widget);
+        if (!label || label->text() != name)
+            continue;
+        EXPECT_EQ(label->textFormat(), Qt::PlainText);
+        ++labels;
+    }
+    EXPECT_EQ(labels, 3);
 }
 
 TEST(Theme, ReachesTheSignOfAnAlertThatIsOpen)

@@ -206,3 +206,19 @@ TEST(WindowsOnScreen, GivesADialogTheHeightThatItsTextNeeds)
     EXPECT_GE(text->height(), text->heightForWidth(text->width()));
     EXPECT_TRUE(dialog.screen()->availableGeometry().contains(dialog.frameGeometry()));
 }
+
+TEST(restoreFrame, FitsAWindowToASmallerScreen)
+{
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    QWidget large;
+    large.setGeometry(screen.adjusted(20, 30, 300, 200));
+    const QByteArray saved = large.saveGeometry();
+    large.setWindowState(Qt::WindowMaximized);
+    for (const QByteArray &frame : {saved, large.saveGeometry()}) {
+        QWidget window;
+        ASSERT_TRUE(restoreFrame(window, frame));
+        EXPECT_EQ(window.isMaximized(), frame != saved);
+        window.setWindowState(Qt::WindowNoState);
+        EXPECT_TRUE(screen.contains(window.geometry())) << window.width() << 'x' << window.height();
+    }
+}

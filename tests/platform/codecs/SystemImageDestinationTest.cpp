@@ -168,6 +168,19 @@ TEST_F(SystemImageDestinationTest, KeepsTheFramesOfAnAnimationAndTheirDelays)
     EXPECT_LE(difference(pixelsOf(*loadBytes(readFile(folder / name)), 1), samplesOf(second)), 0.1);
 }
 
+// The names of inks, and a title in a type that came later.
+TEST_F(SystemImageDestinationTest, LeavesTagsOutOfATIFFThatItCantHold)
+{
+    const QByteArray exif("II*\0\x8\0\0\0\2\0"
+                          "\x4D\1\2\0\4\0\0\0Cya\0"
+                          "\x9B\x9C\x10\0\2\0\0\0\x26\0\0\0\0\0\0\0"
+                          "0123456789ABCDEF",
+        54);
+    const QImage image = madeImage({9, 9}, false);
+    const OutputPicture picture{.frames = {frameOf(image)}, .exif = exif};
+    EXPECT_LE(difference(judged(picture, {"public.tiff", "tiff"}), samplesOf(image)), 0.1);
+}
+
 TEST_F(SystemImageDestinationTest, RefusesWhatItCantWrite)
 {
     const auto &jpeg = SystemImageDestination::ofType("public.jpeg");

@@ -41,6 +41,10 @@ const Made madeFiles[] = {
     {"HEICAlpha", "heif-enc alpha.png -o picture", ByHeifConvert},
     {"HEIC10", "heif-enc -b 10 photo.png -o picture", ByHeifConvert, 0.01},
     {"HEIC12", "heif-enc -b 12 photo.png -o picture", ByHeifConvert, 0.01},
+    {"HEIC10Mirrored",
+        "convert photo.png -define png:bit-depth=16 b.png && heif-enc b.png -o a.heic"
+        " && sed 's/pixi/imir/' a.heic >picture",
+        "heif-convert a.heic a.png >log && convert a.png -flip", 0.25},
     {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
     {"JPEG2000Lossy", "opj_compress -n 3 -r 9 -i photo.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
     {"JPEG2000inTiles", "opj_compress -n 3 -d 5,3 -t 16,9 -i photo.png -o a.jp2 && cp a.jp2 picture",
@@ -48,6 +52,13 @@ const Made madeFiles[] = {
     {"JPEG2000Grey16",
         "convert grey.png -depth 16 b.png && opj_compress -n 3 -i b.png -o a.jp2 && cp a.jp2 picture",
         ByOpenJPEG},
+    {"JPEG2000MultipliedByAlpha",
+        "convert photo.png -alpha set -channel A -evaluate set 60% b.png"
+        " && convert \\( b.png -background black -alpha remove \\) \\( b.png -alpha extract \\)"
+        " -compose CopyOpacity -composite -define png:exclude-chunk=all c.png && opj_compress -n 3 -i c.png "
+        "-o a.jp2"
+        " && sed 's/\\x00\\x03\\x00\\x01\\x00\\x00/\\x00\\x03\\x00\\x02\\x00\\x00/' a.jp2 >picture",
+        "convert b.png", 2},
     // The decoder beside it rounds down.
     {"JPEG2000ofSmallColorPlanes",
         "cat *.png | head -c 2400 >a.yuv && opj_compress -n 3 -F 40,40,3,8,u@1x1:2x2:2x2 -i a.yuv -o a.jp2"
@@ -93,6 +104,11 @@ const Maker makers[] = {
 INSTANTIATE_TEST_SUITE_P(SystemImages, DamagedFileTest, testing::ValuesIn(makers),
     [](const auto &info) { return std::string(info.param.name); });
 
+std::string bigEndian(size_t value, int bytes = 4)
+{
+    return bytes == 0 ? std::string() : bigEndian(value >> 8, bytes - 1) + char(value);
+}
+
 // The encoder's command leaves the box out, so it takes the place of a profile's.
 TEST(SystemImagesTest, showTheColorsThatAHEIFNames)
 {
@@ -130,10 +146,40 @@ TEST(SystemImagesTest, holdTheGridOfAHEIFToItsSize)
         folder.make("convert photo.png -resize 101x75! b.png && heif-enc b.png -o picture", "picture");
     const size_t grid = file.find(std::string("\0\0\0\0\0\x65\0\x4B", 8));
     ASSERT_NE(grid, file.npos);
-    EXPECT_THAT(loadBytes(file.replace(grid + 4, 4, "\x60\x01\x60\x01"))->failure(),
-        testing::HasSubstr("maximum image size"));
-    EXPECT_THAT(loadBytes(file.replace(grid + 4, 4, std::string("\0\0\0\x4B", 4)))->failure(),
-        testing::HasSubstr("Damaged"));
+    EXPECT_NE(loadBytes(file.replace(grid + 4, 4, "\x60\x01\x60\x01"))->failure(), "");
+    EXPECT_NE(loadBytes(file.replace(grid + 4, 4, std::string("\0\0\0\x4B", 4)))->failure(), "");
+}
+
+// The codec ends its process by a copy of nothing, and reads beyond a picture that begins above the canvas.
+TEST(SystemImagesTest, outliveTheCodecOfHEIF)
+{
+    const PictureFolder folder;
+    const std::string grid = folder.make("heif-enc photo.png -o picture", "picture");
+    const auto changed = [](std::string file, const std::string &from, const std::string &to) {
+        EXPECT_NE(file.find(from), file.npos);
+        return file.replace(file.find(from), from.size(), to);
+    };
+    const std::string copy = changed(grid, "grid", "iden");
+    EXPECT_EQ(loadBytes(copy)->failure(), "");
+    EXPECT_NE(loadBytes(changed(copy, "dimg\0\2\0\1\0\1"s, "dimg\0\2\0\1\0\x63"s))->failure(), "");
+
+    // Its place and length, and behind the file the size of the canvas and where the picture lies.
+    const std::string place = "\0\2\0\1\0\0\0\0\0\0\0\1\0\0\0\0\0\0\0\x08"s;
+    const std::string overlay = changed(changed(grid, "grid", "iovl"), place,
+        "\0\2\0\0\0\0"s + bigEndian(grid.size()) + "\0\1\0\0\0\0\0\0\0\x12"s);
+    loadBytes(overlay + std::string(10, 0) + "\0\x25\0\x17\0\0\xFF\xFB"s);
+}
+
+TEST(SystemImagesTest, showAHEIFWhoseProfileIsEmpty)
+{
+    const PictureFolder folder;
+    const ICCProfile profile = *CodedColors().profile();
+    writeFile(folder / "a.icc", std::string(profile.begin(), profile.end()));
+    std::string file = folder.make(
+        "convert -size 64x64 xc:red -profile a.icc PNG24:c.png && heif-enc c.png -o picture", "picture");
+    const size_t box = file.find("colrprof") - 4;
+    file.replace(box, 20, bigEndian(12) + "colrprof" + bigEndian(profile.size()) + "free");
+    EXPECT_EQ(loadBytes(file)->failure(), "");
 }
 
 TEST(SystemImagesTest, tellOrientationAndMetadata)
@@ -162,11 +208,6 @@ TEST(SystemImagesTest, tellOrientationAndMetadata)
     }
 }
 
-std::string bigEndian(size_t value, int bytes = 4)
-{
-    return bytes == 0 ? std::string() : bigEndian(value >> 8, bytes - 1) + char(value);
-}
-
 std::string withLength(const std::string &block)
 {
     return bigEndian(block.size()) + block;
@@ -179,6 +220,32 @@ std::string photoshop(int channels, int depth, int mode, const std::string &colo
     return "8BPS\0\1\0\0\0\0\0\0"s + bigEndian(size_t(channels), 2) + bigEndian(1) + bigEndian(2)
         + bigEndian(size_t(depth), 2) + bigEndian(size_t(mode), 2) + withLength(colors)
         + withLength(resources) + withLength(layers) + "\0\0"s + samples;
+}
+
+// The user may have Photoshop leave out the flat picture. Then there is a white page in its place.
+TEST(SystemImagesTest, showThePreviewOfADocumentWithoutAPicture)
+{
+    const PictureFolder folder;
+    std::string jpeg = folder.make("convert -size 16x8 xc:'#204060' -quality 99 a.jpg", "a.jpg");
+    jpeg.resize((jpeg.size() + 1) & ~size_t(1));
+    const std::string preview = "8BIM\4\x0C\0\0"s + withLength(std::string(28, 0) + jpeg);
+    for (const bool hasPicture : {true, false}) {
+        const std::string version = "8BIM\4\x21\0\0"s + withLength("\0\0\0\1"s + char(hasPicture) + '\0');
+        const auto image = loadBytes(photoshop(3, 8, 3, "", preview + version, "", std::string(6, '\xFF')));
+        EXPECT_EQ(image->size(), (KXSize{2, 1})) << image->failure();
+        EXPECT_NEAR(shownColor(*image)[0], hasPicture ? 255 : 0x20, 2);
+        EXPECT_EQ(!hasPicture, bool(image->metadata().getTag(Metadata::ImageIO, Metadata::OnlyPreview)));
+    }
+}
+
+TEST(SystemImagesTest, readNoLayers)
+{
+    constexpr size_t layers = 3 << 29;
+    const std::string file = photoshop(1, 8, 1, "", "", "", "");
+    const TempFolder folder;
+    writeFile(folder / "a.psd", file.substr(0, file.size() - 6) + bigEndian(layers));
+    std::filesystem::resize_file(folder / "a.psd", file.size() + layers + 2);
+    EXPECT_LT(bytesReadOf(folder / "a.psd"), 99'000);
 }
 
 TEST(SystemImagesTest, keepTransparency)

@@ -2,6 +2,8 @@
 
 #include "support.h"
 
+#include <QGuiApplication>
+
 namespace fs = std::filesystem;
 
 TEST(Workspace, OpensFilesTogetherInAnApplication)
@@ -32,6 +34,28 @@ TEST(Workspace, OpensFilesTogetherInAnApplication)
     EXPECT_TRUE(waitFor([&] { return fs::exists(result); }));
     EXPECT_EQ(readFile(result), files[0].string() + '\n' + files[1].string() + '\n');
     EXPECT_THROW(Workspace::open(files, applications / "missing.desktop"), std::runtime_error);
+}
+
+// As on a desktop without a file manager that selects files for others.
+TEST(Workspace, RevealsFilesInAnotherProgramThanThisOne)
+{
+    const TempFolder folder;
+    const SessionBus bus;
+    QGuiApplication::setDesktopFileName("self");
+    const fs::path applications = fs::path(getenv("XDG_DATA_HOME")) / "applications";
+    fs::create_directories(applications);
+    for (const std::string name : {"self", "other"}) {
+        const fs::path script = folder / name;
+        writeFile(script, "#!/bin/sh\necho \"$1\" > \"$0.new\"; mv \"$0.new\" \"$0.out\"\n");
+        fs::permissions(script, fs::perms::owner_all);
+        writeFile(applications / (name + ".desktop"),
+            "[Desktop Entry]\nType=Application\nName=" + name + "\nExec=" + script.string() + " %f\n");
+    }
+    writeFile(applications / "mimeinfo.cache", "[MIME Cache]\ninode/directory=self.desktop;other.desktop;\n");
+
+    Workspace::reveal({folder / "a.jpg"});
+    EXPECT_TRUE(waitFor([&] { return fs::exists(folder / "other.out") || fs::exists(folder / "self.out"); }));
+    EXPECT_EQ(readFile(folder / "other.out"), folder.path().string() + '\n');
 }
 
 TEST(Workspace, SharesTheRecentFilesWithOtherPrograms)

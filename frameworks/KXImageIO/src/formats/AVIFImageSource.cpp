@@ -36,6 +36,7 @@ void AVIFImageSource::loadImageData()
 bool AVIFImageSource::decodeBySystem()
 {
     m_decoder.reset();
+    releaseMemory(); // the other one asks for its own
     stream().seek(0);
     CGImageSource system;
     try {

@@ -1,6 +1,7 @@
 #include "BMPImageSource.h"
 
 #include "ImageSourceFactory.h"
+#include "WholeFile.h"
 
 #include <bit>
 #include <cmath>
@@ -329,8 +330,8 @@ void BMPImageSource::loadIndices()
 
 void BMPImageSource::loadRunLengths()
 {
-    const auto data = stream().readAll();
-    decodeRows(RunLengthDecoder(data, m_bits), size_t(m_width), m_height, m_order,
+    const WholeFile file(stream());
+    decodeRows(RunLengthDecoder(file.bytes(), m_bits), size_t(m_width), m_height, m_order,
         [&](Row row) { writer().writeLine<uint8_t>(row); });
 }
 

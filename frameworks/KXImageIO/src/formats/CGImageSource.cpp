@@ -41,6 +41,13 @@ void CGImageSource::readMetadata(const SystemImageSource::Blocks &blocks)
         metadata().readXMPPacket(blocks.xmp);
     if (blocks.upright)
         setUpright();
+    const auto note = [&](uint16_t tag) { metadata().addTag(Metadata::ImageIO, Tag::buildTag16(tag, 1)); };
+    if (blocks.hasLayers)
+        note(Metadata::Layers);
+    if (blocks.onlyPreview) {
+        note(Metadata::DetailLeftOut);
+        note(Metadata::OnlyPreview);
+    }
 }
 
 void CGImageSource::writePicture(const SystemImageSource::Picture &picture)
@@ -60,8 +67,9 @@ void CGImageSource::writePicture(const SystemImageSource::Picture &picture)
 template <typename T> void CGImageSource::writeRows(const SystemImageSource::Picture &picture)
 {
     const size_t rowBytes = size_t(picture.size.width) * picture.format.planes * sizeof(T);
-    const int rows = int(picture.pixels.size() / rowBytes);
-    writer().writeLines(reinterpret_cast<const T *>(picture.pixels.data()), rowBytes, rows);
+    const std::span<const uint8_t> pixels = picture.shared ? picture.shared->room() : picture.pixels;
+    const int rows = int(pixels.size() / rowBytes);
+    writer().writeLines(reinterpret_cast<const T *>(pixels.data()), rowBytes, rows);
     if (rows < picture.size.height)
         throw EndOfData();
 }

@@ -1,46 +1,61 @@
 #include "DecoderMemory.h"
 
 #include <condition_variable>
+#include <limits>
 #include <mutex>
 #include <stdexcept>
 
+#include <unistd.h>
+
 namespace KXImageIO {
 
-static constexpr uint64_t limit = 1 << 30;
-static std::mutex mutex;
-static std::condition_variable_any changed;
-static uint64_t used = 0;
-static bool someoneWaits = false;
+struct DecoderMemory::Budget {
+    bool waitForRoom(std::unique_lock<std::mutex> &lock, uint64_t bytes, const std::stop_token &stop)
+    {
+        // The others queue behind the one that waits for room: small ones would take it away from a large one
+        // again and again.
+        if (!changed.wait(lock, stop, [this] { return !someoneWaits; }))
+            return false;
+        someoneWaits = true;
+        const bool hasRoom =
+            changed.wait(lock, stop, [this, bytes] { return used == 0 || used + bytes <= limit; });
+        someoneWaits = false;
+        changed.notify_all();
+        return hasRoom;
+    }
 
-static bool waitForRoom(std::unique_lock<std::mutex> &lock, uint64_t bytes, const std::stop_token &stop)
-{
-    // The others queue behind the one that waits for room: small pictures would take it away from a large one
-    // again and again.
-    if (!changed.wait(lock, stop, [] { return !someoneWaits; }))
-        return false;
-    someoneWaits = true;
-    const bool hasRoom = changed.wait(lock, stop, [bytes] { return used == 0 || used + bytes <= limit; });
-    someoneWaits = false;
-    changed.notify_all();
-    return hasRoom;
-}
+    const uint64_t limit;
+    const uint64_t largest; // that may be there alone
+    std::mutex mutex = {};
+    std::condition_variable_any changed = {};
+    uint64_t used = 0;
+    bool someoneWaits = false;
+};
 
-DecoderMemory::DecoderMemory(uint64_t bytes, const std::stop_token &stop)
-    : m_bytes(bytes)
+DecoderMemory::Budget DecoderMemory::budgets[] = {
+    {1 << 30, std::numeric_limits<uint64_t>::max()},
+    {512 << 20, uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE)) / 4},
+};
+
+DecoderMemory::DecoderMemory(uint64_t bytes, const std::stop_token &stop, Use use)
+    : m_budget(budgets[use])
+    , m_bytes(bytes)
 {
-    std::unique_lock lock(mutex);
-    if (!waitForRoom(lock, bytes, stop))
+    if (bytes > m_budget.largest)
+        throw std::runtime_error("The file is too large to be read at once");
+    std::unique_lock lock(m_budget.mutex);
+    if (!m_budget.waitForRoom(lock, bytes, stop))
         throw std::runtime_error("The load was stopped");
-    used += bytes;
+    m_budget.used += bytes;
 }
 
 DecoderMemory::~DecoderMemory()
 {
     {
-        std::lock_guard lock(mutex);
-        used -= m_bytes;
+        std::lock_guard lock(m_budget.mutex);
+        m_budget.used -= m_bytes;
     }
-    changed.notify_all();
+    m_budget.changed.notify_all();
 }
 
 } // namespace KXImageIO

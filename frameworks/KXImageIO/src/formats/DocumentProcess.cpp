@@ -1,6 +1,7 @@
 #include "DocumentProcess.h"
 
 #include "DecoderMemory.h"
+#include "DecoderThreads.h"
 #include "IOStream.h"
 #include "documentMessages.h"
 #include "killedDecoders.h"
@@ -101,22 +102,25 @@ Original &originalOf(const std::string &decoder)
 
 // With room for what sound plans, maps and scans take on a slow and busy machine. A page that fills a screen
 // is worth a longer wait than one of many thumbnails.
-DocumentRequest requestFor(const DocumentBounds &bounds, uint64_t fileSize, int page, KXSize size)
+DocumentRequest requestFor(const DocumentBounds &bounds, uint64_t fileSize, int page, PageSize size)
 {
     constexpr uint64_t mostBytes = uint64_t(4) << 30;
     constexpr uint64_t leastSeconds = 3;
     constexpr uint64_t mostSeconds = 120;
     const auto pixels = uint64_t(size.area());
-    return {.bytes = std::min(bounds.leastBytes + 48 * fileSize + 24 * pixels, mostBytes),
+    const uint64_t pageBytes = pixels * uint64_t(size.pixelBytes);
+    return {.bytes = std::min(bounds.leastBytes + 48 * fileSize + 6 * pageBytes, mostBytes),
         .seconds = std::min(leastSeconds + (fileSize >> 18) + (pixels >> 17), mostSeconds),
         .page = page,
-        .size = {size.width, size.height}};
+        .size = size};
 }
 
 // A file may have taken its decoder over.
 bool areSound(const std::vector<PageSize> &pages, const DocumentNotes &notes)
 {
-    const auto hasSize = [](PageSize page) { return page.width >= 0 && page.height >= 0; };
+    const auto hasSize = [](PageSize page) {
+        return page.width >= 0 && page.height >= 0 && page.pixelBytes > 0 && page.pixelBytes <= 8;
+    };
     return !pages.empty() && std::ranges::all_of(pages, hasSize) && notes.orientation >= 1
         && notes.orientation <= 8 && notes.date[sizeof notes.date - 1] == '\0';
 }
@@ -168,9 +172,7 @@ void DocumentProcess::open(const std::stop_token &stop)
     } while (!isOpen && mayHaveMore(stop));
     if (!isOpen || !areSound(sizes, m_notes))
         throw EndOfData("The document can't be read");
-    m_pages.clear();
-    for (const PageSize &size : sizes)
-        m_pages.push_back({size.width, size.height});
+    m_pages = std::move(sizes);
 }
 
 // All decoders together keep to their memory, so each begins with the part that most need. One that fails
@@ -182,12 +184,14 @@ bool DocumentProcess::mayHaveMore(const std::stop_token &stop)
 
 // False when the process has ended, since it was stopped or reached its bounds.
 bool DocumentProcess::ask(
-    int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages)
+    int page, PageSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages)
 {
     DocumentRequest request = requestFor(m_bounds, m_fileSize, page, size);
     if (!m_hasAllMemory)
         request.bytes /= m_bounds.usualShare;
-    const DecoderMemory memory(request.bytes, stop);
+    const DecoderThreads threads;
+    request.threads = threads.count();
+    const DecoderMemory memory(request.bytes / m_bounds.heldShare, stop);
     const std::stop_callback end(stop, [this] { shutdown(m_socket, SHUT_RDWR); });
     // One that only sleeps never reaches its bounds. On a busy machine, the others take long as well.
     const timeval longestWait{.tv_sec = time_t(60 + 5 * request.seconds), .tv_usec = 0};
@@ -215,11 +219,13 @@ bool DocumentProcess::ask(
 
 std::shared_ptr<const SharedMemory> DocumentProcess::draw(int page, KXSize size, const std::stop_token &stop)
 {
-    const auto pixels = std::make_shared<SharedMemory>(std::span<const uint8_t>(), size_t(size.area()) * 4);
+    const PageSize wanted{size, m_pages.at(size_t(page)).pixelBytes};
+    const auto pixels = std::make_shared<SharedMemory>(
+        std::span<const uint8_t>(), size_t(size.area()) * size_t(wanted.pixelBytes));
     for (;;) {
         if (m_socket < 0)
             open(stop);
-        if (ask(page, size, pixels->descriptor(), stop)) {
+        if (ask(page, wanted, pixels->descriptor(), stop)) {
             m_hasDrawn = true;
             return pixels;
         }
@@ -227,7 +233,7 @@ std::shared_ptr<const SharedMemory> DocumentProcess::draw(int page, KXSize size,
         const bool wasNew = !m_hasDrawn;
         close();
         if (stop.stop_requested() || (wasNew && !mayHaveMore(stop)))
-            throw EndOfData("The page takes too much to draw");
+            throw EndOfData("The page is damaged, or takes too much to draw");
     }
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "KXRect.h"
 #include "SharedMemory.h"
 #include "documentMessages.h"
 
@@ -16,7 +15,8 @@ namespace KXImageIO {
 struct DocumentBounds {
     uint64_t leastBytes = 384 << 20; // of memory
     uint64_t largestFile = UINT64_MAX; // more of it counts for nothing
-    uint64_t usualShare = 8; // most need no more than this part of the memory
+    uint64_t usualShare = 8; // most need no more than this part of the memory, and get it first
+    uint64_t heldShare = 1; // sound ones need no more than this part of what they get
 };
 
 // A document whose pages are drawn in a process of its own. A few lines may ask for endless work, which ends
@@ -30,10 +30,10 @@ public:
     DocumentProcess(const DocumentProcess &) = delete;
     DocumentProcess &operator=(const DocumentProcess &) = delete;
 
-    const std::vector<KXSize> &pages() const { return m_pages; } // their sizes
+    const std::vector<PageSize> &pages() const { return m_pages; }
     const DocumentNotes &notes() const { return m_notes; }
 
-    // A page at any size, four bytes a pixel, without gaps. Throws EndOfData when that takes too much, and
+    // A page at any size, without gaps. Throws EndOfData when that takes too much, and
     // when it is stopped.
     std::shared_ptr<const SharedMemory> draw(int page, KXSize size, const std::stop_token &stop);
 
@@ -41,17 +41,18 @@ private:
     void open(const std::stop_token &stop);
     void close();
     bool mayHaveMore(const std::stop_token &stop);
-    bool ask(int page, KXSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
+    bool ask(
+        int page, PageSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
 
     const std::string m_decoder;
     const DocumentBounds m_bounds;
     const int m_file;
     uint64_t m_fileSize = 0;
-    std::vector<KXSize> m_pages;
+    std::vector<PageSize> m_pages;
     DocumentNotes m_notes;
     int m_socket = -1; // to the process, if there is one
     bool m_hasDrawn = false;
-    bool m_hasAllMemory = false;
+    bool m_hasAllMemory = m_bounds.usualShare == 1;
     DocumentAnswer::End m_end = DocumentAnswer::None; // of the last process that has failed
     bool m_isLight = false; // it may serve another document
 };

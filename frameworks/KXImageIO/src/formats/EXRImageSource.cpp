@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <mutex>
 #include <set>
 #include <string>
@@ -24,16 +25,23 @@ using namespace std::string_view_literals;
 
 namespace {
 
+// Attributes that are passed over, by where they start, and where what follows them does.
+using Gaps = std::map<int64_t, int64_t>;
+
 class EXR_IStream : public Imf::IStream {
 public:
-    explicit EXR_IStream(IOStream &stream)
+    EXR_IStream(IOStream &stream, const Gaps &gaps)
         : Imf::IStream("")
         , m_stream(stream)
+        , m_gaps(gaps)
     {
     }
 
+    // The library reads a header from its start to its end.
     bool read(char buffer[], int count) override
     {
+        for (auto gap = m_gaps.end(); (gap = m_gaps.find(m_stream.tell())) != m_gaps.end();)
+            m_stream.seek(gap->second);
         m_stream.readExactly(buffer, size_t(count));
         return m_stream.tell() < m_stream.size();
     }
@@ -42,6 +50,7 @@ public:
 
 private:
     IOStream &m_stream;
+    const Gaps m_gaps;
 };
 
 // Brings linear light, which has no upper end, into the range of a screen.
@@ -95,13 +104,16 @@ bool skipName(IOStream &stream)
 }
 
 // The library makes room for an attribute before it reads it. Answers whether the header has any.
-bool checkAttributes(IOStream &stream)
+bool checkAttributes(IOStream &stream, Gaps &gaps)
 {
     bool hasAny = false;
-    for (; skipName(stream); hasAny = true) {
+    for (int64_t start = stream.tell(); skipName(stream); hasAny = true) {
         skipName(stream); // of the type
         const int64_t length = stream.readInt32();
         stream.seek(stream.tell() + length);
+        if (length > largestMetadata)
+            gaps[start] = stream.tell();
+        start = stream.tell();
     }
     return hasAny;
 }
@@ -124,7 +136,7 @@ std::string shownLayer(const Imf::ChannelList &channels)
 }
 
 // Opening a file fills tables as large as its header asks for, so the header is read and checked alone first.
-Imf::Header readHeader(IOStream &stream)
+Imf::Header readHeader(IOStream &stream, Gaps &gaps)
 {
     constexpr int longestSide = 1 << 18;
     constexpr int longestTileSide = 1 << 13;
@@ -137,9 +149,9 @@ Imf::Header readHeader(IOStream &stream)
     stream.readInt32(); // the signature
     int version = int(stream.readInt32());
     const int64_t start = stream.tell();
-    while (checkAttributes(stream) && Imf::isMultiPart(version)) { }
+    while (checkAttributes(stream, gaps) && Imf::isMultiPart(version)) { }
     stream.seek(start);
-    EXR_IStream input(stream);
+    EXR_IStream input(stream, gaps);
     Imf::Header header;
     header.readFrom(input, version);
     stream.seek(0);
@@ -173,8 +185,8 @@ Span common(const Span &a, const Span &b)
 // The picture is what the display window shows. What the file stores may be less, or reach beyond its edges.
 class Picture {
 public:
-    Picture(IOStream &stream, const std::string &layer)
-        : m_stream(stream)
+    Picture(IOStream &stream, const Gaps &gaps, const std::string &layer)
+        : m_stream(stream, gaps)
         , m_file(m_stream, layer)
         , m_shown(rectOf(m_file.displayWindow()))
         , m_stored(rectOf(m_file.dataWindow()))
@@ -240,8 +252,9 @@ bool EXRImageSource::checkImageFormat(const Probe &probe)
 
 void EXRImageSource::loadImageData()
 {
-    const Imf::Header header = readHeader(stream());
-    Picture picture(stream(), shownLayer(header.channels()));
+    Gaps gaps;
+    const Imf::Header header = readHeader(stream(), gaps);
+    Picture picture(stream(), gaps, shownLayer(header.channels()));
     const KXSize size = picture.size();
     createFrame({.fullSize = size,
         .format = {.planes = 4, .type = BitmapType::Float, .alpha = true, .colorModel = ColorModel::RGB}});

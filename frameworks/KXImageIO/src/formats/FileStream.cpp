@@ -22,7 +22,8 @@ constexpr size_t windowSize = 64 * 1024;
 
 } // namespace
 
-FileStream::FileStream(const std::filesystem::path &path)
+FileStream::FileStream(const std::filesystem::path &path, std::stop_token stop)
+    : IOStream(std::move(stop))
 {
     m_descriptor = openPromptly(path);
     if (m_descriptor < 0)
@@ -86,10 +87,13 @@ int64_t FileStream::size() const
 
 size_t FileStream::readFromDisk(void *destination, size_t count, int64_t position) const
 {
+    constexpr size_t mostAtOnce = 16 << 20;
     size_t done = 0;
     while (done < count) {
-        ssize_t part = pread(
-            m_descriptor, static_cast<char *>(destination) + done, count - done, position + int64_t(done));
+        if (stopToken().stop_requested())
+            throw std::runtime_error("The load was stopped");
+        ssize_t part = pread(m_descriptor, static_cast<char *>(destination) + done,
+            std::min(count - done, mostAtOnce), position + int64_t(done));
         if (part < 0 && errno == EINTR)
             continue;
         if (part < 0)

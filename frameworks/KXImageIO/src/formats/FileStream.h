@@ -11,7 +11,7 @@ namespace KXImageIO {
 class FileStream : public IOStream {
 public:
     // Throws std::system_error when the file can't be opened.
-    explicit FileStream(const std::filesystem::path &path);
+    explicit FileStream(const std::filesystem::path &path, std::stop_token stop = {});
     ~FileStream() override;
 
     size_t read(void *destination, size_t count) override;

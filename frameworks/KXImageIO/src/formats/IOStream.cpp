@@ -55,11 +55,4 @@ void IOStream::checkMemory(uint64_t pictureBytes) const
         throw std::runtime_error("The picture is larger than its file can hold");
 }
 
-std::vector<uint8_t> IOStream::readAll()
-{
-    std::vector<uint8_t> bytes(size_t(std::max<int64_t>(size() - tell(), 0)));
-    bytes.resize(read(bytes.data(), bytes.size()));
-    return bytes;
-}
-
 } // namespace KXImageIO

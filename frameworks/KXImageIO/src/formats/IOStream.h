@@ -3,7 +3,9 @@
 #include <cstdint>
 #include <span>
 #include <stdexcept>
+#include <stop_token>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace KXImageIO {
@@ -17,10 +19,14 @@ public:
     }
 };
 
-// The bytes of a picture. One thread uses it at a time.
+// The bytes of a picture. One thread uses it at a time. A file may go on for ever, so reading it ends with an
+// exception when the load must stop.
 class IOStream {
 public:
-    IOStream() = default;
+    explicit IOStream(std::stop_token stop = {})
+        : m_stop(std::move(stop))
+    {
+    }
     IOStream(const IOStream &) = delete;
     IOStream &operator=(const IOStream &) = delete;
     virtual ~IOStream() = default;
@@ -34,6 +40,7 @@ public:
     virtual std::span<const uint8_t> buffer() const { return {}; }
     // Leads to the open file itself, for a codec that opens it once more; empty for a stream in memory.
     virtual std::string openPath() const { return {}; }
+    const std::stop_token &stopToken() const { return m_stop; }
     // For codecs that keep a whole picture in memory. Throws when these bytes are far too few for a picture
     // that takes so many: hardly one is packed a thousand times smaller.
     void checkMemory(uint64_t pictureBytes) const;
@@ -44,8 +51,9 @@ public:
     uint32_t readInt32();
     uint16_t readInt16BE();
     uint32_t readInt32BE();
-    // The rest from the present position.
-    std::vector<uint8_t> readAll();
+
+private:
+    const std::stop_token m_stop;
 };
 
 } // namespace KXImageIO

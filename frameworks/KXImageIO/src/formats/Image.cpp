@@ -59,12 +59,15 @@ std::string Image::failure() const
 
 bool Image::reload(std::stop_token stop)
 {
-    return load([this] { return std::make_unique<FileStream>(path()); }, std::move(stop));
+    return load(
+        [this](const std::stop_token &running) { return std::make_unique<FileStream>(path(), running); },
+        std::move(stop));
 }
 
 bool Image::reload(std::span<const uint8_t> bytes, std::stop_token stop)
 {
-    return load([bytes] { return std::make_unique<MemoryFile>(bytes); }, std::move(stop));
+    return load(
+        [bytes](const std::stop_token &) { return std::make_unique<MemoryFile>(bytes); }, std::move(stop));
 }
 
 bool Image::loadHeader()
@@ -115,7 +118,7 @@ bool Image::load(const OpenStream &open, std::stop_token stop)
     clear();
     m_state = State::Loading;
     try {
-        read(*open(), running.get_token());
+        read(*open(running.get_token()), running.get_token());
         m_state = State::Loaded;
     } catch (const Unsupported_file_error &error) {
         fail("This is no picture", error.what());

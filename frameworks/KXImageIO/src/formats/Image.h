@@ -58,7 +58,7 @@ public:
     static KXSize resize(KXSize size, KXSize box, bool enlarge);
 
 private:
-    using OpenStream = std::function<std::unique_ptr<IOStream>()>;
+    using OpenStream = std::function<std::unique_ptr<IOStream>(const std::stop_token &)>;
 
     bool load(const OpenStream &open, std::stop_token stop);
     ImageLoadFlags loadFlags() const;

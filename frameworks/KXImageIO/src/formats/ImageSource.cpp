@@ -217,7 +217,7 @@ std::vector<std::shared_ptr<Layer>> ImageSource::newLayers(
     const KXSize wanted = m_flags->getScaledSize(decoded);
     const KXSize held = sizeToHold(wanted, format, stream());
     if (held != wanted)
-        metadata().addTag(Metadata::ImageIO, Tag::buildTag16(DetailLeftOutTag, 1));
+        metadata().addTag(Metadata::ImageIO, Tag::buildTag16(Metadata::DetailLeftOut, 1));
     const int tileSide = description.changed ? tileSideOfCanvas(held) : Layer::largestTile;
     std::vector layers{std::make_shared<Layer>(held, format, tileSide)};
     if (!m_flags->scaled)

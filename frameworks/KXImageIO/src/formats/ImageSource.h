@@ -76,6 +76,7 @@ protected:
     // For a decoder that keeps the whole picture in memory: checks, and waits until there is room beside
     // those of other loads. It stays taken until the next call or the reader's end.
     void holdMemory(uint64_t pictureBytes);
+    void releaseMemory() { m_memory.reset(); }
 
     // Animations.
     void setDelay(size_t frame, double seconds);

@@ -1,5 +1,6 @@
 #include "JPEGImageSource.h"
 
+#include "Handle.h"
 #include "MetadataBlocks.h"
 #include "claims.h"
 
@@ -7,6 +8,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <numeric>
 #include <string>
 #include <string_view>
 
@@ -103,12 +105,24 @@ void JPEGImageSource::openStream()
     m_rowsWithData = std::numeric_limits<int>::max();
 }
 
+void JPEGImageSource::keepMarkers(unsigned longest)
+{
+    for (int marker : {exifMarker, profileMarker, iptcMarker, JPEG_COM})
+        jpeg_save_markers(&m_jpeg, marker, longest);
+}
+
 // Behind the end of a file that was cut short comes an end marker, so that the codec hands over what it has.
 void JPEGImageSource::fillInputBuffer()
 {
+    // No picture has so many: they are what a disk gives for data that it never got.
+    constexpr size_t mostZeros = 64 << 20;
     m_input.resize(inputSize);
     m_input.resize(stream().read(m_input.data(), m_input.size()));
-    if (m_input.empty()) {
+    const bool isZero = std::ranges::all_of(m_input, [](uint8_t byte) { return byte == 0; });
+    m_zeros = isZero ? m_zeros + m_input.size() : 0;
+    if (stream().tell() > largestMetadata)
+        keepMarkers(0);
+    if (m_input.empty() || m_zeros > mostZeros) {
         m_input = {0xFF, JPEG_EOI};
         endRows();
     }
@@ -157,8 +171,7 @@ void JPEGImageSource::checkProgress()
 void JPEGImageSource::loadImageHeader()
 {
     openStream();
-    for (int marker : {exifMarker, profileMarker, iptcMarker, JPEG_COM})
-        jpeg_save_markers(&m_jpeg, marker, 0xFFFF);
+    keepMarkers(0xFFFF);
     jpeg_read_header(&m_jpeg, TRUE);
 
     const KXSize fullSize{int(m_jpeg.image_width), int(m_jpeg.image_height)};
@@ -175,6 +188,8 @@ void JPEGImageSource::loadImageHeader()
     jpeg_calc_output_dimensions(&m_jpeg);
 
     readMarkers();
+    if (!flags().scaled)
+        noteCompression();
     createFrame({
         .fullSize = fullSize,
         .imageSize = {int(m_jpeg.output_width), int(m_jpeg.output_height)},
@@ -247,6 +262,8 @@ void JPEGImageSource::readMarkers()
             metadata().readXMPPacket(bytes(data.substr(xmpNamespace.size())));
         else if (marker->marker == exifMarker && data.starts_with(extensionNamespace))
             extension += data.substr(std::min(extensionHeader, data.size()));
+        else if (marker->marker == exifMarker && data.starts_with("FLIR\0"sv))
+            metadata().addTag(Metadata::ImageIO, Tag::buildTag16(Metadata::Temperatures, 1));
         else if (marker->marker == exifMarker && data.starts_with('<')) // XMP without its name
             metadata().readXMPPacket(bytes(data));
         else if (marker->marker == iptcMarker && !data.starts_with(resourcesName)) // IPTC alone
@@ -255,6 +272,40 @@ void JPEGImageSource::readMarkers()
             metadata().addTag(Metadata::Image, Tag::buildTagComment(data));
     }
     BlockRecorder::record(&MetadataBlocks::xmpExtension, bytes(extension));
+}
+
+// For whoever saves it again. Cameras have tables of their own, so the usual ones are sought that lose as
+// little.
+void JPEGImageSource::noteCompression()
+{
+    jpeg_compress_struct usual{};
+    usual.err = &m_errors;
+    jpeg_create_compress(&usual);
+    const Handle<jpeg_compress_struct, jpeg_destroy_compress> owner(&usual);
+    usual.input_components = 3;
+    usual.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&usual);
+    const auto loses = [this](JQUANT_TBL *const *tables) {
+        int sum = 0;
+        for (int i = 0; i < std::min(m_jpeg.num_components, 2); ++i) {
+            if (m_jpeg.quant_tbl_ptrs[i])
+                sum = std::accumulate(tables[i]->quantval, tables[i]->quantval + DCTSIZE2, sum);
+        }
+        return sum;
+    };
+    int quality = 0;
+    do
+        jpeg_set_quality(&usual, ++quality, TRUE);
+    while (quality < 100 && loses(usual.quant_tbl_ptrs) > loses(m_jpeg.quant_tbl_ptrs));
+    metadata().addTag(Metadata::ImageIO, Tag::buildTag16(Metadata::Quality, uint16_t(quality)));
+
+    const jpeg_component_info *parts = m_jpeg.comp_info;
+    if (m_jpeg.num_components == 3) {
+        metadata().addTag(Metadata::ImageIO,
+            Tag::buildTag16(Metadata::ColorBlock,
+                uint16_t(parts[0].h_samp_factor / parts[1].h_samp_factor * 10
+                    + parts[0].v_samp_factor / parts[1].v_samp_factor)));
+    }
 }
 
 // A profile may be spread over several markers: twelve bytes of name, the part's number from 1, the count of

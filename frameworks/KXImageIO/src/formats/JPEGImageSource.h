@@ -24,6 +24,7 @@ protected:
 
 private:
     void openStream();
+    void keepMarkers(unsigned longest);
     void fillInputBuffer();
     void noteEarlyMarker();
     void endRows();
@@ -34,6 +35,7 @@ private:
     void chooseColors();
     LayerFormat layerFormat() const;
     void readMarkers();
+    void noteCompression();
     std::shared_ptr<const ICCProfile> readICCProfile() const;
     int readRows(std::vector<uint8_t> &batch, size_t rowBytes, int count);
 
@@ -42,6 +44,7 @@ private:
     jpeg_source_mgr m_source{};
     jpeg_progress_mgr m_progress{};
     std::vector<uint8_t> m_input;
+    size_t m_zeros = 0; // that came last
     int m_rowsWithData = 0; // of a file that ends early; else all
 };
 

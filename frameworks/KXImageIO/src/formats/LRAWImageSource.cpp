@@ -55,9 +55,8 @@ bool isPlainTIFF(IOStream &stream)
     if (!tiff)
         return false;
     const auto has = [&](uint32_t tag) {
-        uint16_t count = 0;
-        const void *values = nullptr;
-        return TIFFGetField(tiff.get(), tag, &count, &values) == 1;
+        const void *values[3]; // as many as a tag may have, each as wide as any
+        return TIFFGetField(tiff.get(), tag, &values[0], &values[1], &values[2]) == 1;
     };
     constexpr uint16_t plain[] = {PHOTOMETRIC_MINISWHITE, PHOTOMETRIC_MINISBLACK, PHOTOMETRIC_SEPARATED};
     return std::ranges::count(plain, tiffField<uint16_t>(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_CFA))

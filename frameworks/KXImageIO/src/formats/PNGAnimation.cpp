@@ -1,5 +1,7 @@
 #include "PNGAnimation.h"
 
+#include "claims.h"
+
 #include <algorithm>
 #include <string_view>
 
@@ -58,7 +60,6 @@ PNGAnimation::PNGAnimation(IOStream &stream)
 void PNGAnimation::readChunks(IOStream &stream)
 {
     const int64_t end = stream.size();
-    bool animated = false;
     for (int64_t position = signatureSize; position + chunkOverhead <= end;) {
         stream.seek(position);
         const int64_t length = std::min<int64_t>(stream.readInt32BE(), end - position - chunkOverhead);
@@ -67,14 +68,19 @@ void PNGAnimation::readChunks(IOStream &stream)
         const std::string_view type(name, sizeof name);
 
         if (type == "IHDR") {
+            if (!m_size.isEmpty())
+                throw EndOfData("The picture has two sizes");
             m_size = {int(stream.readInt32BE()), int(stream.readInt32BE())};
+            if (m_size.isEmpty())
+                throw EndOfData("The picture has no size");
             appendFrom(stream, length - 8, m_header);
         } else if (type == "acTL") {
-            animated = true;
+            if (!m_memory)
+                m_memory.emplace(uint64_t(end), stream.stopToken(), DecoderMemory::File);
         } else if (type == "fcTL") {
             readFrameControl(stream);
         } else if (type == "IDAT") {
-            if (!animated)
+            if (!m_memory) // it doesn't move
                 return;
             // Pixels before the first frame are for programs that can't show the others.
             if (!m_frames.empty())
@@ -82,9 +88,10 @@ void PNGAnimation::readChunks(IOStream &stream)
         } else if (type == "fdAT" && !m_frames.empty()) {
             stream.readInt32BE(); // the number in the sequence
             appendFrom(stream, length - 4, m_frames.back().data);
-        } else if (type == "IEND") {
+        } else if (type == "IEND" || type[0] == 0) { // or the data that a disk never got
             return;
-        } else if (m_frames.empty() || m_frames.back().data.empty()) {
+        } else if ((m_frames.empty() || m_frames.back().data.empty())
+            && int64_t(m_commonChunks.size()) + length <= largestMetadata) {
             stream.seek(position);
             appendFrom(stream, length + chunkOverhead, m_commonChunks);
         }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "AnimationCanvas.h"
+#include "DecoderMemory.h"
 #include "IOStream.h"
 
+#include <optional>
 #include <vector>
 
 namespace KXImageIO {
@@ -31,6 +33,7 @@ private:
     void readChunks(IOStream &stream);
     void readFrameControl(IOStream &stream);
 
+    std::optional<DecoderMemory> m_memory; // of an animation, for its data
     KXSize m_size;
     std::vector<uint8_t> m_header; // bit depth, colour type and what follows them
     std::vector<uint8_t> m_commonChunks;

@@ -22,14 +22,13 @@ void PPMImageSource::loadImageHeader()
     stream().readExactly(magic.data(), magic.size());
     m_kind = magic[1];
     const int64_t start = stream().tell();
-    if (isText()) {
-        m_text = stream().readAll();
-    } else {
-        m_text.resize(longestHeader);
-        m_text.resize(stream().read(m_text.data(), m_text.size()));
-    }
+    std::vector<uint8_t> beginning(isText() ? 0 : longestHeader);
+    beginning.resize(stream().read(beginning.data(), beginning.size()));
+    if (isText())
+        m_text.emplace(stream());
 
-    ByteCursor header(m_text);
+    ByteCursor header(m_text ? m_text->bytes() : std::span<const uint8_t>(beginning));
+    const size_t length = header.left();
     skipSpace(header);
     if (m_kind == '7' && header.peek() > '9')
         readNamedFields(header);
@@ -39,8 +38,9 @@ void PPMImageSource::loadImageHeader()
     if (m_planes < 1 || m_planes > 4 || m_maximum < 1 || m_maximum > UINT16_MAX)
         throw std::runtime_error("Image format not supported");
 
-    m_samples = header;
-    stream().seek(start + int64_t(m_text.size() - header.left()));
+    if (isText())
+        m_samples = header;
+    stream().seek(start + int64_t(length - header.left()));
     if (m_kind == 'X')
         readPalette();
     createFrame({.fullSize = {m_width, m_height}, .format = layerFormat()});

@@ -2,6 +2,7 @@
 
 #include "BitmapImageSource.h"
 #include "ByteCursor.h"
+#include "WholeFile.h"
 
 namespace KXImageIO {
 
@@ -42,7 +43,7 @@ private:
     int m_maximum = 1;
     int m_transparentIndex = -1;
     std::shared_ptr<Palette> m_palette;
-    std::vector<uint8_t> m_text; // the header, and all samples that are text
+    std::optional<WholeFile> m_text; // whose samples are text as well
     ByteCursor m_samples{{}}; // what follows its header
 };
 

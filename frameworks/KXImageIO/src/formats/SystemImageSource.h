@@ -4,6 +4,7 @@
 #include "ImageLoadFlags.h"
 #include "KXRect.h"
 #include "LayerFormat.h"
+#include "SharedMemory.h"
 
 #include <functional>
 #include <memory>
@@ -26,6 +27,7 @@ public:
         // Rows without padding, samples in this machine's order. A damaged file may give fewer rows than the
         // picture has.
         std::vector<uint8_t> pixels = {};
+        std::shared_ptr<const SharedMemory> shared = {}; // has them instead
     };
     // Blocks as they stand in the file.
     struct Blocks {
@@ -33,6 +35,8 @@ public:
         std::vector<uint8_t> iptc;
         std::vector<uint8_t> xmp;
         bool upright = false; // the decoder has turned the pixels already
+        bool hasLayers = false; // beside the picture
+        bool onlyPreview = false; // in place of the picture, which nobody else can put together
     };
 
     virtual ~SystemImageSource() = default;

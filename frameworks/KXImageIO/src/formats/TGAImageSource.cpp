@@ -2,6 +2,7 @@
 
 #include "ByteCursor.h"
 #include "ImageSourceFactory.h"
+#include "WholeFile.h"
 
 #include <array>
 
@@ -230,9 +231,10 @@ void TGAImageSource::loadPicture()
         return readRows(rowBytes, m_height, m_order, writeRow);
     }
 
-    const auto data = stream().readAll();
-    m_isOpaque = m_pixelBytes == 4 && !hasAlphaInRuns(data);
-    const auto decoder = decodeRows(PacketDecoder(data, m_pixelBytes), rowBytes, m_height, m_order, writeRow);
+    const WholeFile file(stream());
+    m_isOpaque = m_pixelBytes == 4 && !hasAlphaInRuns(file.bytes());
+    const auto decoder =
+        decodeRows(PacketDecoder(file.bytes(), m_pixelBytes), rowBytes, m_height, m_order, writeRow);
     stream().seek(stream().tell() - int64_t(decoder.left()));
 }
 

@@ -1,21 +1,86 @@
 #include "TIFFHandle.h"
 
-#include "IOStream.h"
+#include "claims.h"
 
+#include <algorithm>
 #include <cstdarg>
+#include <utility>
+#include <vector>
 
 namespace KXImageIO {
 
 namespace {
 
+uint64_t numberAt(IOStream &stream, int64_t position, int bytes, bool isBigEndian)
+{
+    uint8_t value[8];
+    stream.seek(position);
+    stream.readExactly(value, size_t(bytes));
+    uint64_t number = 0;
+    for (int i = 0; i < bytes; ++i)
+        number = number << 8 | value[isBigEndian ? i : bytes - 1 - i];
+    return number;
+}
+
+struct Source : TagsPassedOver {
+    explicit Source(IOStream &stream)
+        : stream(stream)
+    {
+        try {
+            readDirectory();
+        } catch (const EndOfData &) { // the library will tell
+        }
+    }
+
+    void readDirectory()
+    {
+        const bool isBigEndian = numberAt(stream, 0, 1, true) == 'M';
+        const auto number = [&](int64_t position, int count) {
+            return int64_t(numberAt(stream, position, count, isBigEndian));
+        };
+        const bool isBigFile = number(2, 2) == 43;
+        const int offsetSize = isBigFile ? 8 : 4;
+        const int countSize = isBigFile ? 8 : 2;
+        const int64_t directory = number(isBigFile ? 8 : 4, offsetSize);
+        const int64_t entries = std::min<int64_t>(number(directory, countSize), 4096);
+        for (int64_t i = 0; i < entries; ++i) {
+            const int64_t entry = directory + countSize + i * (4 + 2 * offsetSize);
+            const int64_t values = std::clamp<int64_t>(number(entry + 4, offsetSize), 0, stream.size());
+            const int64_t size = values * TIFFDataWidth(TIFFDataType(number(entry + 2, 2)));
+            const bool isLayers = number(entry, 2) == TIFFTAG_IMAGESOURCEDATA;
+            if (!isLayers && size <= largestMetadata)
+                continue;
+            hasLayers |= isLayers;
+            bytes += size;
+            const int64_t start = number(entry + 4 + offsetSize, offsetSize);
+            hidden.emplace_back(start, start + size);
+        }
+    }
+
+    bool hides(int64_t position) const
+    {
+        return std::ranges::any_of(
+            hidden, [&](const auto &part) { return position >= part.first && position < part.second; });
+    }
+
+    IOStream &stream;
+    std::vector<std::pair<int64_t, int64_t>> hidden = {};
+};
+
+Source &sourceOf(thandle_t handle)
+{
+    return *static_cast<Source *>(handle);
+}
+
 IOStream &streamOf(thandle_t handle)
 {
-    return *static_cast<IOStream *>(handle);
+    return sourceOf(handle).stream;
 }
 
 tmsize_t readStream(thandle_t handle, void *buffer, tmsize_t count)
 {
-    return tmsize_t(streamOf(handle).read(buffer, size_t(count)));
+    IOStream &stream = streamOf(handle);
+    return sourceOf(handle).hides(stream.tell()) ? 0 : tmsize_t(stream.read(buffer, size_t(count)));
 }
 
 tmsize_t writeNothing(thandle_t, void *, tmsize_t)
@@ -34,8 +99,9 @@ toff_t seekStream(thandle_t handle, toff_t offset, int origin)
     return toff_t(position);
 }
 
-int leaveOpen(thandle_t)
+int closeSource(thandle_t handle)
 {
+    delete &sourceOf(handle);
     return 0;
 }
 
@@ -67,9 +133,18 @@ TIFFHandle openTIFF(IOStream &stream)
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), staySilent, nullptr);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), staySilent, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), largestBlock(stream));
+    auto source = std::make_unique<Source>(stream);
     stream.seek(0);
-    return TIFFHandle(TIFFClientOpenExt("", "rm", &stream, readStream, writeNothing, seekStream, leaveOpen,
-        sizeOfStream, nullptr, nullptr, options.get()));
+    TIFFHandle tiff(TIFFClientOpenExt("", "rm", source.get(), readStream, writeNothing, seekStream,
+        closeSource, sizeOfStream, nullptr, nullptr, options.get()));
+    if (tiff)
+        source.release();
+    return tiff;
+}
+
+const TagsPassedOver &tagsPassedOver(TIFF *tiff)
+{
+    return sourceOf(TIFFClientdata(tiff));
 }
 
 } // namespace KXImageIO

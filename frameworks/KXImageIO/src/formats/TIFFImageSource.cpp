@@ -5,6 +5,7 @@
 #include "Samples.h"
 #include "TIFFPage.h"
 #include "TIFFTags.h"
+#include "claims.h"
 #include "pageOrientations.h"
 
 #include <algorithm>
@@ -36,9 +37,20 @@ void placeSamples(const TIFFPage &page, const uint8_t *row, int width, size_t pa
     }
 }
 
+// Beside the index of a colour, it was taken for one.
+template <typename T> void widenAlpha(const TIFFPage &page, T *pixels, size_t count)
+{
+    const size_t planes = page.shown.size();
+    const uint32_t largest = (1u << page.type.bits) - 1;
+    for (T *alpha = pixels + planes - 1; alpha < pixels + count * planes; alpha += planes)
+        *alpha = T(*alpha * uint32_t(fullSample<T>) / largest);
+}
+
 template <typename T> void finishPixels(const TIFFPage &page, T *pixels, size_t count)
 {
     const int planes = page.format.planes;
+    if (page.type.isIndex && page.format.alpha)
+        widenAlpha(page, pixels, count);
     if (page.invertsColors)
         invertColors(pixels, count, planes, planes - page.format.alpha);
     if (page.multipliedByAlpha && !page.type.isIndex)
@@ -172,7 +184,11 @@ void TIFFImageSource::loadPage(const Place &place)
 
 void TIFFImageSource::readMetadata(bool first)
 {
-    if (first && !TIFFIsBigTIFF(m_tiff.get())) {
+    const TagsPassedOver &tagsBeside = tagsPassedOver(m_tiff.get());
+    if (first && tagsBeside.hasLayers)
+        metadata().addTag(Metadata::ImageIO, Tag::buildTag16(Metadata::Layers, 1));
+    // The readers of metadata would copy them.
+    if (first && !TIFFIsBigTIFF(m_tiff.get()) && tagsBeside.bytes <= largestMetadata) {
         const std::span<const uint8_t> file = stream().buffer();
         file.empty() ? metadata().readFile(flags().path) : metadata().readFile(file);
         // These are those of the first directory, which may lie in another way.

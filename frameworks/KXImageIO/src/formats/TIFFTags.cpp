@@ -15,7 +15,8 @@ constexpr uint16_t interoperability = 40965;
 constexpr uint16_t makerNote = 37500;
 constexpr uint16_t directories[] = {TIFFTAG_EXIFIFD, TIFFTAG_GPSIFD, interoperability};
 constexpr uint16_t leftOut[] = {TIFFTAG_STRIPOFFSETS, TIFFTAG_STRIPBYTECOUNTS, TIFFTAG_TILEOFFSETS,
-    TIFFTAG_TILEBYTECOUNTS, TIFFTAG_SUBIFD, TIFFTAG_JPEGTABLES, TIFFTAG_ICCPROFILE, makerNote};
+    TIFFTAG_TILEBYTECOUNTS, TIFFTAG_SUBIFD, TIFFTAG_JPEGTABLES, TIFFTAG_ICCPROFILE, TIFFTAG_IMAGESOURCEDATA,
+    makerNote};
 
 // Bytes of one value, by its type.
 constexpr uint64_t valueSizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "DecoderMemory.h"
 #include "IOStream.h"
+
+#include <optional>
 
 namespace KXImageIO {
 
-// All bytes of a picture, for codecs that want them at once: where the stream holds them, or else read from
-// it. Lives no longer than the stream.
+// All bytes of a picture from the stream's position on, for codecs that want them at once: where the stream
+// holds them, or else read from it as soon as there is room in memory. Lives no longer than the stream.
 class WholeFile {
 public:
     explicit WholeFile(IOStream &stream);
@@ -19,6 +22,7 @@ public:
 
 private:
     IOStream &m_stream;
+    std::optional<DecoderMemory> m_memory;
     std::vector<uint8_t> m_read;
     std::span<const uint8_t> m_bytes;
 };

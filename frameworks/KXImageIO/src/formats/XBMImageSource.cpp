@@ -49,8 +49,8 @@ bool XBMImageSource::checkImageFormat(const Probe &probe)
 
 void XBMImageSource::loadImageHeader()
 {
-    m_source = stream().readAll();
-    m_numbers = ByteCursor(m_source);
+    m_source.emplace(stream());
+    m_numbers = ByteCursor(m_source->bytes());
     while (m_bitsPerNumber == 0) {
         const std::string line = readLine(m_numbers);
         readDefinition(line);

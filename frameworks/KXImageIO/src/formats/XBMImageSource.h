@@ -2,6 +2,7 @@
 
 #include "BitmapImageSource.h"
 #include "ByteCursor.h"
+#include "WholeFile.h"
 
 namespace KXImageIO {
 
@@ -22,7 +23,7 @@ private:
     int m_width = 0;
     int m_height = 0;
     int m_bitsPerNumber = 0; // 8, or 16 in files of X10
-    std::vector<uint8_t> m_source;
+    std::optional<WholeFile> m_source;
     ByteCursor m_numbers{{}};
 };
 

@@ -50,8 +50,8 @@ bool XPMImageSource::checkImageFormat(const Probe &probe)
 
 void XPMImageSource::loadImageHeader()
 {
-    m_source = stream().readAll();
-    m_rest = {reinterpret_cast<const char *>(m_source.data()), m_source.size()};
+    m_source.emplace(stream());
+    m_rest = {reinterpret_cast<const char *>(m_source->data()), m_source->size()};
     m_rest.remove_prefix(std::min(m_rest.find('{'), m_rest.size()));
 
     std::istringstream values{std::string(readString())};

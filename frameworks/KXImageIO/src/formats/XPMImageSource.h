@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BitmapImageSource.h"
+#include "WholeFile.h"
 
 #include <string_view>
 #include <unordered_map>
@@ -24,7 +25,7 @@ private:
     // Of the first colour for a key that was never defined.
     size_t indexOf(std::string_view key) const;
 
-    std::vector<uint8_t> m_source;
+    std::optional<WholeFile> m_source;
     std::string_view m_rest; // what is still to be read of it
     int m_width = 0;
     int m_height = 0;

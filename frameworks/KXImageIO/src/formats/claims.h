@@ -17,8 +17,10 @@ void checkPixels(const IOStream &stream, uint64_t width, uint64_t height);
 bool mayHoldFrames(const IOStream &stream, uint64_t bytes);
 
 // Whether the layers of a picture may take so many bytes of memory and disk. A larger one is shown from a
-// reduced copy, and has this tag of the model ImageIO.
+// reduced copy.
 bool mayHoldLayers(const IOStream &stream, uint64_t bytes);
-constexpr uint16_t DetailLeftOutTag = 5;
+
+// A picture is shown without such parts of its metadata as are larger.
+constexpr int64_t largestMetadata = 64 << 20;
 
 } // namespace KXImageIO

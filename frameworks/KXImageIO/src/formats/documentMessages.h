@@ -1,5 +1,7 @@
 #pragma once
 
+#include "KXRect.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -8,9 +10,8 @@
 
 namespace KXImageIO {
 
-struct PageSize {
-    int32_t width = 0;
-    int32_t height = 0;
+struct PageSize : KXSize {
+    int32_t pixelBytes = 4;
 };
 
 // Opens the document that comes with it, closes it, or draws a page into the memory that comes with it. What
@@ -21,6 +22,7 @@ struct DocumentRequest {
 
     uint64_t bytes = 0; // it may use no more
     uint64_t seconds = 0; // of a processor
+    int32_t threads = 1;
     int32_t page = 0;
     PageSize size = {};
 };

@@ -4,13 +4,10 @@
 
 namespace KXImageIO {
 
-// A text of the model ImageIO, with a digit for each page.
-static constexpr uint16_t PageOrientationsTag = 6;
-
 std::vector<int> pageOrientations(const Metadata &metadata)
 {
     std::vector<int> orientations;
-    if (const auto tag = metadata.getTag(Metadata::ImageIO, PageOrientationsTag)) {
+    if (const auto tag = metadata.getTag(Metadata::ImageIO, Metadata::PageOrientations)) {
         for (const char digit : tag->text())
             orientations.push_back(digit - '0');
     }
@@ -22,7 +19,7 @@ void addPageOrientations(Metadata &metadata, const std::vector<int> &orientation
     std::string digits;
     for (const int orientation : orientations)
         digits += char('0' + orientation);
-    metadata.addTag(Metadata::ImageIO, Tag::buildTagString(PageOrientationsTag, digits));
+    metadata.addTag(Metadata::ImageIO, Tag::buildTagString(Metadata::PageOrientations, digits));
 }
 
 } // namespace KXImageIO

@@ -60,10 +60,11 @@ public:
             std::string type(4, 0);
             stream.readExactly(type.data(), type.size());
             position += length + bytesAroundData;
-            if (type == "IEND" || position > end)
+            if (type == "IEND" || type[0] == 0 || position > end)
                 return;
             m_isBehindPixels |= type == "IDAT";
-            const bool isWanted = type == "eXIf" || type == "tEXt" || type == "zTXt" || type == "iTXt";
+            const bool isWanted =
+                type == "IHDR" || type == "eXIf" || type == "tEXt" || type == "zTXt" || type == "iTXt";
             if (!isWanted || size_t(length) > m_room)
                 continue;
             std::string data(size_t(length), 0);
@@ -76,6 +77,12 @@ public:
 private:
     void readChunk(std::string_view type, std::string_view data)
     {
+        if (type == "IHDR") {
+            constexpr size_t placeOfBits = 8;
+            if (data.size() > placeOfBits && data[placeOfBits] == 16) // which the pixels don't tell any more
+                m_metadata.addTag(Metadata::Image, Tag::buildTag16(Metadata::BitsTag, 16));
+            return;
+        }
         if (type == "eXIf") {
             m_metadata.readExifProfile(bytesOfChunk(data));
             return;

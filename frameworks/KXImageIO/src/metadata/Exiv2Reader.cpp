@@ -5,6 +5,7 @@
 #include "MetadataBlocks.h"
 #include "TIFFStructure.h"
 #include "XMPTags.h"
+#include "xmpPackets.h"
 
 #include <algorithm>
 #include <cstring>
@@ -34,6 +35,7 @@ void startExiv2()
         Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
         Exiv2::enableBMFF(true);
         Exiv2::XmpParser::initialize(lockNamespaces, &namespaces);
+        noteKnownPrefixes();
         // Its texts stay as they are in the source: the first call sets the folder of translations, the
         // second one leads nowhere.
         Exiv2::exvGettext("");
@@ -160,11 +162,7 @@ static ReadTags readPacket(Metadata::Bytes packet)
     removeAncestors(xml);
     checkSize(xml.size(), largestParsed);
     checkFields(xml);
-    startExiv2();
-    Exiv2::XmpData xmp;
-    if (Exiv2::XmpParser::decode(xmp, xml))
-        throw std::runtime_error("Not an XMP packet");
-    return {{}, tagsOf(xmp), {}};
+    return {{}, tagsOf(decodeXMP(xml)), {}};
 }
 
 ReadTags readXMP(Metadata::Bytes packet)

@@ -29,9 +29,23 @@ public:
         ImageIO = 11, // the library's own: see ImageIOTag
     };
     // Tags of the model ImageIO.
-    enum ImageIOTag : uint16_t { UTI = 1, Rating = 2, Type = 3, Width = 256, Height = 257 };
+    enum ImageIOTag : uint16_t {
+        UTI = 1,
+        Rating = 2,
+        Type = 3,
+        DetailLeftOut = 5, // the pixels are of a reduced copy
+        PageOrientations = 6, // a text with a digit for each page
+        Layers = 7, // that the program which made the file knows how to put together
+        Quality = 8, // of a JPEG that was read at its whole size, in percent
+        ColorBlock = 9, // the pixels that share a colour in it: ten times those across, and those down
+        Temperatures = 10, // that a camera has measured
+        OnlyPreview = 11, // which is all that the file has for other programs
+        Width = 256,
+        Height = 257
+    };
 
     static constexpr uint16_t OrientationTag = 274; // of the model Image
+    static constexpr uint16_t BitsTag = 258; // a sample, as stored
 
     using Bytes = std::span<const uint8_t>;
     using TagPtr = std::shared_ptr<const Tag>;

@@ -1,7 +1,7 @@
 #include "MetadataBlocks.h"
 
-#include "Exiv2Reader.h"
 #include "TagText.h"
+#include "xmpPackets.h"
 
 #include <stdexcept>
 #include <string>
@@ -24,13 +24,11 @@ Exiv2::IptcData MetadataBlocks::iptcData() const
 
 Exiv2::XmpData MetadataBlocks::xmpData() const
 {
-    startExiv2();
     Exiv2::XmpData data;
     for (const auto *packet : {&xmp, &xmpExtension}) {
-        Exiv2::XmpData part;
-        if (!packet->empty() && Exiv2::XmpParser::decode(part, std::string(packet->begin(), packet->end())))
-            throw std::runtime_error("Not an XMP packet");
-        for (const Exiv2::Xmpdatum &datum : part)
+        if (packet->empty())
+            continue;
+        for (const Exiv2::Xmpdatum &datum : decodeXMP({packet->begin(), packet->end()}))
             data.add(datum);
     }
     return data;

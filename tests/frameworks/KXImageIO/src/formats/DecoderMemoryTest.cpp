@@ -34,6 +34,8 @@ TEST(DecoderMemoryTest, waitsForRoomUntilStopped)
 TEST(DecoderMemoryTest, letsAHugePictureRunAlone)
 {
     const DecoderMemory huge(most * 100, std::stop_token());
+    const DecoderMemory file(most, std::stop_token(), DecoderMemory::File); // has room of its own
+    EXPECT_THROW(DecoderMemory(most * 1000, std::stop_token(), DecoderMemory::File), std::runtime_error);
 }
 
 } // namespace

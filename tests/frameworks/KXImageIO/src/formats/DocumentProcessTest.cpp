@@ -1,10 +1,13 @@
 #include "DocumentProcess.h"
 
 #include "IOStream.h"
+#include "bounds.h"
 #include "killedDecoders.h"
 #include "support.h"
 
 #include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 
@@ -85,6 +88,27 @@ while files := socket.recv_fds(asked, 1, 1)[1]:
     EXPECT_FALSE(isBelieved(1, {}));
 }
 
+// In a copy of this process, since rights that are given up don't return.
+TEST_F(DocumentProcessTest, ADecoderReadsFilesButChangesNoneAndReachesNobody)
+{
+    const std::string path = folder / "photo";
+    const std::string other = folder / "other";
+    writeFile(path, "pixels");
+    const pid_t copy = fork();
+    if (copy == 0) {
+        giveUpRights();
+        const bool mayRead = open(path.c_str(), O_RDONLY) >= 0;
+        const bool mayWrite = open(path.c_str(), O_WRONLY) >= 0
+            || open(other.c_str(), O_RDWR | O_CREAT, 0600) >= 0 || truncate(path.c_str(), 0) == 0
+            || unlink(path.c_str()) == 0;
+        const bool mayTalk = socket(AF_UNIX, SOCK_STREAM, 0) >= 0 || socket(AF_INET, SOCK_STREAM, 0) >= 0;
+        _exit(mayRead && !mayWrite && !mayTalk ? EXIT_SUCCESS : EXIT_FAILURE);
+    }
+    int status = 0;
+    waitpid(copy, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
 // All decoders together keep to their memory.
 TEST_F(DocumentProcessTest, GivesWhatFailsAllMemoryThatItMayUseAndBlamesNoFileForAKilledDecoder)
 {
@@ -102,7 +126,7 @@ while files := socket.recv_fds(asked, 1, 1)[1]:
     has_enough = megabytes >= 100
     copy.send(struct.pack("<ii32sIII", 1, 0, b"", int(has_enough), 0, int(not has_enough)))
     if has_enough:
-        copy.send(struct.pack("<ii", 9, 9))
+        copy.send(struct.pack("<iii", 9, 9, 4))
 )");
     std::filesystem::permissions(decoder, std::filesystem::perms::owner_all);
     const int file = open("/dev/null", O_RDONLY | O_CLOEXEC);

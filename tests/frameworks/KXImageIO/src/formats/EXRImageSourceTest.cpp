@@ -1,5 +1,8 @@
 #include "MadeFileTest.h"
 
+#include <cstring>
+#include <fstream>
+
 #include <ImfChannelList.h>
 #include <ImfFrameBuffer.h>
 #include <ImfHeader.h>
@@ -44,6 +47,32 @@ void writeFile(const std::string &path, const Box &display, const Box &data)
     Imf::RgbaOutputFile file(path.c_str(), display, data, Imf::WRITE_RGBA);
     file.setFrameBuffer(pixels.data() - data.min.x - data.min.y * width, 1, size_t(width));
     file.writePixels(data.max.y - data.min.y + 1);
+}
+
+TEST(EXRImageSourceTest, passesOverHugeAttributes)
+{
+    const TempFolder folder;
+    const Box row({0, 0}, {3, 0});
+    writeFile(folder / "small", row, row);
+    std::string file = readFile(folder / "small");
+    constexpr size_t start = 8; // of the header
+    constexpr uint32_t length = 65 << 20;
+    std::string attribute("a\0table\0....", 12);
+    std::memcpy(&attribute[8], &length, sizeof length);
+    // Behind the header stands where the only row does.
+    size_t place = start;
+    uint64_t told = 0;
+    for (; std::memcpy(&told, &file[place], sizeof told), told != place + sizeof told; ++place) { }
+    told += 2 * (attribute.size() + length);
+    std::memcpy(&file[place], &told, sizeof told);
+
+    std::ofstream picture(folder / "picture");
+    picture << file.substr(0, start);
+    for (int i = 0; i < 2; ++i)
+        (picture << attribute).seekp(length, std::ios::cur);
+    picture << file.substr(start) << std::flush;
+    EXPECT_LT(bytesReadOf(folder / "picture"), 999'999);
+    EXPECT_EQ(difference(pixelsOf(*loadFile(folder / "picture")), pixelsOf(*loadFile(folder / "small"))), 0);
 }
 
 TEST(EXRImageSourceTest, showsTheDisplayWindow)

@@ -1,5 +1,6 @@
 #include "FileStream.h"
 #include "MemoryFile.h"
+#include "WholeFile.h"
 #include "support.h"
 
 #include <random>
@@ -48,9 +49,21 @@ TEST_P(IOStreamTest, tellsAMissingByteFromAShortRead)
     m_stream->seek(m_stream->size() - 3);
     EXPECT_THROW(m_stream->readInt32(), EndOfData);
     m_stream->seek(m_stream->size() - 3);
-    EXPECT_EQ(m_stream->readAll().size(), 3u);
+    EXPECT_EQ(WholeFile(*m_stream).size(), 3u);
+    EXPECT_EQ(m_stream->tell(), m_stream->size());
     m_stream->seek(-3);
     EXPECT_THROW(m_stream->readByte(), EndOfData);
+}
+
+TEST(FileStream, stopsWhileItReads)
+{
+    const TempFolder folder;
+    writeFile(folder / "a.jpg", std::string(100'000, 'a'));
+    std::stop_source stop;
+    FileStream stream(folder / "a.jpg", stop.get_token());
+    EXPECT_EQ(stream.readByte(), 'a');
+    stop.request_stop();
+    EXPECT_THROW(WholeFile{stream}, std::runtime_error);
 }
 
 TEST(FileStream, waitsForNoFileThatAnotherUserHoldsBack)

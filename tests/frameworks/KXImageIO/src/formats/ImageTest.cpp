@@ -55,6 +55,18 @@ TEST(ImageTest, followsItsFile)
     EXPECT_EQ(image->metadata().getTag(Metadata::ImageIO, Metadata::Rating)->integer(), 4);
 }
 
+// A disk gives them for data that it never got.
+TEST(ImageTest, readsNoZerosForEver)
+{
+    const PictureFolder folder;
+    for (const char *command : {"convert photo.png -interlace JPEG a.jpg && head -c 700 a.jpg >picture",
+             "head -c 100 a.jpg >picture", "cp photo.png picture", "head -c 33 photo.png >picture"}) {
+        folder.make(command, "picture");
+        std::filesystem::resize_file(folder / "picture", uintmax_t(1) << 40);
+        Image(folder / "picture").thumbnailOfSize({100, 100}, ReadingQuality::Thumbnail)->reload();
+    }
+}
+
 TEST(ImageTest, sharesWhatIsKnownOfAPath)
 {
     const PictureFolder folder;

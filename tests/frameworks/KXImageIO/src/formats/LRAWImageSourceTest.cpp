@@ -147,6 +147,9 @@ TEST_F(LRAWImageSourceTest, leavesScansToTIFF)
     const std::string scan = pictures.make(
         "convert grey.png -depth 16 -compress none scan.tif && exiftool -q -Make=Nikon scan.tif", "scan.tif");
     EXPECT_EQ(loadBytes(scan)->getImageUTI(), "public.tiff");
+    // As cameras without colours may write it.
+    const std::string grey = pictures.make("exiftool -q '-DNGVersion=1 4 0 0' scan.tif", "scan.tif");
+    EXPECT_EQ(loadBytes(grey)->getImageUTI(), "public.tiff");
 }
 
 } // namespace

@@ -121,6 +121,21 @@ TEST(PNGImageSourceTest, leavesOutAFrameOutsideThePicture)
     EXPECT_EQ(pixelsOfFrame(*image, 0), red + red + red + red);
 }
 
+TEST(PNGImageSourceTest, keepsAnAnimationToItsFirstSize)
+{
+    const std::string first =
+        frameControl(0, 4, Keep, false) + chunk("IDAT", compressed(red + red + red + red));
+    for (const unsigned width : {2u, 0u, 0x80000000u}) {
+        const auto image = loadBytes(header + first + chunk("IHDR", int32(width) + int32(1))
+            + frameControl(1, 1, Keep, false) + frameData(red) + end);
+        ASSERT_EQ(image->frames().size(), 1u) << width << image->failure();
+        EXPECT_EQ(pixelsOfFrame(*image, 0), red + red + red + red);
+    }
+    std::string narrow = header;
+    narrow.replace(16, 4, int32(0x80000000));
+    EXPECT_NE(loadBytes(narrow + frameControl(0, 1, Keep, false) + end)->failure(), "");
+}
+
 TEST(PNGImageSourceTest, showsTheSoundPictureOfADamagedAnimation)
 {
     const auto image = loadBytes(header + frameControl(0, 4, Keep, false) + frameControl(0, 4, Keep, false)

@@ -47,6 +47,20 @@ const Made madeFiles[] = {
 INSTANTIATE_TEST_SUITE_P(TIFF, MadeFileTest, testing::ValuesIn(madeFiles),
     [](const auto &info) { return std::string(info.param.name); });
 
+TEST(TIFFImageSourceTest, readsNoLayersOfPhotoshop)
+{
+    const PictureFolder folder;
+    folder.make("convert photo.png TIFF:picture", "picture");
+    const std::vector<uint8_t> layers(1 << 20);
+    const TIFFHandle tiff(TIFFOpen((folder / "picture").c_str(), "r+"));
+    TIFFSetField(tiff.get(), TIFFTAG_IMAGESOURCEDATA, uint32_t(layers.size()), layers.data());
+    ASSERT_TRUE(TIFFRewriteDirectory(tiff.get()));
+    EXPECT_LT(bytesReadOf(folder / "picture"), 99'000);
+    const auto image = loadFile(folder / "picture");
+    EXPECT_EQ(image->size(), (KXSize{37, 23}));
+    EXPECT_TRUE(image->metadata().getTag(Metadata::ImageIO, Metadata::Layers));
+}
+
 TEST(TIFFImageSourceTest, showsAllPagesButNoMasksAndReducedCopies)
 {
     const PictureFolder folder;
@@ -87,6 +101,28 @@ TEST(TIFFImageSourceTest, leavesLostStripsBlack)
     const Pixels expected =
         referencePixels(folder, "convert photo.png -fill black -draw 'rectangle 0,0 36,3'");
     EXPECT_LE(difference(pixelsOf(*image), expected), 0.01);
+}
+
+TEST(TIFFImageSourceTest, keepsTheAlphaBesideAShortIndex)
+{
+    const TempFolder folder;
+    const std::string path = folder / "picture";
+    {
+        const TIFFHandle tiff(TIFFOpen(path.c_str(), "w"));
+        TIFFSetField(tiff.get(), TIFFTAG_IMAGEWIDTH, 2);
+        TIFFSetField(tiff.get(), TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(tiff.get(), TIFFTAG_BITSPERSAMPLE, 4);
+        TIFFSetField(tiff.get(), TIFFTAG_SAMPLESPERPIXEL, 2);
+        TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_PALETTE);
+        const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+        TIFFSetField(tiff.get(), TIFFTAG_EXTRASAMPLES, 1, &alpha);
+        uint16_t colors[16] = {0, 0xFFFF};
+        TIFFSetField(tiff.get(), TIFFTAG_COLORMAP, colors, colors, colors);
+        uint8_t pixels[] = {0x1F, 0x16};
+        TIFFWriteScanline(tiff.get(), pixels, 0, 0);
+    }
+    EXPECT_THAT(pixelsOf(*loadBytes(readFile(path))).samples,
+        testing::Pointwise(testing::FloatNear(0.001f), {1.0f, 1.0f, 1.0f, 1.0f, 1.0f, 1.0f, 1.0f, 0.4f}));
 }
 
 TEST(TIFFImageSourceTest, readsTheMetadataOfBigFiles)

@@ -3,6 +3,7 @@
 #include "ExifBlock.h"
 #include "ExifKey.h"
 #include "Metadata.h"
+#include "xmpPackets.h"
 
 #include <random>
 #include <thread>
@@ -344,6 +345,25 @@ TEST(Metadata, leavesOutTextsWithoutEnd)
         EXPECT_EQ(text(metadata, "Exif.IPTC.City"), "Bonn");
         EXPECT_EQ(metadata.serialize().size() > 2000, length == 2000);
     }
+}
+
+TEST(Metadata, writesFieldsWhereOthersFindThemWhateverWasReadBefore)
+{
+    for (const std::string prefix : {"digiKam", "dc", "mwg-rs"}) {
+        EXPECT_TRUE(Metadata().readXMPPacket(bytesOf(
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+            "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' xmlns:"
+            + prefix + "='http://elsewhere/' " + prefix + ":Thing='a'/></rdf:RDF></x:xmpmeta>")));
+    }
+    Exiv2::XmpData xmp;
+    xmp["Xmp.digiKam.TagsList"] = "sea";
+    xmp["Xmp.dc.subject"] = "sea";
+    xmp["Xmp.mwg-rs.Regions"] = "Ann";
+    const std::string packet = encodeXMP(xmp);
+    for (const char *address : {"http://www.digikam.org/ns/1.0/", "http://purl.org/dc/elements/1.1/",
+             "http://www.metadataworkinggroup.com/schemas/regions/"})
+        EXPECT_THAT(packet, testing::HasSubstr(address));
+    EXPECT_THAT(packet, testing::Not(testing::HasSubstr("elsewhere")));
 }
 
 TEST(Metadata, replacesTagsByNumber)

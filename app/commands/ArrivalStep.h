@@ -1,0 +1,42 @@
+#pragma once
+
+#include "FileTransfer.h"
+#include "MovedItem.h"
+
+#include <chrono>
+#include <functional>
+#include <vector>
+
+#include <QUndoCommand>
+
+// What a task has put somewhere, and how that is taken back.
+struct ArrivedFile {
+    using Moment = std::chrono::steady_clock::time_point;
+
+    // Somebody may work with it already, so it goes to the trash.
+    static ArrivedFile newcomer(const MovedItem &item, FileTransfer::Replaced replaced = {});
+
+    KXFSRef file;
+    // On a worker. Throws why it stays. Nothing that was seen before that moment, when the undo began, may
+    // decide it.
+    std::function<void(FileTransfer &transfer, Moment begin)> takeBack;
+    FileTransfer::Replaced replaced = {}; // which comes back in its place
+};
+
+// Takes them all back, in the background, and tells the user which stay.
+class ArrivalStep : public QUndoCommand {
+public:
+    // Few copies leave in a moment, for which the user waits. What has to ask a camera, or to bring back the
+    // pixels of an original, takes its time.
+    enum class Pace { Brief, Long };
+
+    ArrivalStep(
+        const QString &name, std::vector<ArrivedFile> files, Pace pace, std::function<void()> undone = {});
+
+    void undo() override;
+
+private:
+    const std::vector<ArrivedFile> m_files;
+    const Pace m_pace;
+    const std::function<void()> m_undone;
+};

@@ -1,0 +1,49 @@
+#include "CameraCard.h"
+
+#include "CommandMenu.h"
+#include "FileKind.h"
+#include "icon.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char pictures[] = "DCIM";
+constexpr char movies[] = "PRIVATE"; // of some makers, among files that only the camera needs
+constexpr int deepestFolder = 16;
+
+} // namespace
+
+KXFSRef CameraCard::find(const fs::path &volume)
+{
+    std::error_code error;
+    return fs::is_directory(volume / pictures, error) ? KXFSRef::fsRefForPath(volume) : KXFSRef();
+}
+
+CameraCard::CameraCard(
+    IVDirectoryRoot &root, const fs::path &heading, const QString &name, const KXFSRef &volume)
+    : IVFileDirectory(root)
+    , m_path(heading / name.toStdString())
+    , m_volume(volume)
+{
+}
+
+QIcon CameraCard::icon() const
+{
+    return ::icon("volume_removable");
+}
+
+void CameraCard::fillMenu(CommandMenu &menu, const SidebarRequest &)
+{
+    menu.addCommand("refreshViews");
+}
+
+void CameraCard::describe(FolderReader::Task &task)
+{
+    task.folder = m_volume;
+    task.depth = deepestFolder;
+    task.takes = [volume = m_volume.path()](const std::string &path, bool isFolder) {
+        const fs::path top = *fs::path(path).lexically_relative(volume).begin();
+        return top == pictures || (top == movies && (isFolder || fileKindOf(path) == FileKind::Movie));
+    };
+}
