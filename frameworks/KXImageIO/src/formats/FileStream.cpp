@@ -4,6 +4,7 @@
 #include <cstring>
 #include <system_error>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -22,7 +23,7 @@ constexpr size_t windowSize = 64 * 1024;
 
 } // namespace
 
-FileStream::FileStream(const std::filesystem::path &path, std::stop_token stop)
+FileStream::FileStream(const std::filesystem::path &path, std::stop_token stop, bool wantsLittle)
     : IOStream(std::move(stop))
 {
     m_descriptor = openPromptly(path);
@@ -33,6 +34,8 @@ FileStream::FileStream(const std::filesystem::path &path, std::stop_token stop)
         ::close(m_descriptor);
         throw std::runtime_error("Not a plain file");
     }
+    if (wantsLittle)
+        posix_fadvise(m_descriptor, 0, 0, POSIX_FADV_RANDOM);
 }
 
 FileStream::~FileStream()

@@ -10,8 +10,10 @@ namespace KXImageIO {
 // a mapped file that another program cuts short would end this one.
 class FileStream : public IOStream {
 public:
-    // Throws std::system_error when the file can't be opened.
-    explicit FileStream(const std::filesystem::path &path, std::stop_token stop = {});
+    // Throws std::system_error when the file can't be opened. For whoever wants little of it, the system
+    // reads nothing ahead.
+    explicit FileStream(
+        const std::filesystem::path &path, std::stop_token stop = {}, bool wantsLittle = false);
     ~FileStream() override;
 
     size_t read(void *destination, size_t count) override;
