@@ -448,6 +448,9 @@ uint64_t PictureMark::pixelsOf(const std::filesystem::path &picture, const Read 
     try {
         if (const uint64_t mark = markInBeginning(read))
             return mark;
+    } catch (const std::exception &) { // its load was stopped, though the picture may be there
+    }
+    try {
         return markOfPixels(MappedFile(picture).bytes()); // to map it holds up all threads for a moment
     } catch (const std::exception &) { // nothing can be read
         return 0;
