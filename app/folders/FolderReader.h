@@ -98,7 +98,7 @@ private:
     bool isInReach(const std::string &path) const;
     bool areFiles(const QuarvQueue::Names &paths) const;
     void readChanged(const QuarvQueue::Names &changed);
-    void forgetDeleted(const QuarvQueue::Names &paths);
+    void forgetDeleted(const QuarvQueue::Names &deleted, const QuarvQueue::Names &changed);
     void sidecarsChanged(const QuarvQueue::Names &paths);
 
     void readList();

@@ -10,6 +10,20 @@ namespace {
 // How often a folder is read that can't be watched, and at most how much of the time that may take.
 constexpr std::chrono::milliseconds pollInterval{2000};
 constexpr int pollShare = 20;
+// Others may fill a folder for hours, and each time all that lists its images is made anew. What the user
+// does here shows at once.
+constexpr std::chrono::milliseconds longestPause{1000};
+constexpr std::chrono::microseconds pauseForEach{20};
+
+void add(std::optional<QuarvQueue::Names> &changes, const QuarvQueue::Names &paths)
+{
+    if (paths.empty())
+        changes.emplace();
+    else if (!changes)
+        changes = paths;
+    else if (!changes->empty()) // else everything is looked at anyway
+        changes->insert(paths.begin(), paths.end());
+}
 
 } // namespace
 
@@ -18,6 +32,8 @@ IVFileDirectory::IVFileDirectory(IVDirectoryRoot &root)
 {
     m_poll.setSingleShot(true);
     connect(&m_poll, &QTimer::timeout, this, [this] { refreshPaths({}); });
+    m_pause.setSingleShot(true);
+    connect(&m_pause, &QTimer::timeout, this, &IVFileDirectory::tellNews);
 }
 
 IVFileDirectory::~IVFileDirectory()
@@ -57,14 +73,18 @@ void IVFileDirectory::refreshPaths(const QuarvQueue::Names &paths)
 {
     if (!isWanted())
         return;
-    if (paths.empty())
-        m_changes.emplace();
-    else if (!m_changes)
-        m_changes = paths;
-    else if (!m_changes->empty()) // else everything is looked at anyway
-        m_changes->insert(paths.begin(), paths.end());
+    add(m_changes, paths);
     if (!m_reading)
         read();
+}
+
+void IVFileDirectory::tellNews()
+{
+    if (!m_news)
+        return;
+    const auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(pauseForEach * images().size());
+    m_pause.start(std::min(pause, longestPause));
+    refreshPaths(*std::exchange(m_news, std::nullopt));
 }
 
 void IVFileDirectory::readNewList()
@@ -99,8 +119,12 @@ void IVFileDirectory::read()
     task.isNewList = std::exchange(m_hasNewList, false) && !m_changes;
     task.changed = std::exchange(m_changes, std::nullopt).value_or(QuarvQueue::Names());
     task.tellChange = [self](const QuarvQueue::Names &paths) {
-        if (const auto directory = self.lock())
-            directory->refreshPaths(paths);
+        const auto directory = self.lock();
+        if (!directory)
+            return;
+        add(directory->m_news, paths);
+        if (!directory->m_pause.isActive())
+            directory->tellNews();
     };
     task.deliver = [tell](const FolderNews &news) {
         tell([news](IVFileDirectory &directory) { directory.take(news); });

@@ -33,6 +33,7 @@ protected:
     bool takeLoss() { return std::exchange(m_mayHaveLostImages, false); }
 
 private:
+    void tellNews();
     void read();
     void take(const FolderNews &news);
     void finish(State state, bool isWatched, std::chrono::milliseconds duration);
@@ -40,6 +41,8 @@ private:
     std::shared_ptr<FolderContents> m_contents; // the reader's, while one is at work
     std::optional<std::stop_source> m_reading;
     std::optional<QuarvQueue::Names> m_changes; // for the next reading
+    std::optional<QuarvQueue::Names> m_news; // of what others have changed
+    QTimer m_pause; // until they are told
     bool m_hasNewList = false;
     bool m_mayHaveLostImages = false;
     QTimer m_poll; // where changes can't be watched

@@ -79,6 +79,9 @@ public:
     void contentChanged();
     // The same for what it says of itself alone.
     void headerChanged();
+    // To be told by whoever lists the file and learns of its changes: its date and size cost no question
+    // then.
+    void setListed(const FileState &file);
 
     // As displayed: straightened, cropped and upright, in image pixels. Empty while unknown.
     QSize size() const;
@@ -106,6 +109,15 @@ public:
 private:
     using FileFactsPtr = std::shared_ptr<const FileFacts>;
 
+    // When its content was written last, and how much that was.
+    struct Written {
+        Written() = default;
+        explicit Written(const FileState &file);
+
+        int64_t time = 0; // as FileState has it
+        int64_t size = -1; // where nothing is known
+    };
+
     // One attempt to load the picture.
     struct Load {
         std::filesystem::path file;
@@ -121,6 +133,7 @@ private:
     void retract(const std::shared_ptr<Picture> &picture);
     void learn(Kind kind, const Picture &picture, int content);
     int content() const;
+    Written written() const;
     bool mayBeMovie() const;
 
     FileFactsPtr knownFileFacts() const; // none until they were read
@@ -137,6 +150,7 @@ private:
 
     mutable QMutex m_mutex; // held for moments only; small, since there is one for every image
     int m_content = 0; // counts its changes
+    Written m_listed; // none where nobody lists it
     std::weak_ptr<Picture> m_picture;
     size_t m_failure = 0;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;

@@ -12,10 +12,12 @@
 #include "rememberedFacts.h"
 #include "text.h"
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <cmath>
 #include <map>
+#include <sys/stat.h>
 
 #include <QRegularExpression>
 
@@ -198,25 +200,35 @@ QVariant IVImage::propertyNumberForName(const QString &key) const
     return valid(KXFractionNumber(number.numerator, number.denominator), number.denominator != 0);
 }
 
+IVImage::Written::Written(const FileState &file)
+    : time(file.contentTime)
+    , size(S_ISREG(file.mode) ? int64_t(file.size) : 0)
+{
+}
+
+IVImage::Written IVImage::written() const
+{
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_listed.size >= 0)
+            return m_listed;
+    }
+    const auto file = FileState::ofTarget(path());
+    return file ? Written(*file) : Written();
+}
+
 QDateTime IVImage::fileDate() const
 {
     if (m_cameraFile)
         return m_cameraFile->date();
-    std::error_code error;
-    const auto time = std::filesystem::last_write_time(path(), error);
-    if (error)
-        return {};
-    const auto since1970 = std::chrono::file_clock::to_sys(time).time_since_epoch();
-    return QDateTime::fromMSecsSinceEpoch(std::chrono::floor<std::chrono::milliseconds>(since1970).count());
+    const Written file = written();
+    const auto time = std::chrono::floor<std::chrono::milliseconds>(std::chrono::nanoseconds(file.time));
+    return file.size >= 0 ? QDateTime::fromMSecsSinceEpoch(time.count()) : QDateTime();
 }
 
 qint64 IVImage::fileSize() const
 {
-    if (m_cameraFile)
-        return m_cameraFile->size();
-    std::error_code error;
-    const auto size = std::filesystem::file_size(path(), error);
-    return error ? 0 : qint64(size);
+    return m_cameraFile ? m_cameraFile->size() : std::max<qint64>(written().size, 0);
 }
 
 QDateTime IVImage::exifDate() const

@@ -23,7 +23,7 @@ public:
     };
     void work(Disk &disk)
     {
-        for (size_t i = disk.next++; i < disk.files.size() && !m_isOver; i = disk.next++) {
+        for (size_t i = disk.next++; i < disk.files.size() && begin(); i = disk.next++) {
             const size_t file = disk.files[i];
             try {
                 m_work(file);
@@ -32,7 +32,8 @@ public:
             }
             std::lock_guard lock(m_mutex);
             m_isDone[file] = true;
-            if (++m_doneCount == 1 || m_doneCount == m_isDone.size())
+            --m_inWork;
+            if (++m_doneCount == 1 || m_doneCount == m_isDone.size() || m_isOver)
                 m_news.notify_all();
         }
     }
@@ -43,6 +44,8 @@ public:
         m_news.wait_for(lock, stop, time, [this] { return m_doneCount == m_isDone.size(); });
         m_news.wait(lock, stop, [this] { return m_doneCount > 0; });
         m_isOver = true;
+        // The next call would begin what is in work anew. A disk that doesn't answer may hold it.
+        m_news.wait_for(lock, stop, time, [this] { return m_inWork == 0; });
         std::vector<size_t> done;
         for (size_t file = 0; file < m_isDone.size(); ++file) {
             if (m_isDone[file])
@@ -52,10 +55,18 @@ public:
     }
 
 private:
+    bool begin()
+    {
+        std::lock_guard lock(m_mutex);
+        m_inWork += !m_isOver;
+        return !m_isOver;
+    }
+
     const FileCrew::Work m_work;
-    std::atomic<bool> m_isOver = false;
     std::mutex m_mutex; // guards the rest
     std::condition_variable_any m_news;
+    bool m_isOver = false; // nothing more is begun
+    size_t m_inWork = 0;
     std::vector<bool> m_isDone;
     size_t m_doneCount = 0;
 };

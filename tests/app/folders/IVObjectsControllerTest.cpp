@@ -1,13 +1,17 @@
 #include "IVObjectsController.h"
 #include "FoldersTest.h"
+#include "diskCalls.h"
 
+#include <mutex>
 #include <random>
+#include <set>
 
 #include <QImage>
 #include <QSignalSpy>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -287,6 +291,38 @@ TEST_F(IVObjectsControllerTest, findsTheFinalPlacesOfManyImagesByTheirMetadata)
     list.setSortOrder({SortKey::PixelSize});
     ASSERT_TRUE(waitFor([&] { return !changes.isEmpty(); }));
     EXPECT_EQ(list.allImages(), images);
+}
+
+// Each question takes its time on a share.
+TEST_F(IVObjectsControllerTest, asksTheDiskNothingThatTheFolderHasTold)
+{
+    static std::mutex mutex;
+    static std::set<fs::path> asked;
+    const auto take = [] {
+        std::lock_guard lock(mutex);
+        return std::exchange(asked, {});
+    };
+    diskCallObserver = [](const char *, const char *file) {
+        std::lock_guard lock(mutex);
+        asked.insert(file);
+    };
+    const auto namesAskedFor = [&](SortKey key) {
+        take();
+        list.setSortOrder({key});
+        EXPECT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2 && !list.isBusy(); }));
+        std::vector<std::string> names;
+        for (const fs::path &file : take()) {
+            if (file.parent_path() == folder.path())
+                names.push_back(file.filename());
+        }
+        return names;
+    };
+    makeFiles({"a.JPG", "b.JPG"});
+    list.setDirectories({root.directoryAtPath(folder.path())});
+    EXPECT_THAT(namesAskedFor(SortKey::ExifDate), ElementsAre("._a.JPG", "._b.JPG", "a.JPG", "b.JPG"));
+    EXPECT_THAT(namesAskedFor(SortKey::FileDate), IsEmpty());
+    EXPECT_THAT(namesAskedFor(SortKey::Size), IsEmpty());
+    diskCallObserver = nullptr;
 }
 
 TEST_F(IVObjectsControllerTest, tellsNothingWhileItEnds)

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <system_error>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -13,7 +14,8 @@ namespace KXImageIO {
 
 namespace {
 
-constexpr size_t windowSize = 64 * 1024;
+constexpr size_t usualWindow = 64 * 1024;
+constexpr size_t beginning = 128 * 1024; // what a camera notes, and the pixels that tell its pictures apart
 
 [[noreturn]] void throwSystemError(const char *what)
 {
@@ -22,8 +24,9 @@ constexpr size_t windowSize = 64 * 1024;
 
 } // namespace
 
-FileStream::FileStream(const std::filesystem::path &path, std::stop_token stop)
+FileStream::FileStream(const std::filesystem::path &path, std::stop_token stop, bool wantsBeginning)
     : IOStream(std::move(stop))
+    , m_windowSize(wantsBeginning ? beginning : usualWindow)
 {
     m_descriptor = openPromptly(path);
     if (m_descriptor < 0)
@@ -33,6 +36,8 @@ FileStream::FileStream(const std::filesystem::path &path, std::stop_token stop)
         ::close(m_descriptor);
         throw std::runtime_error("Not a plain file");
     }
+    if (wantsBeginning)
+        posix_fadvise(m_descriptor, 0, 0, POSIX_FADV_RANDOM);
 }
 
 FileStream::~FileStream()
@@ -53,7 +58,7 @@ size_t FileStream::read(void *destination, size_t count)
             std::memcpy(target + done, m_window.data() + offset, part);
             done += part;
             m_position += int64_t(part);
-        } else if (count - done >= windowSize) {
+        } else if (count - done >= m_windowSize) {
             size_t part = readFromDisk(target + done, count - done, m_position);
             m_position += int64_t(part);
             return done + part;
@@ -72,9 +77,9 @@ void FileStream::moveWindow(size_t needed)
 {
     const bool backwards = m_position < m_windowStart;
     m_windowStart =
-        backwards ? std::max<int64_t>(m_position + int64_t(needed) - int64_t(windowSize), 0) : m_position;
-    m_window.resize(windowSize);
-    m_window.resize(readFromDisk(m_window.data(), windowSize, m_windowStart));
+        backwards ? std::max<int64_t>(m_position + int64_t(needed) - int64_t(m_windowSize), 0) : m_position;
+    m_window.resize(m_windowSize);
+    m_window.resize(readFromDisk(m_window.data(), m_windowSize, m_windowStart));
 }
 
 int64_t FileStream::size() const

@@ -10,8 +10,10 @@ namespace KXImageIO {
 // a mapped file that another program cuts short would end this one.
 class FileStream : public IOStream {
 public:
-    // Throws std::system_error when the file can't be opened.
-    explicit FileStream(const std::filesystem::path &path, std::stop_token stop = {});
+    // Throws std::system_error when the file can't be opened. For whoever wants little more than its
+    // beginning, that comes at once and nothing else is read ahead.
+    explicit FileStream(
+        const std::filesystem::path &path, std::stop_token stop = {}, bool wantsBeginning = false);
     ~FileStream() override;
 
     size_t read(void *destination, size_t count) override;
@@ -24,6 +26,7 @@ private:
     void moveWindow(size_t needed);
     size_t readFromDisk(void *destination, size_t count, int64_t position) const;
 
+    const size_t m_windowSize;
     int m_descriptor = -1;
     int64_t m_position = 0;
     std::vector<uint8_t> m_window;

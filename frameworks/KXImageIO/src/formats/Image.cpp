@@ -6,6 +6,7 @@
 #include "ImageSource.h"
 #include "ImageSourceFactory.h"
 #include "MemoryFile.h"
+#include "PictureMark.h"
 
 #include <algorithm>
 
@@ -60,7 +61,9 @@ std::string Image::failure() const
 bool Image::reload(std::stop_token stop)
 {
     return load(
-        [this](const std::stop_token &running) { return std::make_unique<FileStream>(path(), running); },
+        [this](const std::stop_token &running) {
+            return std::make_unique<FileStream>(path(), running, loadFlags().headerOnly);
+        },
         std::move(stop));
 }
 
@@ -153,6 +156,11 @@ void Image::read(IOStream &stream, const std::stop_token &stop)
     if (const int orientation = source->fixedOrientation())
         metadata().addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, uint16_t(orientation)));
     getImageGroup()->setLatest(getImageContainer());
+    if (flags.path.empty())
+        return;
+    stream.seek(0);
+    m_pixelsMark = PictureMark::pixelsOf(
+        flags.path, [&](uint8_t *bytes, size_t count) { return stream.read(bytes, count); });
 }
 
 void Image::fail(const std::string &reason, const std::string &type)

@@ -45,6 +45,8 @@ public:
     // A load that leaves out the pixels: metadata, size and the format of the first frame are those that a
     // whole one gives. All later loads of this image leave them out too.
     bool loadHeader();
+    // PictureMark::pixels, of a picture that was read from a file.
+    uint64_t pixelsMark() const { return m_pixelsMark; }
     // Stops the running load, if there is one.
     void abort();
     // Drops pixels and metadata, unless a load is running.
@@ -73,6 +75,7 @@ private:
     std::stop_source m_stop;
     std::string m_failure;
     std::atomic<State> m_state = State::NotLoaded;
+    std::atomic<uint64_t> m_pixelsMark = 0;
 };
 
 } // namespace KXImageIO

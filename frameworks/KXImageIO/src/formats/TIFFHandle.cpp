@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <exception>
 #include <utility>
 #include <vector>
 
@@ -65,6 +66,8 @@ struct Source : TagsPassedOver {
 
     IOStream &stream;
     std::vector<std::pair<int64_t, int64_t>> hidden = {};
+    bool isOpen = false;
+    std::exception_ptr failure = {}; // until then
 };
 
 Source &sourceOf(thandle_t handle)
@@ -79,8 +82,16 @@ IOStream &streamOf(thandle_t handle)
 
 tmsize_t readStream(thandle_t handle, void *buffer, tmsize_t count)
 {
-    IOStream &stream = streamOf(handle);
-    return sourceOf(handle).hides(stream.tell()) ? 0 : tmsize_t(stream.read(buffer, size_t(count)));
+    Source &source = sourceOf(handle);
+    try {
+        return source.hides(source.stream.tell()) ? 0 : tmsize_t(source.stream.read(buffer, size_t(count)));
+    } catch (const std::exception &) {
+        if (source.isOpen)
+            throw;
+        // Nobody else could free yet what the library has taken.
+        source.failure = std::current_exception();
+        return 0;
+    }
 }
 
 tmsize_t writeNothing(thandle_t, void *, tmsize_t)
@@ -133,12 +144,16 @@ TIFFHandle openTIFF(IOStream &stream)
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), staySilent, nullptr);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), staySilent, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), largestBlock(stream));
-    auto source = std::make_unique<Source>(stream);
+    auto owned = std::make_unique<Source>(stream);
+    Source &source = *owned;
     stream.seek(0);
-    TIFFHandle tiff(TIFFClientOpenExt("", "rm", source.get(), readStream, writeNothing, seekStream,
-        closeSource, sizeOfStream, nullptr, nullptr, options.get()));
+    TIFFHandle tiff(TIFFClientOpenExt("", "rm", &source, readStream, writeNothing, seekStream, closeSource,
+        sizeOfStream, nullptr, nullptr, options.get()));
     if (tiff)
-        source.release();
+        owned.release();
+    if (source.failure)
+        std::rethrow_exception(source.failure);
+    source.isOpen = true;
     return tiff;
 }
 

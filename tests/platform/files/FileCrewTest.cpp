@@ -1,0 +1,19 @@
+#include "FileCrew.h"
+
+#include <atomic>
+
+#include "support.h"
+
+using namespace std::chrono_literals;
+
+TEST(FileCrew, FinishesWhatItHasBegun)
+{
+    const auto begun = std::make_shared<std::atomic<size_t>>(0);
+    const auto read = [begun](size_t) {
+        ++*begun;
+        std::this_thread::sleep_for(700ms);
+    };
+    FileCrew crew;
+    const std::vector<size_t> done = crew.work(std::vector<uint64_t>(1000, 1), read, 1s, {});
+    EXPECT_EQ(done.size(), *begun);
+}
