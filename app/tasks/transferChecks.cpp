@@ -23,8 +23,13 @@ class Refusals : public std::error_category {
             "It is no longer in the Trash.",
             "It was copied, but not all of the originals could be removed. Keep the copy: some files are "
             "only there.",
-            "It is no longer the same file."};
+            "It was changed or replaced since.", "It was moved or deleted since."};
         return text(reasons[refusal - SameFile]).toStdString();
+    }
+    std::error_condition default_error_condition(int refusal) const noexcept override
+    {
+        return refusal == Gone ? make_error_condition(std::errc::no_such_file_or_directory)
+                               : std::error_condition(refusal, *this);
     }
 };
 const Refusals refusals;

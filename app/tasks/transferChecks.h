@@ -4,7 +4,7 @@
 #include <filesystem>
 
 // What FileTransfer refuses for reasons that the system has no words for.
-enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay, OtherFile };
+enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay, OtherFile, Gone };
 [[noreturn]] void refuse(Refusal refusal, const std::filesystem::path &path);
 [[noreturn]] void refuseTaken(const std::filesystem::path &path);
 

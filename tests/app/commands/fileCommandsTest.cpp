@@ -497,6 +497,21 @@ TEST_F(FileCommandsTest, TakesBackANewNameWithoutTheNeighboursSidecar)
     EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\na.xmp\nb.jpg\nc.tif\nc.tif.xmp\n");
 }
 
+TEST_F(FileCommandsTest, TakesBackCopiesThatOthersHaveRenamedAndNamesThoseThatAreGone)
+{
+    const TempFolder to;
+    fileCommands::copyInto({folder / "a.jpg", folder / "b.jpg"}, to.path());
+    finish();
+    output("cd " + quoted(to.path()) + "; mkdir in; mv a.jpg c.jpg; mv b.jpg in");
+    const NextAlert alert("Ok");
+    undo.undoManager().undo();
+    EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
+    EXPECT_EQ(
+        alert.text(), "Some copies can't be moved to the Trash.\nb.jpg: It was moved or deleted since.");
+    EXPECT_EQ(output("ls -R " + quoted(to.path())),
+        to.path().string() + ":\nin\n\n" + (to / "in").string() + ":\nb.jpg\n");
+}
+
 TEST_F(FileCommandsTest, MovesBackNoStranger)
 {
     const TempFolder to;
@@ -509,7 +524,7 @@ TEST_F(FileCommandsTest, MovesBackNoStranger)
     undo.undoManager().undo();
     finish();
     EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
-    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("a.jpg: It is no longer the same file."));
+    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("a.jpg: It was changed or replaced since."));
     EXPECT_EQ(output("ls " + quoted(folder.path())), "b.jpg\n");
     EXPECT_EQ(output("ls " + quoted(to.path())), "a.jpg\na.xmp\n");
 }
