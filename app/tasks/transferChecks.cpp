@@ -46,10 +46,15 @@ void refuseTaken(const fs::path &path)
     throw fs::filesystem_error("The name is taken", path, make_error_code(std::errc::file_exists));
 }
 
+bool isWritable(const fs::path &folder)
+{
+    return !faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS);
+}
+
 void checkRemovable(const fs::path &item)
 {
     const auto checkWritable = [&](const fs::path &folder) {
-        if (faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS))
+        if (!isWritable(folder))
             throwFileError("Can't move", item);
     };
     checkWritable(item.parent_path());

@@ -8,6 +8,9 @@ enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay, OtherFil
 [[noreturn]] void refuse(Refusal refusal, const std::filesystem::path &path);
 [[noreturn]] void refuseTaken(const std::filesystem::path &path);
 
+// Whether anything can be put into the folder or taken out of it. If not, errno tells why.
+bool isWritable(const std::filesystem::path &folder);
+
 // These throw std::filesystem::filesystem_error.
 
 // A folder can't go into itself, and replacing the folder that an item comes from would take the item along.

@@ -16,6 +16,7 @@
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMimeData>
+#include <QScopeGuard>
 #include <QTimer>
 #include <QUndoCommand>
 #include <QWidget>
@@ -273,6 +274,29 @@ TEST_F(FileCommandsTest, DeletesWhatHasNoTrashIfAllowed)
     EXPECT_EQ(output("ls -A " + quoted(folder.path())), "b.jpg\n");
     EXPECT_FALSE(undo.undoManager().canUndo());
     fs::remove(trash);
+}
+
+TEST_F(FileCommandsTest, AsksNothingAboutWhatCannotBeDeleted)
+{
+    const AsUser user(AsUser::ordinary);
+    const TempFolder locked, open, data;
+    const auto restore = qScopeGuard([home = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", home); });
+    qputenv("XDG_DATA_HOME", data.path().c_str()); // for that user's trash
+    writeFile(locked / "a.jpg", "a");
+    writeFile(open / "b.jpg", "b");
+    fs::permissions(locked.path(), fs::perms::owner_read | fs::perms::owner_exec);
+    {
+        const NextAlert refusal("Ok");
+        EXPECT_FALSE(fileCommands::moveToTrash({locked / "a.jpg"}, nullptr));
+        EXPECT_EQ(refusal.text(), "Nothing can be deleted here.\nPermission denied");
+    }
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    const NextAlert report("Ok");
+    EXPECT_TRUE(fileCommands::moveToTrash({locked / "a.jpg", open / "b.jpg"}, nullptr));
+    EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
+    EXPECT_EQ(report.text(), "Some files stay where they are.\na.jpg: Permission denied");
+    EXPECT_FALSE(fs::exists(open / "b.jpg"));
+    fs::permissions(locked.path(), fs::perms::owner_all);
 }
 
 TEST_F(FileCommandsTest, LeavesWhatOtherTasksStillNeed)
