@@ -239,8 +239,9 @@ TEST_F(Transfers, TakeAlongWhatPhonesAndWebServicesNoted)
     moveItem(folder / "1.JPG", folder / "b/2.JPG");
     EXPECT_THAT(names(folder / "b"), ElementsAre("2.AAE", "2.JPG", "2.JPG.supplemental-metadata.json"));
     const FileTransfer::Trashed trashed = FileTransfer().trash(folder / "1.HEIC");
-    for (const char *name : {"1(1).JPG", "icon.png"})
-        FileTransfer().remove(folder / name);
+    FileTransfer().remove(folder / "1(1).JPG");
+    writeFile(folder / "b/3.AAE", "left there by another program");
+    moveItem(folder / "icon.png", folder / "b/3.png");
     EXPECT_THAT(names(folder.path()), ElementsAre("b", "icon.json")); // which is somebody's own
     FileTransfer().restore(trashed);
     EXPECT_THAT(names(folder.path()), ElementsAre("1.AAE", "1.HEIC", "b", "icon.json"));
