@@ -13,6 +13,7 @@
 #include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPainter>
 #include <QPointer>
 #include <QPushButton>
@@ -54,6 +55,7 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     addButton(row, text("Choose…"), &BrowserImport::browseDestinationFolder);
     addButton(row, text("Options"), &BrowserImport::showOptions);
     m_start = addButton(row, text("Import"), &BrowserImport::importSelected);
+    connect(m_folder->lineEdit(), &QLineEdit::returnPressed, m_start, &QPushButton::click);
 
     auto *report = new QHBoxLayout(m_report);
     report->setContentsMargins({});

@@ -5,15 +5,13 @@
 #include "KXFileOperation.h"
 #include "TransferTask.h"
 #include "Trash.h"
-#include "freeNames.h"
 #include "restoreFromTrash.h"
 #include "text.h"
 
 ArrivedFile ArrivedFile::newcomer(const MovedItem &item, FileTransfer::Replaced replaced)
 {
     const auto trash = [item](FileTransfer &transfer, Moment) {
-        const std::filesystem::path path = item.file().path();
-        if (isTaken(path) && !Trash::contains(path))
+        if (!Trash::contains(item.file().path()))
             transfer.trash(item.group(transfer).item);
     };
     return {item.file(), trash, std::move(replaced)};
@@ -38,7 +36,7 @@ void ArrivalStep::undo()
             std::bind(file.takeBack, std::placeholders::_1, std::chrono::steady_clock::now())});
     }
     const auto task = std::make_shared<TransferTask>(
-        TransferTask::Kind::Moves, ::text("Some copies are still there."), std::move(steps));
+        TransferTask::Kind::Moves, ::text("Some copies can't be moved to the Trash."), std::move(steps));
     task->ended = [replaced, undone = m_undone] {
         if (!replaced.empty())
             restoreFromTrash(replaced);

@@ -1,6 +1,7 @@
 #include "fileCommands.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include <QLocale>
@@ -15,9 +16,11 @@
 #include "TransferTask.h"
 #include "alert.h"
 #include "disksAnswer.h"
+#include "failureReason.h"
 #include "freeNames.h"
 #include "restoreFromTrash.h"
 #include "text.h"
+#include "transferChecks.h"
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;
@@ -121,12 +124,27 @@ std::shared_ptr<TransferTask> makeTrashTask(const Paths &files, const std::share
                                  if (!hasLeft(file))
                                      outcome->trashed.push_back(transfer.trash(file));
                              } catch (const fs::filesystem_error &) {
+                                 if (!isWritable(file.parent_path()))
+                                     throw;
                                  outcome->refused.push_back(file);
                              }
                          }});
     }
     return std::make_shared<TransferTask>(
         TransferTask::Kind::Trashes, text("Some files stay where they are."), std::move(steps));
+}
+
+// Nobody is asked about files that can't leave: those on a write-protected card.
+bool mayLeave(const Paths &files, QWidget *window)
+{
+    std::set<fs::path> folders;
+    for (const fs::path &file : files)
+        folders.insert(file.parent_path());
+    if (std::ranges::any_of(folders, isWritable))
+        return true;
+    alert(window, text("Nothing can be deleted here."),
+        failureReason(std::system_error(errno, std::generic_category())));
+    return false;
 }
 
 } // namespace
@@ -138,7 +156,9 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
     const auto outcome = std::make_shared<TrashOutcome>();
     const auto task = makeTrashTask(files, outcome);
     const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
-    if (!mayMoveToTrash(files, delay, window) || (delay.isEmpty() && !disksAnswer(files, window)))
+    if (delay.isEmpty() && !(disksAnswer(files, window) && mayLeave(files, window)))
+        return false;
+    if (!mayMoveToTrash(files, delay, window))
         return false;
     task->ended = [outcome, window = QPointer(window), task = task.get()] {
         const bool wasStopped = task->progress().done < 1;

@@ -8,6 +8,15 @@
 
 namespace fs = std::filesystem;
 
+// Another program may have renamed it. Whoever looks at a file finds its reference.
+static void lookBeside(const fs::path &missing)
+{
+    std::error_code error;
+    for (fs::directory_iterator entry(missing.parent_path(), error), end; !error && entry != end;
+         entry.increment(error))
+        KXFSRef::fsRefForPath(entry->path());
+}
+
 MovedItem::MovedItem(const FileGroup &before, const fs::path &now)
     : m_file(KXFSRef::fsRefForPath(now))
     , m_known(FileState::of(now))
@@ -17,9 +26,11 @@ MovedItem::MovedItem(const FileGroup &before, const fs::path &now)
 
 FileGroup MovedItem::group(FileTransfer &transfer) const
 {
+    if (!isTaken(m_file.path()))
+        lookBeside(m_file.path());
     const fs::path path = m_file.path();
     if (!isTaken(path))
-        throw fs::filesystem_error("Gone", path, make_error_code(std::errc::no_such_file_or_directory));
+        refuse(Gone, path);
     if (!m_known.isAt(path))
         refuse(OtherFile, path);
     FileGroup group = transfer.groupOf(path);

@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include "Sidecars.h"
 #include "fileContents.h"
 #include "freeNames.h"
 
@@ -75,8 +76,13 @@ TransferPlan TransferPlan::make(FileGroups &groups, const FileGroup &source, con
     if (hasNamesake) {
         plan.inTheWay.push_back(old);
     } else {
-        for (const FileGroup::Sidecar &orphan : old.sidecars)
-            plan.inTheWay.push_back({orphan.path});
+        // Only an ".xmp" file would change how the newcomer looks. The others are most likely its own.
+        const FileGroup arrived = plan.carried.at(to);
+        for (const FileGroup::Sidecar &orphan : old.sidecars) {
+            if (KXImageIO::isSidecar(orphan.path.native())
+                || std::ranges::count(arrived.sidecars, orphan.path, &FileGroup::Sidecar::path))
+                plan.inTheWay.push_back({orphan.path});
+        }
     }
     if (unreplaceable)
         plan.clash = {.path = *unreplaceable, .isReplaceable = false};

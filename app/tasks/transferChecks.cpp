@@ -23,8 +23,13 @@ class Refusals : public std::error_category {
             "It is no longer in the Trash.",
             "It was copied, but not all of the originals could be removed. Keep the copy: some files are "
             "only there.",
-            "It is no longer the same file."};
+            "It was changed or replaced since.", "It was moved or deleted since."};
         return text(reasons[refusal - SameFile]).toStdString();
+    }
+    std::error_condition default_error_condition(int refusal) const noexcept override
+    {
+        return refusal == Gone ? make_error_condition(std::errc::no_such_file_or_directory)
+                               : std::error_condition(refusal, *this);
     }
 };
 const Refusals refusals;
@@ -41,10 +46,15 @@ void refuseTaken(const fs::path &path)
     throw fs::filesystem_error("The name is taken", path, make_error_code(std::errc::file_exists));
 }
 
+bool isWritable(const fs::path &folder)
+{
+    return !faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS);
+}
+
 void checkRemovable(const fs::path &item)
 {
     const auto checkWritable = [&](const fs::path &folder) {
-        if (faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS))
+        if (!isWritable(folder))
             throwFileError("Can't move", item);
     };
     checkWritable(item.parent_path());

@@ -4,9 +4,12 @@
 #include <filesystem>
 
 // What FileTransfer refuses for reasons that the system has no words for.
-enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay, OtherFile };
+enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay, OtherFile, Gone };
 [[noreturn]] void refuse(Refusal refusal, const std::filesystem::path &path);
 [[noreturn]] void refuseTaken(const std::filesystem::path &path);
+
+// Whether anything can be put into the folder or taken out of it. If not, errno tells why.
+bool isWritable(const std::filesystem::path &folder);
 
 // These throw std::filesystem::filesystem_error.
 

@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include <strings.h>
+
+#include <QRegularExpression>
 #include <QString>
 
 #include "AppleDouble.h"
+#include "FileKind.h"
 #include "Sidecars.h"
 #include "fileContents.h"
 #include "freeNames.h"
@@ -27,26 +31,57 @@ std::string inOtherLetterCase(std::string name)
     return name;
 }
 
+// A name in two parts. That of a sidecar tells first what it belongs to.
+struct NameParts {
+    fs::path stem;
+    std::string ending;
+    bool isSidecars = false;
+};
+
+// Phones keep their edits in "a.aae". Web services have notes in "a.jpg.json", after whose first ending more
+// may stand, and the number of "a(1).jpg" last.
+NameParts partsOf(const fs::path &path)
+{
+    const std::string name = path.filename();
+    const NameParts plain{path.stem(), path.extension()};
+    if (KXImageIO::isSidecar(name) || !strcasecmp(plain.ending.c_str(), ".aae"))
+        return {plain.stem, plain.ending, true};
+    if (strcasecmp(plain.ending.c_str(), ".json"))
+        return plain;
+    static const QRegularExpression notes(R"(^(.+?)(\.\w+)(\.[Ss][A-Za-z-]*)?(\(\d+\))?(\.\w+)$)");
+    const QRegularExpressionMatch match = notes.match(QString::fromLatin1(name)); // which keeps all bytes
+    const auto part = [&](int number) { return match.captured(number).toLatin1().toStdString(); };
+    if (fileKindOf(part(2)) == FileKind::Other)
+        return plain;
+    return {part(1) + part(4) + part(2), part(3) + part(5), true};
+}
+
+fs::path stemOf(const fs::path &path)
+{
+    return partsOf(path).stem;
+}
+
 bool hasSidecarName(const fs::path &path)
 {
-    return KXImageIO::isSidecar(path.native());
+    return partsOf(path).isSidecars;
 }
 
 } // namespace
 
 fs::path FileGroup::pathBeside(const fs::path &newItem, const Sidecar &sidecar) const
 {
-    const fs::path stem = sidecar.path.stem();
+    const auto [stem, ending, isSidecars] = partsOf(sidecar.path);
     const bool hasWholeName = inSmallLetters(stem) == inSmallLetters(item.filename());
     fs::path name = hasWholeName ? newItem.filename() : newItem.stem();
     // "A.xmp" and "a.xmp" may both be there, and must not get the same name.
     const auto isTwin = [&](const Sidecar &other) {
-        return other.path != sidecar.path && other.path.extension() == sidecar.path.extension()
-            && inSmallLetters(other.path.stem()) == inSmallLetters(stem);
+        const NameParts twin = partsOf(other.path);
+        return other.path != sidecar.path && twin.ending == ending
+            && inSmallLetters(twin.stem) == inSmallLetters(stem);
     };
     if (stem != (hasWholeName ? item.filename() : item.stem()) && std::ranges::any_of(sidecars, isTwin))
         name = inOtherLetterCase(name);
-    return newItem.parent_path() / (name += sidecar.path.extension());
+    return newItem.parent_path() / (name += ending);
 }
 
 FileGroup FileGroup::at(const fs::path &newItem) const
@@ -89,7 +124,7 @@ FileGroups::Listing &FileGroups::listingOf(const fs::path &folder)
         fs::directory_iterator(folder, fs::directory_options::skip_permission_denied)) {
         std::error_code ignored;
         if (entry.is_symlink(ignored) || !entry.is_directory(ignored))
-            listing[inSmallLetters(entry.path().stem())].push_back(entry.path().filename());
+            listing[inSmallLetters(stemOf(entry.path()))].push_back(entry.path().filename());
     }
     return m_listings[folder] = std::move(listing);
 }
@@ -99,7 +134,7 @@ void FileGroups::add(const fs::path &file)
     const auto known = m_listings.find(file.parent_path());
     if (known == m_listings.end())
         return;
-    Names &names = known->second[inSmallLetters(file.stem())];
+    Names &names = known->second[inSmallLetters(stemOf(file))];
     if (std::ranges::find(names, file.filename()) == names.end())
         names.push_back(file.filename());
 }
@@ -111,7 +146,7 @@ void FileGroups::noticeNewcomer(const fs::path &file)
         return;
     const auto isIt = [name = inSmallLetters(file.filename())](
                           const fs::path &other) { return inSmallLetters(other) == name; };
-    if (std::ranges::none_of(known->second[inSmallLetters(file.stem())], isIt))
+    if (std::ranges::none_of(known->second[inSmallLetters(stemOf(file))], isIt))
         m_listings.erase(known);
 }
 
@@ -144,7 +179,7 @@ FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar)
 
 FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar, const fs::path &newcomer)
 {
-    const fs::path stem = sidecar.stem();
+    const fs::path stem = stemOf(sidecar);
     const auto isOther = [&](const fs::path &name) { return name != newcomer && !hasSidecarName(name); };
     Names candidates = withStem(sidecar.parent_path(), stem, isOther);
     if (stem.has_extension()) {
@@ -229,7 +264,7 @@ fs::path FileGroups::spellingOf(const fs::path &file)
     if (!fs::is_directory(file.parent_path(), missing))
         return file;
     noticeNewcomer(file);
-    const Names names = withStem(file.parent_path(), file.stem(),
+    const Names names = withStem(file.parent_path(), stemOf(file),
         [&](const fs::path &name) { return inSmallLetters(name) == inSmallLetters(file.filename()); });
     return names.empty() || std::ranges::find(names, file.filename()) != names.end()
         ? file

@@ -28,9 +28,9 @@ struct FileGroup {
     std::vector<std::filesystem::path> files() const;
 };
 
-// Knows whose a sidecar is. "X.xmp", in any letter case, belongs to the file "X" if there is one, else to all
-// files "X.*". A folder is listed once, so an object should serve one task and be told what that changes.
-// Throws std::filesystem::filesystem_error.
+// Knows whose a sidecar is. "X.xmp" and "X.aae", in any letter case, belong to the file "X" if there is one,
+// else to all files "X.*"; "X.jpg.json" belongs to "X.jpg". A folder is listed once, so an object should
+// serve one task and be told what that changes. Throws std::filesystem::filesystem_error.
 class FileGroups {
 public:
     // Where there is no such file: what would belong to one that came there.

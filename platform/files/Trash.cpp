@@ -142,8 +142,8 @@ bool Trash::writeInfo(const fs::path &trashed, const fs::path &name) const
 
 fs::path Trash::reservePlace(const FileGroup &group, WorkNote &note) const
 {
-    // Room for "._", a number, ".xmp" and ".trashinfo" in a name of 255 bytes.
-    constexpr size_t longest = 228;
+    // Room for "._", a number, ".supplemental-metadata.json" and ".trashinfo" in a name of 255 bytes.
+    constexpr size_t longest = 208;
     const std::string extension = shortened(group.item.extension(), longest / 2);
     const std::string stem = shortened(group.item.stem(), longest - extension.size());
     const auto isUsed = [](const fs::path &path) { return isTaken(path) || isTaken(infoOf(path)); };

@@ -34,6 +34,7 @@
 
 #include <QApplication>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QScrollBar>
@@ -775,7 +776,7 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     };
     bar.adjustSize();
     const QRect place = placeOfImport();
-    click("Import");
+    QTest::keyClick(bar.findChild<QLineEdit *>(), Qt::Key_Return);
     click("Import"); // which is the same one
     ASSERT_TRUE(
         waitFor([&] { return fs::exists(photos / "Lisbon/shot.mov") && !fileTasks.numberOfTasks(); }));

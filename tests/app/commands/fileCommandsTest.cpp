@@ -16,6 +16,7 @@
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMimeData>
+#include <QScopeGuard>
 #include <QTimer>
 #include <QUndoCommand>
 #include <QWidget>
@@ -275,6 +276,29 @@ TEST_F(FileCommandsTest, DeletesWhatHasNoTrashIfAllowed)
     fs::remove(trash);
 }
 
+TEST_F(FileCommandsTest, AsksNothingAboutWhatCannotBeDeleted)
+{
+    const AsUser user(AsUser::ordinary);
+    const TempFolder locked, open, data;
+    const auto restore = qScopeGuard([home = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", home); });
+    qputenv("XDG_DATA_HOME", data.path().c_str()); // for that user's trash
+    writeFile(locked / "a.jpg", "a");
+    writeFile(open / "b.jpg", "b");
+    fs::permissions(locked.path(), fs::perms::owner_read | fs::perms::owner_exec);
+    {
+        const NextAlert refusal("Ok");
+        EXPECT_FALSE(fileCommands::moveToTrash({locked / "a.jpg"}, nullptr));
+        EXPECT_EQ(refusal.text(), "Nothing can be deleted here.\nPermission denied");
+    }
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    const NextAlert report("Ok");
+    EXPECT_TRUE(fileCommands::moveToTrash({locked / "a.jpg", open / "b.jpg"}, nullptr));
+    EXPECT_TRUE(waitFor([&] { return report.wasShown(); }));
+    EXPECT_EQ(report.text(), "Some files stay where they are.\na.jpg: Permission denied");
+    EXPECT_FALSE(fs::exists(open / "b.jpg"));
+    fs::permissions(locked.path(), fs::perms::owner_all);
+}
+
 TEST_F(FileCommandsTest, LeavesWhatOtherTasksStillNeed)
 {
     Setting<bool>("MoveToTrashAlertSuppress").set(true);
@@ -497,6 +521,21 @@ TEST_F(FileCommandsTest, TakesBackANewNameWithoutTheNeighboursSidecar)
     EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\na.xmp\nb.jpg\nc.tif\nc.tif.xmp\n");
 }
 
+TEST_F(FileCommandsTest, TakesBackCopiesThatOthersHaveRenamedAndNamesThoseThatAreGone)
+{
+    const TempFolder to;
+    fileCommands::copyInto({folder / "a.jpg", folder / "b.jpg"}, to.path());
+    finish();
+    output("cd " + quoted(to.path()) + "; mkdir in; mv a.jpg c.jpg; mv b.jpg in");
+    const NextAlert alert("Ok");
+    undo.undoManager().undo();
+    EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
+    EXPECT_EQ(
+        alert.text(), "Some copies can't be moved to the Trash.\nb.jpg: It was moved or deleted since.");
+    EXPECT_EQ(output("ls -R " + quoted(to.path())),
+        to.path().string() + ":\nin\n\n" + (to / "in").string() + ":\nb.jpg\n");
+}
+
 TEST_F(FileCommandsTest, MovesBackNoStranger)
 {
     const TempFolder to;
@@ -509,7 +548,7 @@ TEST_F(FileCommandsTest, MovesBackNoStranger)
     undo.undoManager().undo();
     finish();
     EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
-    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("a.jpg: It is no longer the same file."));
+    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("a.jpg: It was changed or replaced since."));
     EXPECT_EQ(output("ls " + quoted(folder.path())), "b.jpg\n");
     EXPECT_EQ(output("ls " + quoted(to.path())), "a.jpg\na.xmp\n");
 }

@@ -229,6 +229,24 @@ TEST_F(Transfers, ShareASidecarUntilTheLastLeaves)
     EXPECT_THAT(names(folder / "b"), testing::ElementsAre("1.jpg", "1.raw", "1.xmp"));
 }
 
+TEST_F(Transfers, TakeAlongWhatPhonesAndWebServicesNoted)
+{
+    const TempFolder folder;
+    fs::create_directory(folder / "b");
+    for (const char *name : {"1.HEIC", "1.JPG", "1.AAE", "1.JPG.supplemental-metadata.json", "1(1).JPG",
+             "1.JPG.supplemental-metadata(1).json", "icon.png", "icon.json"})
+        writeFile(folder / name, name);
+    moveItem(folder / "1.JPG", folder / "b/2.JPG");
+    EXPECT_THAT(names(folder / "b"), ElementsAre("2.AAE", "2.JPG", "2.JPG.supplemental-metadata.json"));
+    const FileTransfer::Trashed trashed = FileTransfer().trash(folder / "1.HEIC");
+    FileTransfer().remove(folder / "1(1).JPG");
+    writeFile(folder / "b/3.AAE", "left there by another program");
+    moveItem(folder / "icon.png", folder / "b/3.png");
+    EXPECT_THAT(names(folder.path()), ElementsAre("b", "icon.json")); // which is somebody's own
+    FileTransfer().restore(trashed);
+    EXPECT_THAT(names(folder.path()), ElementsAre("1.AAE", "1.HEIC", "b", "icon.json"));
+}
+
 TEST_F(Transfers, KeepSidecarsApartThatDifferInLetterCase)
 {
     const TempFolder folder;
