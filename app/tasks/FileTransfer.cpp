@@ -194,6 +194,17 @@ TransferPlan FileTransfer::checkedPlan(
     return plan;
 }
 
+fs::path FileTransfer::placeOf(const KXFSRef &file)
+{
+    const Path folder = file.path().parent_path();
+    if (isTaken(file.path()) || !m_searched.insert(folder).second)
+        return file.path();
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        KXFSRef::fsRefForPath(entry->path()); // the file's own one learns its name by this
+    return file.path();
+}
+
 FileGroup FileTransfer::groupToCopy(const Path &item)
 {
     const FileGroup group = m_groups.groupOf(item);

@@ -38,6 +38,8 @@ public:
     };
     using Replaced = std::vector<Trashed>;
 
+    // Another program may have renamed it within its folder.
+    Path placeOf(const KXFSRef &file);
     FileGroup groupOf(const Path &item) { return m_groups.groupOf(item); }
     // The sidecars that a link is shown with are those beside it, else those of what it leads to.
     FileGroup groupToCopy(const Path &item);
@@ -85,4 +87,5 @@ private:
     std::map<Path, Trash> m_trashes; // by the folder that they serve
     WorkNote m_trashNote; // of all that comes or leaves there
     std::vector<Path> m_unflushed;
+    std::set<Path> m_searched; // for what is missing there
 };

@@ -8,15 +8,6 @@
 
 namespace fs = std::filesystem;
 
-// Another program may have renamed it. Whoever looks at a file finds its reference.
-static void lookBeside(const fs::path &missing)
-{
-    std::error_code error;
-    for (fs::directory_iterator entry(missing.parent_path(), error), end; !error && entry != end;
-         entry.increment(error))
-        KXFSRef::fsRefForPath(entry->path());
-}
-
 MovedItem::MovedItem(const FileGroup &before, const fs::path &now)
     : m_file(KXFSRef::fsRefForPath(now))
     , m_known(FileState::of(now))
@@ -26,9 +17,7 @@ MovedItem::MovedItem(const FileGroup &before, const fs::path &now)
 
 FileGroup MovedItem::group(FileTransfer &transfer) const
 {
-    if (!isTaken(m_file.path()))
-        lookBeside(m_file.path());
-    const fs::path path = m_file.path();
+    const fs::path path = transfer.placeOf(m_file);
     if (!isTaken(path))
         refuse(Gone, path);
     if (!m_known.isAt(path))
