@@ -6,6 +6,7 @@
 #include "PixelWriter.h"
 #include "PixelsToDraw.h"
 #include "Resampler.h"
+#include "makeRoom.h"
 #include "sRGB.h"
 
 #include <algorithm>
@@ -67,7 +68,7 @@ private:
     {
         const int margin = m_filters.sharpening ? m_filters.sharpening->margin() : 0;
         const QRect worked = area.adjusted(-margin, -margin, margin, margin) & m_bounds;
-        buffers.pixels.resize(size_t(worked.width()) * worked.height());
+        makeRoom(buffers.pixels, size_t(worked.width()) * worked.height());
         Pixel *const pixels = buffers.pixels.data();
         m_resampler.copyPixels(pixels, worked, buffers.resampling);
         separateAlpha(pixels, buffers.pixels.size());
