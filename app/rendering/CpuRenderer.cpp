@@ -6,6 +6,7 @@
 #include "PixelWriter.h"
 #include "PixelsToDraw.h"
 #include "Resampler.h"
+#include "makeRoom.h"
 #include "sRGB.h"
 
 #include <algorithm>
@@ -31,6 +32,7 @@ public:
         , m_output(output)
         , m_proofing(image.filterKind == FilterKind::Unadjusted ? nullptr : image.proofing.get())
         , m_filters(image)
+        , m_staysLinear(!m_filters.changesCoded() && !m_proofing)
         , m_keepsColors(m_filters.isEmpty() && !m_proofing && m_source == output)
         , m_hasAlpha(m_pixels.hasAlpha())
         , m_bounds(QPoint(), image.geometry.unturned().outputSize())
@@ -52,7 +54,8 @@ public:
     }
 
 private:
-    using Change = void (Drawing::*)(PixelSpan &) const;
+    // How far pixels are on their way, with a stop before each step that looks at their neighbours.
+    enum Stage { Resampled, ToSharpen, ToColor, Ready };
 
     void copyBytes(const QRect &area, std::vector<uint8_t> &bytes) const
     {
@@ -65,26 +68,35 @@ private:
 
     void drawPixels(const QRect &area, Buffers &buffers) const
     {
-        const int margin = m_filters.sharpening ? m_filters.sharpening->margin() : 0;
+        const int margin = (m_filters.sharpening ? m_filters.sharpening->margin() : 0)
+            + (m_filters.selectiveColor ? m_filters.selectiveColor->margin() : 0);
         const QRect worked = area.adjusted(-margin, -margin, margin, margin) & m_bounds;
-        buffers.pixels.resize(size_t(worked.width()) * worked.height());
+        makeRoom(buffers.pixels, size_t(worked.width()) * worked.height());
         Pixel *const pixels = buffers.pixels.data();
         m_resampler.copyPixels(pixels, worked, buffers.resampling);
         separateAlpha(pixels, buffers.pixels.size());
 
-        if (m_filters.sharpening) {
+        Stage stage = Resampled;
+        const auto changeAll = [&](Stage next) {
             for (int y = 0; y < worked.height(); ++y) {
                 changeRow(pixels + size_t(y) * worked.width(), worked.topLeft() + QPoint(0, y),
-                    worked.width(), buffers.span, &Drawing::begin);
+                    worked.width(), buffers.span, stage, next);
             }
+            stage = next;
+        };
+        if (m_filters.sharpening) {
+            changeAll(ToSharpen);
             m_filters.sharpening->apply(pixels, worked.size());
+        }
+        if (m_filters.selectiveColor) {
+            changeAll(ToColor);
+            m_filters.selectiveColor->apply(pixels, worked.size());
         }
         for (int y = area.top(); y <= area.bottom(); ++y) {
             Pixel *const row = pixels + size_t(y - worked.y()) * worked.width() + (area.x() - worked.x());
             const QPoint place(area.x(), y);
             if (!m_keepsColors)
-                changeRow(row, place, area.width(), buffers.span,
-                    m_filters.sharpening ? &Drawing::finish : &Drawing::beginAndFinish);
+                changeRow(row, place, area.width(), buffers.span, stage, Ready);
             m_writer.write(row, place, area.width());
         }
     }
@@ -104,20 +116,20 @@ private:
         });
     }
 
-    void changeRow(Pixel *row, QPoint place, int count, PixelSpan &span, Change change) const
+    void changeRow(Pixel *row, QPoint place, int count, PixelSpan &span, Stage from, Stage to) const
     {
-        span.x = place.x();
-        span.y = place.y();
-        span.count = count;
-        for (int i = 0; i < count; ++i) {
-            span.red[i] = row[i][0];
-            span.green[i] = row[i][1];
-            span.blue[i] = row[i][2];
-            span.alpha[i] = row[i][3];
+        for (int x = 0; x < count; x += PixelSpan::capacity) {
+            span.x = place.x() + x;
+            span.y = place.y();
+            span.load(row + x, std::min(PixelSpan::capacity, count - x));
+            if (from < ToSharpen)
+                begin(span);
+            if (from < ToColor && to >= ToColor)
+                encode(span);
+            if (to == Ready)
+                finish(span);
+            span.store(row + x);
         }
-        (this->*change)(span);
-        for (int i = 0; i < count; ++i)
-            row[i] = Pixel{span.red[i], span.green[i], span.blue[i], span.alpha[i]};
     }
 
     static void apply(const FilterChain::Filters &filters, PixelSpan &span)
@@ -133,23 +145,24 @@ private:
         apply(m_filters.beforeSharpening, span);
     }
 
+    // From there to what selective colours change.
+    void encode(PixelSpan &span) const
+    {
+        apply(m_filters.afterSharpening, span);
+        if (!m_staysLinear)
+            encodeSRGB(span);
+        apply(m_filters.coded, span);
+    }
+
     // From there to the output's samples.
     void finish(PixelSpan &span) const
     {
-        apply(m_filters.afterSharpening, span);
-        if (m_filters.coded.empty() && !m_proofing)
+        if (m_staysLinear)
             return m_output.fromLinear(span);
-        encodeSRGB(span);
-        apply(m_filters.coded, span);
+        apply(m_filters.afterSelectiveColor, span);
         if (m_proofing)
             m_proofing->proof(span);
         m_output.fromSRGB(span);
-    }
-
-    void beginAndFinish(PixelSpan &span) const
-    {
-        begin(span);
-        finish(span);
     }
 
     const PixelSource &m_pixels;
@@ -157,6 +170,7 @@ private:
     const IVColorSpace &m_output;
     const IVColorSpace *const m_proofing;
     const FilterChain m_filters;
+    const bool m_staysLinear;
     const bool m_keepsColors;
     const bool m_hasAlpha;
     const QRect m_bounds;

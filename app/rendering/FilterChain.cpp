@@ -7,7 +7,6 @@
 #include "IVHighlightShadowFilter.h"
 #include "IVImageStandardFilters.h"
 #include "IVLevelsFilter.h"
-#include "IVSelectiveColorFilter.h"
 #include "IVSepiaFilter.h"
 #include "IVToneCurveFilter.h"
 #include "IVVibranceFilter.h"
@@ -45,7 +44,7 @@ FilterChain::FilterChain(const RenderImage &image)
         add<IVLevelsFilter>(coded, settings);
     if (image.filterKind == FilterKind::BeforeCurve)
         return;
-    addColors(settings);
+    addColors(settings, image.geometry.scale);
     addEffects(settings, image.geometry);
 }
 
@@ -66,33 +65,34 @@ void FilterChain::addBasic(const IVImageStandardFilters &settings, double scale)
         add<IVVibranceFilter>(afterSharpening, value(Value::Vibrance));
 }
 
-void FilterChain::addColors(const IVImageStandardFilters &settings)
+void FilterChain::addColors(const IVImageStandardFilters &settings, double scale)
 {
     const auto value = [&](Value value) { return settings.value(value); };
     if (settings.isEnabled(Group::ToneCurve))
         add<IVToneCurveFilter>(coded, settings);
     if (settings.isEnabled(Group::SelectiveColor))
-        add<IVSelectiveColorFilter>(coded, settings);
+        selectiveColor.emplace(settings, scale);
     if (settings.isEnabled(Group::BW))
-        add<IVBWFilter>(coded, value(Value::BWRed), value(Value::BWGreen), value(Value::BWBlue));
+        add<IVBWFilter>(
+            afterSelectiveColor, value(Value::BWRed), value(Value::BWGreen), value(Value::BWBlue));
     if (settings.isEnabled(Group::Sepia))
-        add<IVSepiaFilter>(coded, value(Value::SepiaIntensity));
+        add<IVSepiaFilter>(afterSelectiveColor, value(Value::SepiaIntensity));
 }
 
 void FilterChain::addEffects(const IVImageStandardFilters &settings, const PictureGeometry &geometry)
 {
     const auto value = [&](Value value) { return settings.value(value); };
     if (settings.isEnabled(Group::Vignette)) {
-        add<IVVignetteFilter>(coded, value(Value::VignetteAmount), value(Value::VignetteRadius),
+        add<IVVignetteFilter>(afterSelectiveColor, value(Value::VignetteAmount), value(Value::VignetteRadius),
             value(Value::VignetteFeather), geometry.unturned().outputSize());
     }
     if (settings.isEnabled(Group::FilmGrain)) {
-        add<IVFilmGrainFilter>(
-            coded, value(Value::FilmGrainIntensity), value(Value::FilmGrainSize), geometry.scale);
+        add<IVFilmGrainFilter>(afterSelectiveColor, value(Value::FilmGrainIntensity),
+            value(Value::FilmGrainSize), geometry.scale);
     }
 }
 
 bool FilterChain::isEmpty() const
 {
-    return beforeSharpening.empty() && !sharpening && afterSharpening.empty() && coded.empty();
+    return beforeSharpening.empty() && !sharpening && afterSharpening.empty() && !changesCoded();
 }

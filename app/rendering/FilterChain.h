@@ -1,5 +1,6 @@
 #pragma once
 
+#include "IVSelectiveColorFilter.h"
 #include "LuminanceSharpening.h"
 #include "RenderImage.h"
 
@@ -15,6 +16,7 @@ struct FilterChain {
 
     explicit FilterChain(const RenderImage &image);
     bool isEmpty() const;
+    bool changesCoded() const { return !coded.empty() || selectiveColor || !afterSelectiveColor.empty(); }
 
     // In linear light.
     Filters beforeSharpening;
@@ -22,9 +24,11 @@ struct FilterChain {
     Filters afterSharpening;
     // On sRGB-coded colours.
     Filters coded;
+    std::optional<IVSelectiveColorFilter> selectiveColor;
+    Filters afterSelectiveColor;
 
 private:
     void addBasic(const IVImageStandardFilters &settings, double scale);
-    void addColors(const IVImageStandardFilters &settings);
+    void addColors(const IVImageStandardFilters &settings, double scale);
     void addEffects(const IVImageStandardFilters &settings, const PictureGeometry &geometry);
 };

@@ -44,14 +44,28 @@ float share(float position)
 
 } // namespace
 
-IVSelectiveColorFilter::IVSelectiveColorFilter(const IVImageStandardFilters &settings)
-    : m_hueOffset(blended(settings, &Shift::hue, 0.0016))
+IVSelectiveColorFilter::IVSelectiveColorFilter(const IVImageStandardFilters &settings, double scale)
+    : m_smoothing(scale)
+    , m_hueOffset(blended(settings, &Shift::hue, 0.0016))
     , m_saturationFactor(blended(settings, &Shift::saturation, 0.01))
     , m_lightnessFactor(blended(settings, &Shift::lightness, 0.005))
 {
 }
 
-WIDE_VECTORS void IVSelectiveColorFilter::apply(PixelSpan &pixels) const
+void IVSelectiveColorFilter::apply(Pixel *pixels, QSize size) const
+{
+    const Tints tints = m_smoothing.tints(pixels, size);
+    const int count = size.width() * size.height();
+    PixelSpan span;
+    for (int i = 0; i < count; i += PixelSpan::capacity) {
+        span.load(pixels + i, std::min(PixelSpan::capacity, count - i));
+        change(span, &tints.red[i], &tints.blue[i]);
+        span.store(pixels + i);
+    }
+}
+
+WIDE_VECTORS void IVSelectiveColorFilter::change(
+    PixelSpan &pixels, const float *redTints, const float *blueTints) const
 {
 #pragma GCC ivdep // the curve isn't part of the pixels
     for (int i = 0; i < pixels.count; ++i) {
@@ -63,16 +77,20 @@ WIDE_VECTORS void IVSelectiveColorFilter::apply(PixelSpan &pixels) const
         const float distance = largest - smallest;
         const float lightness = (largest + smallest) / 2;
         const float hue = distance > 0 ? hueOf(r, g, b, largest, distance) : 0;
-        const float colored = colorfulness(smallest, largest);
 
-        const float shiftedHue = hue + m_hueOffset(hue);
+        const float most = std::max(std::max(redTints[i], blueTints[i]), 0.0f);
+        const float least = std::min(std::min(redTints[i], blueTints[i]), 0.0f);
+        // Its own hue is what changes, the one around it says how.
+        const float hueAround = most > least ? hueOf(redTints[i], 0, blueTints[i], most, most - least) : 0;
+
+        const float shiftedHue = hue + m_hueOffset(hueAround);
         const float newHue = shiftedHue < 0 ? shiftedHue + 1 : shiftedHue > 1 ? shiftedHue - 1 : shiftedHue;
         // Brighter, a light colour comes closer to white but not beyond, or bright skin would burn out.
-        const float change = m_lightnessFactor(hue) * colored;
+        const float change = m_lightnessFactor(hueAround) * colorfulness(least, most);
         const float room = change > 0 ? std::min(lightness, 2 * (1 - lightness)) : lightness;
         const float newLightness = lightness + change * room;
-        const float reach =
-            distance / 2 * (1 + m_saturationFactor(hue)) * reachGrowth(lightness, newLightness, colored);
+        const float reach = distance / 2 * (1 + m_saturationFactor(hueAround))
+            * reachGrowth(lightness, newLightness, colorfulness(smallest, largest));
         const float low = newLightness - reach;
         const float redPosition = newHue + 0.33333f;
         const float bluePosition = newHue - 0.33333f;

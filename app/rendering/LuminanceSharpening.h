@@ -6,8 +6,7 @@
 
 #include <QSize>
 
-// In linear light: strengthens what differs from its surroundings in luminance, and leaves hues. It is the
-// one adjustment that looks at neighbours.
+// In linear light: strengthens what differs from its surroundings in luminance, and leaves hues.
 class LuminanceSharpening {
 public:
     // A strength of 1 doubles details finer than an image pixel or two; the scale is that of the output.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Pixel.h"
+
 #include <array>
 
 // A run of neighbouring pixels of one row, a plane each colour, on their way from the source to the output.
@@ -17,4 +19,21 @@ struct PixelSpan {
     int y = 0;
 
     std::array<float *, 3> colors() { return {red, green, blue}; }
+
+    void load(const Pixel *pixels, int pixelCount)
+    {
+        count = pixelCount;
+        for (int i = 0; i < count; ++i) {
+            red[i] = pixels[i][0];
+            green[i] = pixels[i][1];
+            blue[i] = pixels[i][2];
+            alpha[i] = pixels[i][3];
+        }
+    }
+
+    void store(Pixel *pixels) const
+    {
+        for (int i = 0; i < count; ++i)
+            pixels[i] = Pixel{red[i], green[i], blue[i], alpha[i]};
+    }
 };

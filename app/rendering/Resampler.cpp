@@ -1,5 +1,6 @@
 #include "Resampler.h"
 
+#include "makeRoom.h"
 #include "wideVectors.h"
 
 #include <algorithm>
@@ -146,7 +147,7 @@ void Resampler::copyStraight(Pixel *pixels, const QRect &area, Buffers &buffers)
         taps.first -= from.x();
 
     const size_t width = from.width();
-    buffers.source.resize(width * from.height());
+    makeRoom(buffers.source, width * from.height());
     buffers.row.resize(width);
     fetch(buffers.source.data(), from, buffers);
     for (int y = area.top(); y <= area.bottom(); ++y, pixels += area.width()) {
@@ -163,7 +164,7 @@ void Resampler::copyTurned(Pixel *pixels, const QRect &area, Buffers &buffers) c
     const QRectF middles(area.topLeft(), QSizeF(area.width() - 1, area.height() - 1));
     const QRect from = m_toSource.mapRect(middles).toAlignedRect().adjusted(
         -m_columns.count() / 2, -m_rows.count() / 2, m_columns.count() / 2 + 1, m_rows.count() / 2 + 1);
-    buffers.source.resize(size_t(from.width()) * from.height());
+    makeRoom(buffers.source, size_t(from.width()) * from.height());
     fetch(buffers.source.data(), from, buffers);
 
     for (int y = area.top(); y <= area.bottom(); ++y) {
@@ -207,7 +208,7 @@ void Resampler::fetchInside(Pixel *pixels, const QRect &rect, size_t stride, Buf
 {
     if (m_source.hasBytes()) {
         const size_t samples = size_t(rect.width()) * 4;
-        buffers.bytes.resize(samples * rect.height());
+        makeRoom(buffers.bytes, samples * rect.height());
         m_source.copyPixels(buffers.bytes.data(), rect, samples);
         for (int y = 0; y < rect.height(); ++y) {
             toFloats(

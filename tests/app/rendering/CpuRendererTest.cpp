@@ -79,6 +79,7 @@ TEST(CpuRenderer, GivesTheSamePixelsForAnyTilingAndThreads)
             IVImageStandardFilters::Value::FilmGrainIntensity})
         filters->setValue(value, 1);
     filters->setEnabled(IVImageStandardFilters::Group::Basic, true);
+    filters->setShift(IVImageStandardFilters::ColorFamily::Red, {20, 30, -50});
     for (const double angle : {0.0, 7.0}) {
         for (const double scale : {0.37, 1.0, 1.7}) {
             RenderImage picture = recipe(image, {image.size(), angle, {20, 10, 350, 280}, 6, scale});
@@ -210,6 +211,50 @@ TEST(CpuRenderer, SharpensEdgesOnly)
     EXPECT_EQ(result.pixel(59, 39), image.pixel(59, 39));
     EXPECT_LT(qRed(result.pixel(29, 20)), 145);
     EXPECT_GT(qRed(result.pixel(30, 20)), 185);
+}
+
+TEST(CpuRenderer, ChangesColorsOfNoisyThingsEvenlyUpToTheirEdges)
+{
+    // A cheek in front of the sky.
+    QImage clean(120, 60, QImage::Format_RGB32);
+    clean.fill(qRgb(226, 184, 164));
+    QPainter painter(&clean);
+    painter.fillRect(60, 0, 60, 60, qRgb(120, 160, 210));
+    painter.end();
+    QImage noisy = clean;
+    std::mt19937 random(7);
+    for (int y = 0; y < clean.height(); ++y) {
+        for (int x = 0; x < clean.width(); ++x) {
+            const auto part = [&random](int value) { return value - 6 + int(random() % 13); };
+            const QRgb color = clean.pixel(x, y);
+            noisy.setPixel(x, y, qRgb(part(qRed(color)), part(qGreen(color)), part(qBlue(color))));
+        }
+    }
+    const auto noiseOf = [](const QImage &a, const QImage &b) {
+        double sum = 0;
+        for (int y = 0; y < a.height(); ++y) {
+            for (int x = 0; x < a.width(); ++x)
+                sum += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y)));
+        }
+        return sum / (a.width() * a.height());
+    };
+
+    using Family = IVImageStandardFilters::ColorFamily;
+    for (const Family family : {Family::Red, Family::Orange, Family::Cyan, Family::Blue}) {
+        for (const IVImageStandardFilters::Shift &shift :
+            {IVImageStandardFilters::Shift{0, 0, -100}, {0, 100, 0}}) {
+            auto filters = std::make_shared<IVImageStandardFilters>();
+            filters->setShift(family, shift);
+            RenderImage cleanPicture = recipe(clean);
+            RenderImage noisyPicture = recipe(noisy);
+            cleanPicture.filters = noisyPicture.filters = filters;
+            const QImage result = drawn(cleanPicture);
+            EXPECT_LT(noiseOf(drawn(noisyPicture), result), 1.6 * noiseOf(noisy, clean))
+                << int(family) << " " << shift.lightness;
+            EXPECT_EQ(result.pixel(59, 30), result.pixel(0, 30));
+            EXPECT_EQ(result.pixel(60, 30), result.pixel(119, 30));
+        }
+    }
 }
 
 TEST(IVHistogramData, CountsDrawnPixels)

@@ -45,11 +45,20 @@ Color filtered(const Filters &settings, const Color &color, QPoint place = {}, Q
     span.green[0] = float(color[1]);
     span.blue[0] = float(color[2]);
     span.alpha[0] = 1;
-    for (const FilterChain::Filters *filters :
-        {&chain.beforeSharpening, &chain.afterSharpening, &chain.coded}) {
-        for (const auto &filter : *filters)
+    const auto apply = [&span](const FilterChain::Filters &filters) {
+        for (const auto &filter : filters)
             filter(span);
+    };
+    apply(chain.beforeSharpening);
+    apply(chain.afterSharpening);
+    apply(chain.coded);
+    if (chain.selectiveColor) {
+        Pixel pixel;
+        span.store(&pixel);
+        chain.selectiveColor->apply(&pixel, {1, 1});
+        span.load(&pixel, 1);
     }
+    apply(chain.afterSelectiveColor);
     return {span.red[0], span.green[0], span.blue[0]};
 }
 
