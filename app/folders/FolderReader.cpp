@@ -238,6 +238,7 @@ void FolderReader::sidecarsChanged(const QuarvQueue::Names &paths)
     }
     if (changed.empty())
         return;
+    KXImageIO::forgetSidecars();
     for (const FolderContents::Item &item : m_contents.items) {
         if (changed.contains(KXImageIO::commonStem(item.image->path().native())))
             item.image->contentChanged();
@@ -276,6 +277,8 @@ void FolderReader::readList()
 FolderState FolderReader::readAll()
 {
     ++m_contents.reading;
+    if (m_isFirstTime)
+        KXImageIO::forgetSidecars();
     m_contents.folders.clear();
     m_contents.links.clear();
     // The same folders share what the system watches.
@@ -519,7 +522,8 @@ void FolderReader::takeFile(const Entry &entry)
 void FolderReader::takeSidecar(const Entry &entry)
 {
     FolderContents::Sidecar &known = m_contents.sidecars[entry.path];
-    if (known.state != entry.state)
+    // Just after a change, the next one may have left the same state.
+    if (known.state != entry.state || !known.state.isSettled)
         m_changedSidecars.insert(entry.path);
     known = {entry.state, m_contents.reading};
 }

@@ -200,7 +200,8 @@ TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)
         QDateTime(QDate(2020, 5, 6), QTime(7, 8, 9), Qt::UTC));
 }
 
-// As in a folder of another computer, where nobody tells what has changed.
+// As in a folder of another computer, where nobody tells what has changed, and the folder's time may stand
+// still.
 TEST_F(UnseenPicturesTest, FollowTheFilesBesideThemFromOneReadingToTheNext)
 {
     QuarvQueue watcher;
@@ -211,6 +212,7 @@ TEST_F(UnseenPicturesTest, FollowTheFilesBesideThemFromOneReadingToTheNext)
     task.tellChange = [](const auto &) {};
     task.deliver = [](const auto &) {};
     const auto comesToHave = [&](const char *name, int rating) {
+        run("touch -d 2003-01-01 .");
         FolderReader(watcher, contents, task).read();
         const auto image = contents.items.value(KXFSRef::fsRefForPath(folder / name)).image;
         return waitFor([&] { return image->facts().edits.rating == rating; });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <memory>
 #include <mutex>
@@ -92,17 +93,27 @@ public:
                     return known.sidecars;
             }
         }
+        const int changes = m_changes;
         Folder listed{folder, status.st_ino, changed, list(folder)};
         const auto sidecars = listed.sidecars;
         // The clocks of files go on in steps, a card's in those of two seconds: a change that follows so soon
-        // may leave the same time. That of a card's top folder stands still.
+        // may leave the same time.
         const auto step = status.st_mtim.tv_nsec ? 20ms : 3000ms;
         const auto age = std::chrono::system_clock::now().time_since_epoch() - changed;
-        if (changed.count() && std::chrono::abs(age) > step) {
+        if (std::chrono::abs(age) > step) {
             std::lock_guard lock(m_mutex);
-            std::swap(m_folders[m_next++ % m_folders.size()], listed);
+            if (changes == m_changes)
+                std::swap(m_folders[m_next++ % m_folders.size()], listed);
         }
         return sidecars;
+    }
+
+    void forget()
+    {
+        decltype(m_folders) before;
+        std::lock_guard lock(m_mutex);
+        ++m_changes;
+        m_folders.swap(before);
     }
 
 private:
@@ -131,9 +142,15 @@ private:
     std::mutex m_mutex; // never held while a disk is asked
     std::array<Folder, 16> m_folders;
     size_t m_next = 0;
+    std::atomic<int> m_changes = 0; // that were told
 };
 
 } // namespace
+
+void forgetSidecars()
+{
+    ListedFolders::shared().forget();
+}
 
 fs::path findSidecar(const fs::path &picture)
 {

@@ -36,5 +36,8 @@ private:
 // The same for those who don't have the folder's names. It is listed once, until it changes. An empty path
 // when there is none.
 std::filesystem::path findSidecar(const std::filesystem::path &picture);
+// To be told by whoever reads a folder for the first time, or sees that sidecars have changed: the time of a
+// card's top folder stands still, and that of folders on some other computers.
+void forgetSidecars();
 
 } // namespace KXImageIO
