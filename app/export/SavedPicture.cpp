@@ -152,11 +152,14 @@ SavedPicture::SavedPicture(
     }
 }
 
+// A finer one than the picture had only takes room. One that is coarser than usual isn't kept.
 void SavedPicture::keepColorBlock()
 {
     if (const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::ColorBlock)) {
-        const int block = int(own->integer());
-        m_colorBlock = m_colorBlock.boundedTo({std::max(block / 10, 1), std::max(block % 10, 1)});
+        const QSize block(int(own->integer() / 10), int(own->integer() % 10));
+        m_colorBlock = (m_frames.front().geometry.isTransposed() ? block.transposed() : block)
+                           .expandedTo({1, 1})
+                           .boundedTo({2, 2});
     }
 }
 

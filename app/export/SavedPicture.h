@@ -64,6 +64,6 @@ private:
     std::vector<int> m_orientations;
     IVColorSpace::Pointer m_colorSpace;
     QByteArray m_movie;
-    QSize m_colorBlock = OutputPicture().colorBlock;
+    std::optional<QSize> m_colorBlock;
     QStringList m_losses;
 };

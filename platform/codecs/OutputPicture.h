@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <stop_token>
 #include <vector>
 
@@ -31,7 +32,7 @@ struct OutputPicture {
     QByteArray xmp = {};
     QByteArray movie = {}; // of the moment, behind a JPEG
 
-    QSize colorBlock = {2, 2}; // pixels that share one colour in a JPEG, unless its quality is high
+    std::optional<QSize> colorBlock = {}; // pixels that share one colour in a JPEG; else its quality decides
 
     std::stop_token stop = {}; // ends the wait for memory
 };

@@ -148,7 +148,8 @@ void encodeJPEG(const OutputPicture &picture, const EncoderOptions &options, QIO
     jpeg_set_defaults(&jpeg);
     const int quality = int(std::lround(100 * options.quality));
     jpeg_set_quality(&jpeg, quality, TRUE);
-    const QSize colorBlock = quality >= qualityOfFullColor ? QSize(1, 1) : picture.colorBlock;
+    const QSize colorBlock =
+        picture.colorBlock.value_or(quality >= qualityOfFullColor ? QSize(1, 1) : QSize(2, 2));
     jpeg.comp_info[0].h_samp_factor = colorBlock.width();
     jpeg.comp_info[0].v_samp_factor = colorBlock.height();
     jpeg.density_unit = 1; // inches

@@ -71,8 +71,7 @@ TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
         EXPECT_NEAR(offered(), proposed, 0.001);
         const NextAlert alert("Replace");
         save(panel);
-        EXPECT_EQ(run("identify -format '%[jpeg:sampling-factor]' a.jpg"),
-            proposed < 0.9 ? "2x1,1x1,1x1" : "1x1,1x1,1x1");
+        EXPECT_EQ(run("identify -format '%[jpeg:sampling-factor]' a.jpg"), "2x1,1x1,1x1");
     }
 }
 
