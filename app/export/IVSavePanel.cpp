@@ -156,7 +156,7 @@ void IVSavePanel::setName(const QString &name)
 void IVSavePanel::updateExtension()
 {
     QString name = m_name->text() == m_proposed ? m_plain : m_name->text();
-    QString extension = m_options->extension();
+    QString extension = usualExtension();
     if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1) {
         if (const QString own = name.mid(dot + 1); m_options->formats().currentSaver().hasExtension(own))
             extension = own;
@@ -166,6 +166,13 @@ void IVSavePanel::updateExtension()
     m_proposed = freeName(m_plain);
     setName(m_proposed);
     m_name->setSelection(0, int(m_proposed.lastIndexOf('.')));
+}
+
+// In its own format a picture stays "a.tif", or "A.JPG".
+QString IVSavePanel::usualExtension() const
+{
+    const QString own = QFileInfo(m_image->name()).suffix();
+    return m_options->formats().currentSaver().hasExtension(own) ? own : m_options->extension();
 }
 
 // In its new format, a picture may get the name of another: a raw that of the camera's JPEG.
@@ -230,7 +237,7 @@ void IVSavePanel::accept()
                 text("Choose one of the formats in the list."));
             return;
         }
-        setName(m_name->text() + '.' + m_options->extension());
+        setName(m_name->text() + '.' + usualExtension());
     }
     const std::filesystem::path path = FileGroups().spellingOf(typedPath());
     if (isKnownToBeTaken(path) && !mayReplace(path))

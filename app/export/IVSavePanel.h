@@ -24,6 +24,7 @@ private:
     void arrange();
     void setName(const QString &name);
     void updateExtension();
+    QString usualExtension() const;
     void followExtension();
     void proposeQuality();
     QAbstractItemView *fileList() const;

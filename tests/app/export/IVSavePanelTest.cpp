@@ -92,6 +92,19 @@ TEST_F(IVSavePanelTest, ProposesNoNameOfAnotherPicture)
     delete panel;
 }
 
+TEST_F(IVSavePanelTest, KeepsTheSpellingOfAnExtension)
+{
+    for (const auto &[name, format] : {std::pair("a.tif", "tiff"), {"a.JPEG", "jpg"}}) {
+        run("convert -size 30x20 xc:red " + std::string(name));
+        IVSavePanel *panel = open(name);
+        formats(panel)->chooseExtension("png");
+        EXPECT_EQ(nameField(panel)->text(), "a.png");
+        formats(panel)->chooseExtension(format);
+        EXPECT_EQ(nameField(panel)->text(), name);
+        delete panel;
+    }
+}
+
 TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
 {
     run("convert -size 30x20 xc:red a.jpg");
