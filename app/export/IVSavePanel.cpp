@@ -197,13 +197,23 @@ void IVSavePanel::followExtension()
     m_options->formats().chooseExtension(QFileInfo(m_name->text()).suffix());
 }
 
-// Over itself, a JPEG loses no more than it has lost already.
+// Over itself, a picture loses no more than it has lost already.
 void IVSavePanel::proposeQuality()
 {
     const double usual = EncoderOptions().quality;
-    const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::Quality);
-    const bool isOverItself = own && typedPath() == m_image->path().lexically_normal();
-    m_options->formats().proposeQuality(isOverItself ? std::max(usual, double(own->integer()) / 100) : usual);
+    const bool isOverItself = typedPath() == m_image->path().lexically_normal();
+    m_options->formats().proposeQuality(isOverItself ? std::max(usual, ownQuality()) : usual);
+}
+
+// A JPEG 2000 doesn't tell it, but one that has lost next to nothing is large.
+double IVSavePanel::ownQuality() const
+{
+    constexpr double bitsOfGoodPixel = 6;
+    if (const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::Quality))
+        return double(own->integer()) / 100;
+    const QSize size = m_picture->frameSize(m_frame);
+    const auto &file = m_picture->version().picture;
+    return file && 8.0 * double(file->size) >= bitsOfGoodPixel * size.width() * size.height() ? 1 : 0;
 }
 
 QAbstractItemView *IVSavePanel::fileList() const

@@ -27,6 +27,7 @@ private:
     QString usualExtension() const;
     void followExtension();
     void proposeQuality();
+    double ownQuality() const;
     QAbstractItemView *fileList() const;
     std::filesystem::path typedPath() const { return pathOf(m_name->text()); }
     std::filesystem::path pathOf(const QString &name) const;

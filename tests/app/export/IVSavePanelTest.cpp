@@ -3,6 +3,7 @@
 #include "NumberField.h"
 #include "ProgramUpToCommands.h"
 #include "support.h"
+#include "systemImages.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -72,6 +73,19 @@ TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
         const NextAlert alert("Replace");
         save(panel);
         EXPECT_EQ(run("identify -format '%[jpeg:sampling-factor]' a.jpg"), "2x1,1x1,1x1");
+    }
+}
+
+TEST_F(IVSavePanelTest, KeepsAGoodJPEG2000AsItIs)
+{
+    installSystemImages();
+    run("convert -size 300x200 plasma: -depth 8 good.jp2 && convert good.jp2 -quality 30 "
+        "poor.jp2");
+    for (const auto &[name, proposed] : {std::pair("poor.jp2", 0.8), {"good.jp2", 1}}) {
+        IVSavePanel *panel = open(name);
+        nameField(panel)->setText(name);
+        EXPECT_NEAR(formats(panel)->currentSaver().settings().encoder.quality, proposed, 0.001);
+        delete panel;
     }
 }
 
