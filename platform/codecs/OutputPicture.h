@@ -32,7 +32,8 @@ struct OutputPicture {
     QByteArray xmp = {};
     QByteArray movie = {}; // of the moment, behind a JPEG
 
-    std::optional<QSize> colorBlock = {}; // pixels that share one colour in a JPEG; else its quality decides
+    // Of the JPEG that this one replaces: pixels that share one colour. For others their quality decides.
+    std::optional<QSize> colorBlock = {};
 
     std::stop_token stop = {}; // ends the wait for memory
 };

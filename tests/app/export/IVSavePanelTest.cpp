@@ -62,7 +62,7 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
 TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
 {
     for (const auto &[quality, proposed] : {std::pair("60", 0.8), {"88", 0.88}, {"97", 0.97}}) {
-        run("convert -size 300x200 plasma: -sampling-factor 2x1 -quality " + std::string(quality) + " a.jpg");
+        run("convert -size 900x600 plasma: -sampling-factor 2x1 -quality " + std::string(quality) + " a.jpg");
         IVSavePanel *panel = open("a.jpg");
         const auto offered = [&] { return formats(panel)->currentSaver().settings().encoder.quality; };
         EXPECT_NEAR(offered(), proposed, 0.001);
@@ -71,8 +71,10 @@ TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
         nameField(panel)->setText("a.jpg");
         EXPECT_NEAR(offered(), proposed, 0.001);
         const NextAlert alert("Replace");
+        const auto size = std::filesystem::file_size(folder / "a.jpg");
         save(panel);
         EXPECT_EQ(run("identify -format '%[jpeg:sampling-factor]' a.jpg"), "2x1,1x1,1x1");
+        EXPECT_LT(double(std::filesystem::file_size(folder / "a.jpg")), 1.25 * double(size)) << quality;
     }
 }
 
