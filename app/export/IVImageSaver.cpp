@@ -210,9 +210,10 @@ void SaverPages::chooseExtension(const QString &extension)
         setValue(int(found - m_savers.begin()));
 }
 
-void SaverPages::proposeQuality(double ofJPEG)
+void SaverPages::proposeQuality(double quality)
 {
-    std::ranges::find(m_savers, QString("JPEG"), &IVImageSaver::format)->proposeQuality(ofJPEG);
+    for (IVImageSaver &saver : m_savers)
+        saver.proposeQuality(quality);
 }
 
 void SaverPages::choose(const QString &format, const QVariantMap &options)

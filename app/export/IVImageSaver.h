@@ -52,7 +52,7 @@ public:
     const IVImageSaver &currentSaver() const { return m_savers.at(size_t(value())); }
     void chooseExtension(const QString &extension); // if a saver has it
     void choose(const QString &format, const QVariantMap &options); // if there is such a format
-    void proposeQuality(double ofJPEG);
+    void proposeQuality(double quality); // to all
 
 private:
     explicit SaverPages(std::vector<IVImageSaver> savers);

@@ -156,7 +156,7 @@ void IVSavePanel::setName(const QString &name)
 void IVSavePanel::updateExtension()
 {
     QString name = m_name->text() == m_proposed ? m_plain : m_name->text();
-    QString extension = m_options->extension();
+    QString extension = usualExtension();
     if (const qsizetype dot = name.lastIndexOf('.'); dot > name.lastIndexOf('/') + 1) {
         if (const QString own = name.mid(dot + 1); m_options->formats().currentSaver().hasExtension(own))
             extension = own;
@@ -166,6 +166,13 @@ void IVSavePanel::updateExtension()
     m_proposed = freeName(m_plain);
     setName(m_proposed);
     m_name->setSelection(0, int(m_proposed.lastIndexOf('.')));
+}
+
+// In its own format a picture stays "a.tif", or "A.JPG".
+QString IVSavePanel::usualExtension() const
+{
+    const QString own = QFileInfo(m_image->name()).suffix();
+    return m_options->formats().currentSaver().hasExtension(own) ? own : m_options->extension();
 }
 
 // In its new format, a picture may get the name of another: a raw that of the camera's JPEG.
@@ -190,13 +197,23 @@ void IVSavePanel::followExtension()
     m_options->formats().chooseExtension(QFileInfo(m_name->text()).suffix());
 }
 
-// Over itself, a JPEG loses no more than it has lost already.
+// Over itself, a picture loses no more than it has lost already.
 void IVSavePanel::proposeQuality()
 {
     const double usual = EncoderOptions().quality;
-    const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::Quality);
-    const bool isOverItself = own && typedPath() == m_image->path().lexically_normal();
-    m_options->formats().proposeQuality(isOverItself ? std::max(usual, double(own->integer()) / 100) : usual);
+    const bool isOverItself = typedPath() == m_image->path().lexically_normal();
+    m_options->formats().proposeQuality(isOverItself ? std::max(usual, ownQuality()) : usual);
+}
+
+// A JPEG 2000 doesn't tell it, but one that has lost next to nothing is large.
+double IVSavePanel::ownQuality() const
+{
+    constexpr double bitsOfGoodPixel = 6;
+    if (const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::Quality))
+        return double(own->integer()) / 100;
+    const QSize size = m_picture->frameSize(m_frame);
+    const auto &file = m_picture->version().picture;
+    return file && 8.0 * double(file->size) >= bitsOfGoodPixel * size.width() * size.height() ? 1 : 0;
 }
 
 QAbstractItemView *IVSavePanel::fileList() const
@@ -230,7 +247,7 @@ void IVSavePanel::accept()
                 text("Choose one of the formats in the list."));
             return;
         }
-        setName(m_name->text() + '.' + m_options->extension());
+        setName(m_name->text() + '.' + usualExtension());
     }
     const std::filesystem::path path = FileGroups().spellingOf(typedPath());
     if (isKnownToBeTaken(path) && !mayReplace(path))

@@ -24,8 +24,10 @@ private:
     void arrange();
     void setName(const QString &name);
     void updateExtension();
+    QString usualExtension() const;
     void followExtension();
     void proposeQuality();
+    double ownQuality() const;
     QAbstractItemView *fileList() const;
     std::filesystem::path typedPath() const { return pathOf(m_name->text()); }
     std::filesystem::path pathOf(const QString &name) const;

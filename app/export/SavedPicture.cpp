@@ -152,11 +152,14 @@ SavedPicture::SavedPicture(
     }
 }
 
+// A finer one than the picture had only takes room. One that is coarser than usual isn't kept.
 void SavedPicture::keepColorBlock()
 {
     if (const auto own = m_picture->metadata()->getTag(Metadata::ImageIO, Metadata::ColorBlock)) {
-        const int block = int(own->integer());
-        m_colorBlock = m_colorBlock.boundedTo({std::max(block / 10, 1), std::max(block % 10, 1)});
+        const QSize block(int(own->integer() / 10), int(own->integer() % 10));
+        m_colorBlock = (m_frames.front().geometry.isTransposed() ? block.transposed() : block)
+                           .expandedTo({1, 1})
+                           .boundedTo({2, 2});
     }
 }
 
@@ -217,23 +220,27 @@ std::vector<RenderImage> SavedPicture::recipes() const
     return frames;
 }
 
-bool SavedPicture::hasAllRows() const
+QString SavedPicture::whyIncomplete() const
 {
     const auto image = m_picture->kxImage();
     if (!image)
-        return true;
+        return {};
+    if (image->metadata().getTag(Metadata::ImageIO, Metadata::OnlyPreview))
+        return text("Photoshop saved this document without “Maximize Compatibility”, so only its small "
+                    "preview can be read.");
     if (image->metadata().getTag(Metadata::ImageIO, Metadata::DetailLeftOut))
-        return false;
+        return text("The picture is too large for this computer, and was loaded at a smaller size.");
     const auto isComplete = [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); };
     const auto frames = image->frames();
-    return m_takesAll ? !m_picture->lacksFrames() && std::ranges::all_of(frames, isComplete)
-                      : isComplete(frames.at(size_t(m_settings.frame)));
+    const bool hasAllRows = m_takesAll ? !m_picture->lacksFrames() && std::ranges::all_of(frames, isComplete)
+                                       : isComplete(frames.at(size_t(m_settings.frame)));
+    return hasAllRows ? QString() : text("Only a part of the picture can be read.");
 }
 
 QByteArray SavedPicture::data() const
 {
-    if (!hasAllRows())
-        throw std::runtime_error(text("Only a part of the picture can be read.").toStdString());
+    if (const QString reason = whyIncomplete(); !reason.isEmpty())
+        throw std::runtime_error(reason.toStdString());
     return m_destination.encode(output({}), m_settings.encoder);
 }
 

@@ -39,7 +39,8 @@ public:
     {
         return int(m_frames.size()) == m_picture->numberOfFrames() && !m_picture->lacksFrames();
     }
-    bool hasAllRows() const; // a damaged file gives those before the damage
+    // A sentence for the user, or nothing. A damaged file gives the rows before the damage.
+    QString whyIncomplete() const;
     // What the original has beside its picture, and the new version can't. Sentences for the user.
     const QStringList &losses() const { return m_losses; }
 
@@ -64,6 +65,6 @@ private:
     std::vector<int> m_orientations;
     IVColorSpace::Pointer m_colorSpace;
     QByteArray m_movie;
-    QSize m_colorBlock = OutputPicture().colorBlock;
+    std::optional<QSize> m_colorBlock;
     QStringList m_losses;
 };

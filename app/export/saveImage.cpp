@@ -69,9 +69,9 @@ void store(const Edits &edits, const fs::path &file)
         ExtendedAttributes(file).setValues(attributes);
 }
 
-[[noreturn]] void keepOriginal(const char *why)
+[[noreturn]] void keepOriginal(const QString &why)
 {
-    throw std::runtime_error((text(why) + ' ' + text("It can be saved under another name.")).toStdString());
+    throw std::runtime_error((why + ' ' + text("It can be saved under another name.")).toStdString());
 }
 
 // The new picture is shown from now on, and the user decides again.
@@ -92,11 +92,11 @@ void checkReplaceable(
     const bool isLocked =
         access(file.c_str(), W_OK) || (fs::status(file).permissions() & fs::perms(0222)) == fs::perms::none;
     if (isLocked || image.isInReadOnlyLibrary())
-        keepOriginal("The original is protected from changes.");
-    if (!picture.hasAllRows())
-        keepOriginal("Only a part of the original can be read, and the rest would be lost.");
+        keepOriginal(text("The original is protected from changes."));
+    if (const QString reason = picture.whyIncomplete(); !reason.isEmpty())
+        keepOriginal(reason + ' ' + text("The rest would be lost."));
     if (!picture.hasAllFrames())
-        keepOriginal("The original would lose all frames but its first.");
+        keepOriginal(text("The original would lose all frames but its first."));
 }
 
 void checkLooksAsSaved(const Edits &edits, const SavedPicture &picture)
@@ -284,6 +284,6 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
     Edits edits = overrulingSidecar(file, settings, picture.orientations());
     edits.tags = preset.mergedTags({});
     store(edits, file);
-    if (!picture.hasAllRows())
-        throw SavedInPart(text("Only a part of the picture can be read, and was saved.").toStdString());
+    if (const QString reason = picture.whyIncomplete(); !reason.isEmpty())
+        throw SavedInPart(reason.toStdString());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <stop_token>
 #include <vector>
 
@@ -31,7 +32,8 @@ struct OutputPicture {
     QByteArray xmp = {};
     QByteArray movie = {}; // of the moment, behind a JPEG
 
-    QSize colorBlock = {2, 2}; // pixels that share one colour in a JPEG, unless its quality is high
+    // Of the JPEG that this one replaces: pixels that share one colour. For others their quality decides.
+    std::optional<QSize> colorBlock = {};
 
     std::stop_token stop = {}; // ends the wait for memory
 };

@@ -1,5 +1,6 @@
 #include "encoders.h"
 
+#include "DecoderMemory.h"
 #include "Handle.h"
 #include "xmpPackets.h"
 
@@ -148,9 +149,19 @@ void encodeJPEG(const OutputPicture &picture, const EncoderOptions &options, QIO
     jpeg_set_defaults(&jpeg);
     const int quality = int(std::lround(100 * options.quality));
     jpeg_set_quality(&jpeg, quality, TRUE);
-    const QSize colorBlock = quality >= qualityOfFullColor ? QSize(1, 1) : picture.colorBlock;
+    const QSize colorBlock =
+        picture.colorBlock.value_or(quality >= qualityOfFullColor ? QSize(1, 1) : QSize(2, 2));
     jpeg.comp_info[0].h_samp_factor = colorBlock.width();
     jpeg.comp_info[0].v_samp_factor = colorBlock.height();
+    // With the usual codes, a picture that had its own would grow by up to a third. They are made of the
+    // whole picture, which takes five times as long.
+    constexpr uint64_t roomForWhole = 512 << 20;
+    const uint64_t whole = sizeof(JCOEF) * 3 * jpeg.image_width * jpeg.image_height;
+    std::optional<KXImageIO::DecoderMemory> memory;
+    if (picture.colorBlock && whole <= roomForWhole) {
+        memory.emplace(whole, picture.stop);
+        jpeg.optimize_coding = TRUE;
+    }
     jpeg.density_unit = 1; // inches
     jpeg.X_density = UINT16(frame.resolution.width());
     jpeg.Y_density = UINT16(frame.resolution.height());

@@ -3,6 +3,7 @@
 #include "NumberField.h"
 #include "ProgramUpToCommands.h"
 #include "support.h"
+#include "systemImages.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -61,7 +62,7 @@ TEST_F(IVSavePanelTest, SavesUnderTheNameOfTheChosenFormatAndRemembersIt)
 TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
 {
     for (const auto &[quality, proposed] : {std::pair("60", 0.8), {"88", 0.88}, {"97", 0.97}}) {
-        run("convert -size 300x200 plasma: -sampling-factor 2x1 -quality " + std::string(quality) + " a.jpg");
+        run("convert -size 900x600 plasma: -sampling-factor 2x1 -quality " + std::string(quality) + " a.jpg");
         IVSavePanel *panel = open("a.jpg");
         const auto offered = [&] { return formats(panel)->currentSaver().settings().encoder.quality; };
         EXPECT_NEAR(offered(), proposed, 0.001);
@@ -70,9 +71,23 @@ TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
         nameField(panel)->setText("a.jpg");
         EXPECT_NEAR(offered(), proposed, 0.001);
         const NextAlert alert("Replace");
+        const auto size = std::filesystem::file_size(folder / "a.jpg");
         save(panel);
-        EXPECT_EQ(run("identify -format '%[jpeg:sampling-factor]' a.jpg"),
-            proposed < 0.9 ? "2x1,1x1,1x1" : "1x1,1x1,1x1");
+        EXPECT_EQ(run("identify -format '%[jpeg:sampling-factor]' a.jpg"), "2x1,1x1,1x1");
+        EXPECT_LT(double(std::filesystem::file_size(folder / "a.jpg")), 1.25 * double(size)) << quality;
+    }
+}
+
+TEST_F(IVSavePanelTest, KeepsAGoodJPEG2000AsItIs)
+{
+    installSystemImages();
+    run("convert -size 300x200 plasma: -depth 8 good.jp2 && convert good.jp2 -quality 30 "
+        "poor.jp2");
+    for (const auto &[name, proposed] : {std::pair("poor.jp2", 0.8), {"good.jp2", 1}}) {
+        IVSavePanel *panel = open(name);
+        nameField(panel)->setText(name);
+        EXPECT_NEAR(formats(panel)->currentSaver().settings().encoder.quality, proposed, 0.001);
+        delete panel;
     }
 }
 
@@ -91,6 +106,19 @@ TEST_F(IVSavePanelTest, ProposesNoNameOfAnotherPicture)
     static_cast<QDialog *>(panel)->accept();
     EXPECT_TRUE(alert.text().contains("What you replace goes to the Trash."));
     delete panel;
+}
+
+TEST_F(IVSavePanelTest, KeepsTheSpellingOfAnExtension)
+{
+    for (const auto &[name, format] : {std::pair("a.tif", "tiff"), {"a.JPEG", "jpg"}}) {
+        run("convert -size 30x20 xc:red " + std::string(name));
+        IVSavePanel *panel = open(name);
+        formats(panel)->chooseExtension("png");
+        EXPECT_EQ(nameField(panel)->text(), "a.png");
+        formats(panel)->chooseExtension(format);
+        EXPECT_EQ(nameField(panel)->text(), name);
+        delete panel;
+    }
 }
 
 TEST_F(IVSavePanelTest, GivesNoFileANameThatBeliesItsFormat)
