@@ -16,6 +16,7 @@
 #include "MovedItem.h"
 #include "alert.h"
 #include "disksAnswer.h"
+#include "entryNames.h"
 #include "failureReason.h"
 #include "fileUrls.h"
 #include "freeNames.h"
@@ -148,7 +149,11 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
         alert(window, text("The name of item cannot be changed to “%1”.", {plain}),
             text("The operation couldn't be completed.") + '\n' + why);
     };
-    if (const QString why = KXFileOperation::sharedFileOperation().whyNeeded(file); !why.isEmpty()) {
+    const bool isHidden = entryNames::isHidden(file.filename().native());
+    const QString why = plain.startsWith(QLatin1Char('.')) && !isHidden
+        ? text("A name that begins with “.” would hide it.")
+        : KXFileOperation::sharedFileOperation().whyNeeded(file);
+    if (!why.isEmpty()) {
         refuse(why);
         return false;
     }

@@ -237,7 +237,8 @@ void ImageWindowController::addCommands()
             const ImageList images = commandImages();
             const bool canDelete =
                 cameraOf(imageController()->directories()) ? !images.isEmpty() : areMovable(images);
-            return image() && canDelete && !m_slideshow->isPlaying(); // nobody has seen one on its way
+            // Nobody has seen one on its way, and whoever has gone on keeps the one before.
+            return image() && !m_loader->isBehind() && canDelete && !m_slideshow->isPlaying();
         });
     addCommand("viewImageEvent", [this] { showInBrowser(); });
     addCommand("performEsc", [this] { performEsc(); });

@@ -328,11 +328,15 @@ TEST_F(FileCommandsTest, LeavesWhatOtherTasksStillNeed)
 
 TEST_F(FileCommandsTest, TellsWhyAFileKeepsItsName)
 {
-    const NextAlert alert("Ok");
-    EXPECT_FALSE(fileCommands::rename(folder / "a.jpg", "b.jpg", nullptr));
-    EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("already taken"));
-    EXPECT_TRUE(fileCommands::rename(folder / "a.jpg", "../c.jpg", nullptr));
-    EXPECT_EQ(readFile(folder / "..:c.jpg"), "a.jpg");
+    // ".jpg" is what remains when the name before it is wiped out.
+    for (const auto &[name, why] :
+        {std::pair("b.jpg", "already taken"), std::pair(".jpg", "would hide it")}) {
+        const NextAlert alert("Ok");
+        EXPECT_FALSE(fileCommands::rename(folder / "a.jpg", name, nullptr));
+        EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr(why));
+    }
+    EXPECT_TRUE(fileCommands::rename(folder / "a.jpg", "d/../c.jpg", nullptr));
+    EXPECT_EQ(readFile(folder / "d:..:c.jpg"), "a.jpg");
 
     const auto odd = folder / "caf\xe9.jpg";
     writeFile(odd, "odd");

@@ -587,6 +587,10 @@ TEST_F(ImageWindowControllerTest, GivesStarsToTheNextImageBeforeItIsOnScreen)
     EXPECT_EQ(seen->edits().rating, 0);
     EXPECT_TRUE(seen->edits().frame(0).orientation);
     EXPECT_EQ(viewer->imageController()->currentImage()->edits().rating, 4);
+
+    // Whoever has gone on wants to keep the last one, and hasn't seen the next.
+    EXPECT_FALSE(viewer->command("moveToTrash")->canRun());
+    EXPECT_TRUE(waitFor([&] { return viewer->command("moveToTrash")->canRun(); }));
 }
 
 TEST_F(ImageWindowControllerTest, TurnsOneImageForEachTurnOfTheWheel)
