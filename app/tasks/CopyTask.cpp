@@ -149,7 +149,7 @@ CopyTask::Outcome CopyTask::place(
         m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(source, to, options);
     setPlaced(item, to);
     m_placed.push_back(
-        {{source, to}, KXFSRef::fsRefForPath(from.parent_path()), from.filename(), std::move(replaced)});
+        {{*m_transfer, source, to}, KXFSRef::fsRefForPath(from.parent_path()), from.filename(), std::move(replaced)});
     return Outcome::Done;
 }
 
