@@ -12,7 +12,7 @@ ArrivedFile ArrivedFile::newcomer(const MovedItem &item, FileTransfer::Replaced 
 {
     const auto trash = [item](FileTransfer &transfer, Moment) {
         if (!Trash::contains(item.file().path()))
-            transfer.trash(item.group(transfer).item);
+            transfer.trash(item.group(transfer));
     };
     return {item.file(), trash, std::move(replaced)};
 }

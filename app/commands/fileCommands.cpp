@@ -163,7 +163,7 @@ bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *wi
     const auto move = [=](FileTransfer &transfer) {
         const FileGroup source = transfer.groupOf(file);
         transfer.move(source, renamed, {});
-        item->emplace(source, renamed);
+        item->emplace(transfer, source, renamed);
     };
     renameInBackground(file, move, [=](const fs::filesystem_error *error) {
         if (error)

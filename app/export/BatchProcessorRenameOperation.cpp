@@ -301,7 +301,7 @@ void BatchProcessorRenameOperation::move(size_t index, const Path &to)
         m_note.addPlace(item.old, to);
     m_transfer->move(source, to, {});
     if (!item.moved)
-        item.moved.emplace(source, to);
+        item.moved.emplace(*m_transfer, source, to);
     m_ring.push_back({index, std::exchange(item.now, to)});
     m_leaving.remove(FileGroups::shotOf(item.old), index);
 }

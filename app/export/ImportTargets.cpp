@@ -91,7 +91,7 @@ std::optional<MovedItem> ImportTargets::bring(const FileGroup &source, const Pat
     put(path);
     contentsOf(path.parent_path()).emplace(size, path);
     m_shots.try_emplace(shot, path);
-    return MovedItem(source, path);
+    return MovedItem(*m_transfer, source, path);
 }
 
 void ImportTargets::finish()

@@ -148,8 +148,8 @@ CopyTask::Outcome CopyTask::place(
     auto replaced =
         m_kind == Kind::Copy ? m_transfer->copy(from, to, options) : m_transfer->move(source, to, options);
     setPlaced(item, to);
-    m_placed.push_back(
-        {{source, to}, KXFSRef::fsRefForPath(from.parent_path()), from.filename(), std::move(replaced)});
+    m_placed.push_back({{*m_transfer, source, to}, KXFSRef::fsRefForPath(from.parent_path()), from.filename(),
+        std::move(replaced)});
     return Outcome::Done;
 }
 

@@ -268,8 +268,10 @@ FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, const Step
         throw;
     }
     for (const RenameJournal::Step &step : arrival) {
-        if (!step.to.empty())
-            m_groups.add(step.to);
+        if (step.to.empty())
+            continue;
+        m_groups.add(step.to);
+        m_brought.insert(step.to);
     }
     Replaced replaced;
     for (WayToTrash &way : leaving)
@@ -436,6 +438,8 @@ void FileTransfer::respell(const FileGroup &source, const Path &to)
         steps.insert(steps.end(), {{old, between, file}, {between, now, file}});
     }
     m_journal.run(steps);
+    for (const RenameJournal::Step &step : direct)
+        m_brought.insert(step.to);
     m_groups = {};
     noteMove(source.item, to);
 }
@@ -457,9 +461,9 @@ bool FileTransfer::hasTrash(const Path &folder)
     }
 }
 
-FileTransfer::Trashed FileTransfer::trash(const Path &item)
+FileTransfer::Trashed FileTransfer::trash(const FileGroup &group)
 {
-    WayToTrash way(*this, m_groups.groupOf(item).withoutShared());
+    WayToTrash way(*this, group.withoutShared());
     m_journal.run(way.begin(), [&](const RenameJournal::Step &step) { way.notice(step); });
     return way.end();
 }

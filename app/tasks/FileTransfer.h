@@ -57,10 +57,13 @@ public:
     Replaced move(const FileGroup &source, const Path &to, const Options &options);
     // Gives its name to a new file that was written beside it: an export, an import.
     Replaced place(const UnfinishedItem &made, const Path &to, Existing existing);
+    // Whether this object has put a file there.
+    bool hasBrought(const Path &file) const { return m_brought.contains(file); }
     // Waits until the devices have all that was copied and placed. A task does so before it reports.
     void flush();
 
-    Trashed trash(const Path &item);
+    Trashed trash(const Path &item) { return trash(groupOf(item)); }
+    Trashed trash(const FileGroup &group);
     // Answers where it is now: under a numbered name if its own is taken.
     Path restore(const Trashed &trashed);
     // Deletes a file or an empty folder for good.
@@ -87,5 +90,6 @@ private:
     std::map<Path, Trash> m_trashes; // by the folder that they serve
     WorkNote m_trashNote; // of all that comes or leaves there
     std::vector<Path> m_unflushed;
+    std::set<Path> m_brought;
     std::set<Path> m_searched; // for what is missing there
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "FileTransfer.h"
+#include "Sidecars.h"
 #include "freeNames.h"
 #include "transferChecks.h"
 
@@ -15,6 +16,17 @@ MovedItem::MovedItem(const FileGroup &before, const fs::path &now)
 {
 }
 
+MovedItem::MovedItem(const FileTransfer &transfer, const FileGroup &before, const fs::path &now)
+    : MovedItem(before, now)
+{
+    m_before.sidecars.clear();
+    for (const FileGroup::Sidecar &sidecar : before.sidecars) {
+        const bool wasBrought = transfer.hasBrought(before.pathBeside(now, sidecar));
+        if (wasBrought || !isTaken(sidecar.path)) // else there is one in both places, as before
+            m_before.sidecars.push_back({sidecar.path, sidecar.isShared || !wasBrought});
+    }
+}
+
 FileGroup MovedItem::group(FileTransfer &transfer) const
 {
     const fs::path path = transfer.placeOf(m_file);
@@ -23,10 +35,18 @@ FileGroup MovedItem::group(FileTransfer &transfer) const
     if (!m_known.isAt(path))
         refuse(OtherFile, path);
     FileGroup group = transfer.groupOf(path);
-    const FileGroup own = m_before.at(path);
+    const auto ownLike = [&](const FileGroup::Sidecar &sidecar) {
+        return std::ranges::find(m_before.sidecars, sidecar.path,
+            [&](const FileGroup::Sidecar &own) { return m_before.pathBeside(path, own); });
+    };
     std::erase_if(group.sidecars, [&](const FileGroup::Sidecar &sidecar) {
-        return sidecar.isShared
-            && std::ranges::find(own.sidecars, sidecar.path, &FileGroup::Sidecar::path) == own.sidecars.end();
+        // An ".xmp" file may have been made for it since. Others were there when it came.
+        const bool mayBeNew = !sidecar.isShared && KXImageIO::isSidecar(sidecar.path.native());
+        return !mayBeNew && ownLike(sidecar) == m_before.sidecars.end();
     });
+    for (FileGroup::Sidecar &sidecar : group.sidecars) {
+        const auto own = ownLike(sidecar);
+        sidecar.isShared &= own == m_before.sidecars.end() || own->isShared;
+    }
     return group;
 }

@@ -12,6 +12,8 @@ class MovedItem {
 public:
     // It stands there now, and had these companions before.
     MovedItem(const FileGroup &before, const std::filesystem::path &now);
+    // The same for whoever has just brought it there, which tells its companions from those that were there.
+    MovedItem(const FileTransfer &transfer, const FileGroup &before, const std::filesystem::path &now);
 
     const KXFSRef &file() const { return m_file; }
     // What goes back. Throws std::filesystem::filesystem_error when it isn't there any more.
@@ -20,5 +22,5 @@ public:
 private:
     KXFSRef m_file;
     KnownFile m_known;
-    FileGroup m_before;
+    FileGroup m_before; // its sidecars are shared unless they are certainly its own
 };

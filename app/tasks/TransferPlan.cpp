@@ -32,7 +32,8 @@ TransferPlan TransferPlan::make(FileGroups &groups, const FileGroup &source, con
 {
     TransferPlan plan{.source = source, .to = to, .carried = {source.item}};
     const auto isOwn = [&](const Path &path) {
-        return std::ranges::find(source.sidecars, path, &FileGroup::Sidecar::path) != source.sidecars.end();
+        return (isMove && path == source.item)
+            || std::ranges::find(source.sidecars, path, &FileGroup::Sidecar::path) != source.sidecars.end();
     };
     const auto isOfAnother = [&](const Path &sidecar) {
         return std::ranges::any_of(groups.ownersOf(sidecar), [&](const Path &name) {

@@ -71,15 +71,19 @@ bool hasSidecarName(const fs::path &path)
 fs::path FileGroup::pathBeside(const fs::path &newItem, const Sidecar &sidecar) const
 {
     const auto [stem, ending, isSidecars] = partsOf(sidecar.path);
+    if (stem == newItem.filename()) // wherever in it a number stands
+        return newItem.parent_path() / sidecar.path.filename();
     const bool hasWholeName = inSmallLetters(stem) == inSmallLetters(item.filename());
     fs::path name = hasWholeName ? newItem.filename() : newItem.stem();
-    // "A.xmp" and "a.xmp" may both be there, and must not get the same name.
+    fs::path usual = hasWholeName ? item.filename() : item.stem();
+    // "A.xmp" and "a.xmp" may both be there, or "a(1).jpg.json" and "a.jpg(1).json", and must not get the
+    // same name.
     const auto isTwin = [&](const Sidecar &other) {
         const NameParts twin = partsOf(other.path);
         return other.path != sidecar.path && twin.ending == ending
             && inSmallLetters(twin.stem) == inSmallLetters(stem);
     };
-    if (stem != (hasWholeName ? item.filename() : item.stem()) && std::ranges::any_of(sidecars, isTwin))
+    if (sidecar.path.filename() != (usual += ending) && std::ranges::any_of(sidecars, isTwin))
         name = inOtherLetterCase(name);
     return newItem.parent_path() / (name += ending);
 }
@@ -189,10 +193,11 @@ FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar, const fs::path &
     if (!newcomer.empty())
         candidates.push_back(newcomer);
 
+    const bool isOfOneFile = !strcasecmp(sidecar.extension().c_str(), ".json"); // and has its whole name
     const auto claim = [&](const fs::path &name) {
-        const bool claims[] = {name == stem, name.stem() == stem,
+        const bool claims[] = {name == stem, !isOfOneFile && name.stem() == stem,
             inSmallLetters(name) == inSmallLetters(stem),
-            inSmallLetters(name.stem()) == inSmallLetters(stem)}; // the strongest first
+            !isOfOneFile && inSmallLetters(name.stem()) == inSmallLetters(stem)}; // the strongest first
         return size_t(std::end(claims) - std::ranges::find(claims, true));
     };
     size_t strongest = 1;

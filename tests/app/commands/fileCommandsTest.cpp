@@ -525,6 +525,46 @@ TEST_F(FileCommandsTest, TakesBackANewNameWithoutTheNeighboursSidecar)
     EXPECT_EQ(output("ls " + quoted(folder.path())), "a.jpg\na.xmp\nb.jpg\nc.tif\nc.tif.xmp\n");
 }
 
+TEST_F(FileCommandsTest, LeavesBothFoldersAsTheyWereWhenTakenBack)
+{
+    const auto copy = [&] { fileCommands::copyInto({folder / "here/a.jpg"}, folder / "there"); };
+    const auto move = [&] { fileCommands::moveInto({folder / "here/a.jpg"}, folder / "there"); };
+    const auto rename = [&](const char *name) {
+        return [=, this] { EXPECT_TRUE(fileCommands::rename(folder / "here/a.jpg", name, nullptr)); };
+    };
+    const struct {
+        const char *what;
+        std::vector<std::string> files;
+        std::function<void()> work;
+    } cases[] = {
+        {"edits that were left behind there", {"there/a.aae", "there/a.jpg.json"}, copy},
+        {"the same when they come to be its own", {"there/a.aae", "there/a.jpg.json"}, move},
+        {"the same under a new name", {"here/b.aae", "here/b.jpg.json"}, rename("b.jpg")},
+        {"a sidecar that a raw there takes for its own", {"here/a.xmp", "there/a.cr2"}, copy},
+        {"the same when it moves", {"here/a.xmp", "there/a.cr2"}, move},
+        {"the same under a new name", {"here/a.xmp", "here/b.cr2"}, rename("b.jpg")},
+        {"the name of a sidecar", {}, rename("a.xmp")},
+    };
+    for (const auto &[what, files, work] : cases) {
+        run("rm -rf here there; mkdir here there");
+        makeFiles({"here/a.jpg"});
+        makeFiles(files);
+        const std::string before = run("grep -r . here there | sort");
+        work();
+        finish();
+        EXPECT_NE(run("grep -r . here there | sort"), before) << what;
+        undo.undoManager().undo();
+        finish();
+        EXPECT_EQ(run("grep -r . here there | sort"), before) << what;
+    }
+    writeFile(folder / "there/a.aae", "the same");
+    writeFile(folder / "here/a.aae", "the same");
+    copy();
+    finish();
+    undo.undoManager().undo();
+    EXPECT_EQ(run("ls there"), "a.aae\n");
+}
+
 TEST_F(FileCommandsTest, TakesBackCopiesThatOthersHaveRenamedAndNamesThoseThatAreGone)
 {
     const TempFolder to;

@@ -245,6 +245,17 @@ TEST_F(Transfers, TakeAlongWhatPhonesAndWebServicesNoted)
     EXPECT_THAT(names(folder.path()), ElementsAre("b", "icon.json")); // which is somebody's own
     FileTransfer().restore(trashed);
     EXPECT_THAT(names(folder.path()), ElementsAre("1.AAE", "1.HEIC", "b", "icon.json"));
+
+    fs::create_directory(folder / "c");
+    for (const char *name : {"4(1).jpg", "4.jpg(1).json", "4(1).jpg.json", "5.jpg.png", "5.jpg.json"})
+        writeFile(folder / "c" / name, name);
+    fs::create_directory(folder / "d");
+    moveItem(folder / "c/4(1).jpg", folder / "d/4(1).jpg");
+    EXPECT_THAT(names(folder / "d"), ElementsAre("4(1).jpg", "4(1).jpg.json", "4.jpg(1).json"));
+    moveItem(folder / "d/4(1).jpg", folder / "d/6.jpg");
+    EXPECT_THAT(names(folder / "d"), ElementsAre("6.JPG.json", "6.jpg", "6.jpg.json"));
+    moveItem(folder / "c/5.jpg.png", folder / "d/5.png");
+    EXPECT_THAT(names(folder / "c"), ElementsAre("5.jpg.json")); // of another file, which is gone
 }
 
 TEST_F(Transfers, KeepSidecarsApartThatDifferInLetterCase)
