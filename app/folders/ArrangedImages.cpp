@@ -42,21 +42,37 @@ bool passesFilter(const IVImage &image, const Rules &rules, bool isEstimate)
 }
 
 // Estimates where facts that are needed would have to be read.
-PlacedImages place(const ImageList &images, const Rules &rules, bool mayRead, const std::stop_token &stop)
+PlacedImages place(
+    const ImageList &images, const Rules &rules, bool mayRead, FileCrew &crew, const std::stop_token &stop)
 {
     mayRead |= rules.cost() != FileCost::Metadata;
+    const auto placed = [=](const std::shared_ptr<IVImage> &image) {
+        const bool isEstimate = !mayRead && !image->hasFacts();
+        const auto made = std::make_shared<PlacedImage>(image, rules.order, isEstimate);
+        made->isMatch = passesFilter(*image, rules, isEstimate);
+        if (!rules.numbers.isEmpty())
+            made->number = rules.numbers.value(image->fsRef());
+        return made;
+    };
     PlacedImages all;
     all.reserve(images.size());
+    ImageList unread;
     for (const auto &image : images) {
         if (stop.stop_requested())
             return {};
-        const bool isEstimate = !mayRead && !image->hasFacts();
-        const auto placed = std::make_shared<PlacedImage>(image, rules.order, isEstimate);
-        placed->isMatch = passesFilter(*image, rules, isEstimate);
-        if (!rules.numbers.isEmpty())
-            placed->number = rules.numbers.value(image->fsRef());
-        all.append(placed);
+        if (rules.cost() == FileCost::Nothing || image->hasFacts())
+            all.append(placed(image));
+        else
+            unread.append(image);
     }
+    // Estimates ask for attributes too, and each question to another computer takes its time.
+    const auto found = std::make_shared<std::vector<std::shared_ptr<PlacedImage>>>(unread.size());
+    const auto placeUnread = [=](size_t i) { (*found)[i] = placed(unread[qsizetype(i)]); };
+    workOn(unread, crew, placeUnread, std::chrono::days(1), stop);
+    if (stop.stop_requested())
+        return {};
+    for (const auto &image : *found)
+        all.append(image);
     std::sort(all.begin(), all.end(), ComesBefore{rules.order.ascending});
     return all;
 }
@@ -72,8 +88,8 @@ ImageList ArrangedImages::all() const
     return images;
 }
 
-ArrangedImages::Step ArrangedImages::changed(
-    const QList<Change> &changes, bool isNewOrder, Rules rules, const std::stop_token &stop) const
+ArrangedImages::Step ArrangedImages::changed(const QList<Change> &changes, bool isNewOrder, Rules rules,
+    FileCrew &crew, const std::stop_token &stop) const
 {
     ImageSet leaving; // their places
     ImageSet coming; // to a place
@@ -104,7 +120,7 @@ ArrangedImages::Step ArrangedImages::changed(
         }
     }
     giveNumbers(images, rules);
-    Step step = merged(std::move(staying), place(images, rules, false, stop), rules, edited);
+    Step step = merged(std::move(staying), place(images, rules, false, crew, stop), rules, edited);
     step.shown.updated = updated.values();
     return step;
 }
@@ -119,7 +135,7 @@ ArrangedImages::Step ArrangedImages::refined(
     }
     const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(readingForEach * m_placed.size());
     const ImageList read = readFacts(estimated, crew, std::max(shortestReading, time), stop);
-    return merged(without({read.begin(), read.end()}), place(read, rules, true, stop), rules);
+    return merged(without({read.begin(), read.end()}), place(read, rules, true, crew, stop), rules);
 }
 
 PlacedImages ArrangedImages::without(const ImageSet &leaving) const

@@ -41,8 +41,8 @@ public:
     bool hasEstimates() const { return m_hasEstimates; }
 
     // These read files as the rules need it. Their steps are of no use once they were stopped.
-    Step changed(
-        const QList<Change> &changes, bool isNewOrder, Rules rules, const std::stop_token &stop) const;
+    Step changed(const QList<Change> &changes, bool isNewOrder, Rules rules, FileCrew &crew,
+        const std::stop_token &stop) const;
     // With the estimates less that can be read in a moment.
     Step refined(const Rules &rules, FileCrew &crew, const std::stop_token &stop) const;
 

@@ -282,7 +282,7 @@ void ImageArrangement::arrangeNext()
     auto arrange = [before = m_arranged, work = m_running, rules = m_rules,
                        &crew = IVDirectoryRoot::sharedRoot().crew()](const std::stop_token &stop) {
         return work.isEmpty() ? before.refined(rules, crew, stop)
-                              : before.changed(work.changes, work.isNewOrder, rules, stop);
+                              : before.changed(work.changes, work.isNewOrder, rules, crew, stop);
     };
     if (isQuick)
         return finish(arrange({}));

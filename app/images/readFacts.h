@@ -3,7 +3,9 @@
 #include "FileCrew.h"
 #include "IVImage.h"
 
-// Reads the facts of many images with all processors, for workers that sort, search or map them. Answers
-// those that were read in about that time, in their order.
+// These read many images with all processors, for workers that sort, search or map them. They answer those
+// that were done in about that time, in their order. The work is told their numbers: see FileCrew.
+ImageList workOn(const ImageList &images, FileCrew &crew, const FileCrew::Work &work,
+    std::chrono::milliseconds time, const std::stop_token &stop);
 ImageList readFacts(
     const ImageList &images, FileCrew &crew, std::chrono::milliseconds time, const std::stop_token &stop);

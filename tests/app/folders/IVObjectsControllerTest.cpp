@@ -298,11 +298,16 @@ TEST_F(IVObjectsControllerTest, asksTheDiskNothingThatTheFolderHasTold)
 {
     static std::mutex mutex;
     static std::set<fs::path> asked;
+    static std::string inside;
+    inside = folder.path() / "";
     const auto take = [] {
         std::lock_guard lock(mutex);
         return std::exchange(asked, {});
     };
     diskCallObserver = [](const char *, const char *file) {
+        // A sanitizer opens the program while it holds locks of its own.
+        if (!std::string_view(file).starts_with(inside))
+            return;
         std::lock_guard lock(mutex);
         asked.insert(file);
     };
@@ -311,10 +316,8 @@ TEST_F(IVObjectsControllerTest, asksTheDiskNothingThatTheFolderHasTold)
         list.setSortOrder({key});
         EXPECT_TRUE(waitFor([&] { return list.numberOfVisibleImages() == 2 && !list.isBusy(); }));
         std::vector<std::string> names;
-        for (const fs::path &file : take()) {
-            if (file.parent_path() == folder.path())
-                names.push_back(file.filename());
-        }
+        for (const fs::path &file : take())
+            names.push_back(file.filename());
         return names;
     };
     makeFiles({"a.JPG", "b.JPG"});
