@@ -29,6 +29,15 @@ QImage drawn(const RenderImage &image, const CpuRenderer &renderer = CpuRenderer
         image, QRect(QPoint(), image.size()), *IVColorSpace::sRGB(), QImage::Format_RGBA8888);
 }
 
+QImage halves(QSize size, QColor left, QColor right)
+{
+    QImage image(size, QImage::Format_RGB32);
+    image.fill(left);
+    QPainter painter(&image);
+    painter.fillRect(size.width() / 2, 0, size.width() / 2, size.height(), right);
+    return image;
+}
+
 RenderImage recipe(const QImage &image, PictureGeometry geometry = {})
 {
     if (geometry.frameSize.isEmpty())
@@ -106,11 +115,7 @@ TEST(CpuRenderer, GivesTheSamePixelsForAnyTilingAndThreads)
 
 TEST(CpuRenderer, ShrinksEvenlyAndSharply)
 {
-    QImage image(600, 400, QImage::Format_RGB32);
-    image.fill(Qt::black);
-    QPainter painter(&image);
-    painter.fillRect(300, 0, 300, 400, Qt::white);
-    painter.end();
+    QImage image = halves({600, 400}, Qt::black, Qt::white);
     const QImage result = drawn(recipe(image, {image.size(), 0, {}, 1, 0.4}));
     EXPECT_EQ(qRed(result.pixel(117, 80)), 0);
     EXPECT_LT(qRed(result.pixel(119, 80)), 26);
@@ -196,11 +201,7 @@ TEST(CpuRenderer, DoublesLightWithEachStop)
 
 TEST(CpuRenderer, SharpensEdgesOnly)
 {
-    QImage image(60, 40, QImage::Format_RGB32);
-    image.fill(qRgb(150, 90, 60));
-    QPainter painter(&image);
-    painter.fillRect(30, 0, 30, 40, qRgb(180, 120, 90));
-    painter.end();
+    const QImage image = halves({60, 40}, qRgb(150, 90, 60), qRgb(180, 120, 90));
     auto filters = std::make_shared<IVImageStandardFilters>();
     filters->setValue(IVImageStandardFilters::Value::Sharpen, 1);
     filters->setEnabled(IVImageStandardFilters::Group::Basic, true);
@@ -216,11 +217,7 @@ TEST(CpuRenderer, SharpensEdgesOnly)
 TEST(CpuRenderer, ChangesColorsOfNoisyThingsEvenlyUpToTheirEdges)
 {
     // A cheek in front of the sky.
-    QImage clean(120, 60, QImage::Format_RGB32);
-    clean.fill(qRgb(226, 184, 164));
-    QPainter painter(&clean);
-    painter.fillRect(60, 0, 60, 60, qRgb(120, 160, 210));
-    painter.end();
+    const QImage clean = halves({120, 60}, qRgb(226, 184, 164), qRgb(120, 160, 210));
     QImage noisy = clean;
     std::mt19937 random(7);
     for (int y = 0; y < clean.height(); ++y) {
