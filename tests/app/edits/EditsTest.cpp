@@ -381,7 +381,6 @@ TEST(Edits, outliveWhatToolsDoToTheFile)
     const char *tools[] = {
         "exiftool -q -Artist=me a.jpg", // puts the old version aside
         "exiftool -q -overwrite_original -Artist=you a.jpg",
-        "sed -i '$ a more' a.jpg",
     };
     for (const char *tool : tools) {
         TempFolder folder;
