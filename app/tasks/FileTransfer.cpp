@@ -312,6 +312,7 @@ FileTransfer::Replaced FileTransfer::copy(const Path &from, const Path &to, cons
         flushToDevice(made);
     const ptrdiff_t numberCopied = numberOfItemsIn(steps.back().from);
     const Replaced replaced = arrive(plan, steps, options.existing);
+    IVEditingManager::defaultEditingManager().ledger().copied(original, to);
     checkArrivedWhole(from, to, numberCopied);
     return replaced;
 }

@@ -410,6 +410,16 @@ TEST_F(Transfers, TakeAlongWhatIsKnownOfAPicture)
         EXPECT_EQ(ratingOf(other), rating);
         FileTransfer().remove(other);
     }
+
+    // Other programs may write into a copy before anybody has looked at it.
+    fs::create_directory(folder / "trip");
+    writeFile(folder / "trip/a.png", "picture");
+    ExtendedAttributes(folder / "trip/a.png").setValue(AttributeNames::rating, 4.0);
+    EXPECT_EQ(ratingOf(folder / "trip/a.png"), 4);
+    copyItem(folder / "trip", folder / "copy");
+    writeFile(folder / "new", "another program's version");
+    fs::rename(folder / "new", folder / "copy/a.png");
+    EXPECT_EQ(ratingOf(folder / "copy/a.png"), 4);
 }
 
 // The tests' card loses what is in a folder when that gets its name.
