@@ -9,6 +9,7 @@
 #include "PhotoshopResources.h"
 #include "PictureRegions.h"
 #include "PixelSpan.h"
+#include "PixelsToDraw.h"
 #include "SavedMetadata.h"
 #include "phoneExtras.h"
 #include "sRGB.h"
@@ -216,6 +217,8 @@ std::vector<RenderImage> SavedPicture::recipes() const
         frames.push_back(m_picture->renderImage(frame, m_edits, scale));
         if (!frames.back().source || frames.back().source->size().isEmpty())
             throw std::runtime_error(text("The picture can't be read").toStdString());
+        // An encoder holds memory, for which others may wait whose page is drawn first.
+        PixelsToDraw::prepare(*frames.back().source, m_stop);
     }
     return frames;
 }

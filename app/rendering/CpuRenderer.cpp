@@ -208,8 +208,7 @@ QImage CpuRenderer::render(const RenderImage &image, const QRect &region, const 
     if (!image.source || image.source->size().isEmpty() || visible.isEmpty())
         return result;
 
-    if (const auto *undrawn = dynamic_cast<const PixelsToDraw *>(image.source.get()))
-        undrawn->prepare(stop);
+    PixelsToDraw::prepare(*image.source, stop);
     if (stop.stop_requested())
         return {};
     const PixelWriter writer(result, region, image.geometry);

@@ -5,7 +5,6 @@
 #include "WholeFile.h"
 #include "claims.h"
 #include "exifBox.h"
-#include "heifPages.h"
 
 #include <algorithm>
 
@@ -78,19 +77,30 @@ std::shared_ptr<const ICCProfile> HEIFPictures::profile(int index, const std::st
     return bytes.empty() ? nullptr : std::make_shared<ICCProfile>(bytes.begin(), bytes.end());
 }
 
+PageSize HEIFPictures::sizeOf(int index, heifPages::OfPicture kind) const
+{
+    return m_document.pages().at(size_t(heifPages::pageOf(index, kind)));
+}
+
 SystemImageSource::Picture HEIFPictures::picture(
     int index, const ImageLoadFlags &flags, const std::stop_token &stop)
 {
-    const auto size = [&](heifPages::OfPicture kind) {
-        return m_document.pages().at(size_t(heifPages::pageOf(index, kind)));
-    };
-    const KXSize fullSize = size(heifPages::Whole);
-    const KXSize wanted = flags.getScaledSize(fullSize);
-    const KXSize copy = size(heifPages::SmallCopy);
-    const bool suffices = copy.width >= wanted.width && copy.height >= wanted.height;
-    const auto kind = suffices ? heifPages::SmallCopy : heifPages::Whole;
+    const KXSize wanted = flags.getScaledSize(sizeOf(index, heifPages::Whole));
+    const KXSize copy = sizeOf(index, heifPages::SmallCopy);
+    if (copy.width >= wanted.width && copy.height >= wanted.height) {
+        try {
+            return picture(index, heifPages::SmallCopy, flags, stop);
+        } catch (const EndOfData &) { // which says nothing of the whole one
+        }
+    }
+    return picture(index, heifPages::Whole, flags, stop);
+}
 
-    const PageSize page = size(kind);
+SystemImageSource::Picture HEIFPictures::picture(
+    int index, heifPages::OfPicture kind, const ImageLoadFlags &flags, const std::stop_token &stop)
+{
+    const KXSize fullSize = sizeOf(index, heifPages::Whole);
+    const PageSize page = sizeOf(index, kind);
     const bool hasAlpha = page.pixelBytes % 4 == 0;
     Picture picture{.fullSize = fullSize,
         .size = page,

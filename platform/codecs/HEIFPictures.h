@@ -2,6 +2,7 @@
 
 #include "DocumentProcess.h"
 #include "SystemImageSource.h"
+#include "heifPages.h"
 
 #include <string_view>
 
@@ -19,6 +20,9 @@ public:
     Picture picture(int index, const KXImageIO::ImageLoadFlags &flags, const std::stop_token &stop) override;
 
 private:
+    KXImageIO::PageSize sizeOf(int index, KXImageIO::heifPages::OfPicture kind) const;
+    Picture picture(int index, KXImageIO::heifPages::OfPicture kind, const KXImageIO::ImageLoadFlags &flags,
+        const std::stop_token &stop);
     std::vector<uint8_t> block(int page, const std::stop_token &stop = {});
     std::shared_ptr<const KXImageIO::ICCProfile> profile(int index, const std::stop_token &stop);
 

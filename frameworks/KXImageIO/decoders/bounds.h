@@ -3,7 +3,9 @@
 #include <cerrno>
 #include <cstdint>
 #include <initializer_list>
+#include <utility>
 
+#include <fcntl.h>
 #include <linux/landlock.h>
 #include <seccomp.h>
 #include <sys/prctl.h>
@@ -33,6 +35,12 @@ inline void giveUpRights()
     const scmp_filter_ctx filter = seccomp_init(SCMP_ACT_ALLOW);
     for (const int call : {SCMP_SYS(socket), SCMP_SYS(io_uring_setup), SCMP_SYS(truncate)})
         seccomp_rule_add(filter, SCMP_ACT_ERRNO(EACCES), call, 0);
+    // Even who opens a file to read may empty it. Of openat2, no filter sees the flags.
+    for (const auto &[call, flags] : {std::pair(SCMP_SYS(open), 1u), {SCMP_SYS(openat), 2u}}) {
+        seccomp_rule_add(filter, SCMP_ACT_ERRNO(EACCES), call, 1,
+            scmp_arg_cmp{flags, SCMP_CMP_MASKED_EQ, O_TRUNC, O_TRUNC});
+    }
+    seccomp_rule_add(filter, SCMP_ACT_ERRNO(ENOSYS), SCMP_SYS(openat2), 0);
     seccomp_load(filter);
     seccomp_release(filter);
 }

@@ -5,8 +5,8 @@
 
 #include "Handle.h"
 #include "Samples.h"
-#include "firstOfSequence.h"
 #include "heifPages.h"
+#include "plainHEIF.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -62,7 +62,7 @@ private:
     void drawMirrored(int page, PageSize size, uint8_t *pixels) const;
 
     const std::span<const uint8_t> m_file;
-    Block m_firstOfSequence;
+    Block m_plain; // in place of the file, where the codec refuses that
     Handle<heif_context, heif_context_free> m_context;
     std::vector<heif_item_id> m_pictures;
 };
@@ -73,10 +73,10 @@ HEIF::HEIF(std::span<const uint8_t> file)
     try {
         open(file);
     } catch (const std::exception &) {
-        m_firstOfSequence = firstOfSequence(file);
-        if (m_firstOfSequence.empty())
+        m_plain = plainHEIF(file);
+        if (m_plain.empty())
             throw;
-        open(m_firstOfSequence);
+        open(m_plain);
     }
     m_pictures.resize(size_t(heif_context_get_number_of_top_level_images(m_context.get())));
     heif_context_get_list_of_top_level_image_IDs(m_context.get(), m_pictures.data(), int(m_pictures.size()));
@@ -259,13 +259,13 @@ void HEIF::drawMirrored(int page, PageSize size, uint8_t *pixels) const
         reverse(all.subspan(row, rowBytes), pixelBytes);
 }
 
-// Only what the codec looks at is read from the disk.
+// Only what the codec looks at is read from the disk. Some mounted folders refuse to share it.
 struct MappedFile {
     explicit MappedFile(int file)
     {
         struct stat status { };
         fstat(file, &status);
-        void *const mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_SHARED, file, 0);
+        void *const mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE, file, 0);
         if (mapped == MAP_FAILED)
             throw std::runtime_error("The picture can't be read");
         bytes = {static_cast<const uint8_t *>(mapped), size_t(status.st_size)};

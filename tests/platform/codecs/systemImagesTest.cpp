@@ -182,6 +182,32 @@ TEST(SystemImagesTest, showAHEIFWhoseProfileIsEmpty)
     EXPECT_EQ(loadBytes(file)->failure(), "");
 }
 
+// Phones since 2024 have the picture's description belong to its recipe for HDR screens as well.
+TEST(SystemImagesTest, showAHEIFWithARecipe)
+{
+    const PictureFolder folder;
+    std::string file =
+        folder.make("heif-enc photo.png -o a.heic && exiftool -q -Artist=me -XMP:Rating=4 a.heic -o b.heic"
+                    " && sed s/mime/tmap/ b.heic >picture",
+            "picture");
+    const std::string ofPicture = "\0\0\0\16cdsc\0\3\0\1\0\2\0\0\0\16cdsc\0\4\0\1\0\2"s;
+    const std::string ofBoth = "\0\0\0\20cdsc\0\3\0\2\0\2\0\4\0\0\0\14dimg\0\4\0\0"s;
+    ASSERT_NE(file.find(ofPicture), file.npos);
+    const auto image = loadBytes(file.replace(file.find(ofPicture), ofBoth.size(), ofBoth));
+    EXPECT_EQ(image->failure(), "");
+    EXPECT_TRUE(image->metadata().getTag(Metadata::Image, 315));
+}
+
+TEST(SystemImagesTest, showAHEIFWhoseSmallCopyIsDamaged)
+{
+    const PictureFolder folder;
+    std::string file = folder.make(
+        "convert photo.png -resize 400x300! b.png && heif-enc -t 128 b.png -o picture", "picture");
+    const size_t lengthOfCopy = file.find("iinf") - 8;
+    writeFile(folder / "picture", file.replace(lengthOfCopy, 4, "\0\0\0\3"s));
+    EXPECT_EQ(loadThumbnail(folder / "picture", 100)->failure(), "");
+}
+
 TEST(SystemImagesTest, tellOrientationAndMetadata)
 {
     struct Kind {

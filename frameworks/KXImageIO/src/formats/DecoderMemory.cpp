@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <limits>
 #include <mutex>
+#include <set>
 #include <stdexcept>
 
 #include <unistd.h>
@@ -30,6 +31,7 @@ struct DecoderMemory::Budget {
     std::condition_variable_any changed = {};
     uint64_t used = 0;
     bool someoneWaits = false;
+    std::multiset<std::thread::id> holders = {};
 };
 
 DecoderMemory::Budget DecoderMemory::budgets[] = {
@@ -44,9 +46,10 @@ DecoderMemory::DecoderMemory(uint64_t bytes, const std::stop_token &stop, Use us
     if (bytes > m_budget.largest)
         throw std::runtime_error("The file is too large to be read at once");
     std::unique_lock lock(m_budget.mutex);
-    if (!m_budget.waitForRoom(lock, bytes, stop))
+    if (!m_budget.holders.contains(m_holder) && !m_budget.waitForRoom(lock, bytes, stop))
         throw std::runtime_error("The load was stopped");
     m_budget.used += bytes;
+    m_budget.holders.insert(m_holder);
 }
 
 DecoderMemory::~DecoderMemory()
@@ -54,6 +57,7 @@ DecoderMemory::~DecoderMemory()
     {
         std::lock_guard lock(m_budget.mutex);
         m_budget.used -= m_bytes;
+        m_budget.holders.erase(m_budget.holders.find(m_holder));
     }
     m_budget.changed.notify_all();
 }

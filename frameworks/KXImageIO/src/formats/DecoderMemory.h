@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <stop_token>
+#include <thread>
 
 namespace KXImageIO {
 
@@ -12,8 +13,9 @@ class DecoderMemory {
 public:
     enum Use { Picture, File };
 
-    // Throws when there will never be room, or the load must stop before. A thread holds one for each use at
-    // most, and takes that for the file first: so none waits for another that waits for it.
+    // Throws when there will never be room, or the load must stop before. A thread takes what it needs for a
+    // file first, and gets more for the same use without waiting: so none waits for another that waits for
+    // it.
     DecoderMemory(uint64_t bytes, const std::stop_token &stop, Use use = Picture);
     ~DecoderMemory();
     DecoderMemory(const DecoderMemory &) = delete;
@@ -25,6 +27,7 @@ private:
 
     Budget &m_budget;
     const uint64_t m_bytes;
+    const std::thread::id m_holder = std::this_thread::get_id();
 };
 
 } // namespace KXImageIO

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -38,11 +39,15 @@ public:
     std::shared_ptr<const SharedMemory> draw(int page, KXSize size, const std::stop_token &stop);
 
 private:
+    struct Answer {
+        std::vector<PageSize> pages; // of a document that was opened
+        std::shared_ptr<const SharedMemory> pixels; // of a page that was drawn
+    };
+
     void open(const std::stop_token &stop);
     void close();
     bool mayHaveMore(const std::stop_token &stop);
-    bool ask(
-        int page, PageSize size, int file, const std::stop_token &stop, std::vector<PageSize> *pages = {});
+    std::optional<Answer> ask(int page, PageSize size, const std::stop_token &stop);
 
     const std::string m_decoder;
     const DocumentBounds m_bounds;

@@ -181,7 +181,7 @@ void JXLImageSource::beginFrame()
 void JXLImageSource::startProcess()
 {
     constexpr uint64_t bytesOfProgram = 128 << 20;
-    constexpr uint64_t bytesOfPixel = 64;
+    constexpr uint64_t bytesOfPixel = 80;
     constexpr uint64_t mostBytesOfSmallFile = 900 << 20;
     constexpr uint64_t pixelsInSecond = 3 << 20;
     // Many thumbnails wait for each other, a viewer for this picture alone.

@@ -31,6 +31,16 @@ TEST(DecoderMemoryTest, waitsForRoomUntilStopped)
     EXPECT_TRUE(waitFor([&] { return hasRoom.load(); }));
 }
 
+// A raw file's preview is decoded while there is room for its sensor's data.
+TEST(DecoderMemoryTest, neverLetsAThreadWaitForItself)
+{
+    const DecoderMemory sensor(most * 2, std::stop_token());
+    std::stop_source stop;
+    std::jthread neighbour([&] { EXPECT_THROW(DecoderMemory(1000, stop.get_token()), std::runtime_error); });
+    const DecoderMemory preview(most, std::stop_token());
+    stop.request_stop();
+}
+
 TEST(DecoderMemoryTest, letsAHugePictureRunAlone)
 {
     const DecoderMemory huge(most * 100, std::stop_token());

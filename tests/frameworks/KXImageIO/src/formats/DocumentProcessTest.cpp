@@ -100,7 +100,7 @@ TEST_F(DocumentProcessTest, ADecoderReadsFilesButChangesNoneAndReachesNobody)
         const bool mayRead = open(path.c_str(), O_RDONLY) >= 0;
         const bool mayWrite = open(path.c_str(), O_WRONLY) >= 0
             || open(other.c_str(), O_RDWR | O_CREAT, 0600) >= 0 || truncate(path.c_str(), 0) == 0
-            || unlink(path.c_str()) == 0;
+            || open(path.c_str(), O_RDONLY | O_TRUNC) >= 0 || unlink(path.c_str()) == 0;
         const bool mayTalk = socket(AF_UNIX, SOCK_STREAM, 0) >= 0 || socket(AF_INET, SOCK_STREAM, 0) >= 0;
         _exit(mayRead && !mayWrite && !mayTalk ? EXIT_SUCCESS : EXIT_FAILURE);
     }
