@@ -61,23 +61,6 @@ constexpr const char *factKeys[] = {
     "Exif.GPS.GPSLongitudeRef",
 };
 
-// Camera raw is missing on purpose: only its name tells the maker's format.
-const std::map<QString, QString> mimeTypesOfContents = {
-    {"public.jpeg", "image/jpeg"},
-    {"public.png", "image/png"},
-    {"public.tiff", "image/tiff"},
-    {"public.heic", "image/heif"},
-    {"public.heif", "image/heif"},
-    {"public.avif", "image/avif"},
-    {"public.jpeg-xl", "image/jxl"},
-    {"public.svg-image", "image/svg+xml"},
-    {"com.google.webp", "image/webp"},
-    {"com.compuserve.gif", "image/gif"},
-    {"com.microsoft.bmp", "image/bmp"},
-    {"com.adobe.photoshop-image", "image/vnd.adobe.photoshop"},
-    {"com.ilm.openexr-image", "image/x-exr"},
-};
-
 int describedNumber(const Metadata &metadata, uint16_t tag)
 {
     const auto found = metadata.getTag(Metadata::ImageIO, tag);
@@ -212,6 +195,23 @@ QByteArray bytesOf(const Metadata &metadata)
 }
 
 } // namespace
+
+// Camera raw is missing on purpose: only its name tells the maker's format.
+const std::map<QString, QString> FileFacts::mimeTypesOfContents = {
+    {"public.jpeg", "image/jpeg"},
+    {"public.png", "image/png"},
+    {"public.tiff", "image/tiff"},
+    {"public.heic", "image/heif"},
+    {"public.heif", "image/heif"},
+    {"public.avif", "image/avif"},
+    {"public.jpeg-xl", "image/jxl"},
+    {"public.svg-image", "image/svg+xml"},
+    {"com.google.webp", "image/webp"},
+    {"com.compuserve.gif", "image/gif"},
+    {"com.microsoft.bmp", "image/bmp"},
+    {"com.adobe.photoshop-image", "image/vnd.adobe.photoshop"},
+    {"com.ilm.openexr-image", "image/x-exr"},
+};
 
 FileFacts::FileFacts(const Metadata &described)
     : location(locationIn(described))

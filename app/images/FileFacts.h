@@ -4,6 +4,7 @@
 
 #include <array>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -31,6 +32,7 @@ struct FileFacts {
     QString colorSpace;
     QString colorProfile;
     QString mimeType; // by the content; empty where the name tells more
+    static const std::map<QString, QString> mimeTypesOfContents; // by their identifiers
     QDateTime movieDate;
     // When it was taken: the first of these keys that has a date.
     static constexpr std::array dateKeys{

@@ -51,3 +51,8 @@ FileKind fileKindOf(std::string_view name)
         known.clear();
     return known[ending] = kindInDesktopList(ending);
 }
+
+std::span<const std::string_view> endingsOfPictures()
+{
+    return pictureEndings;
+}

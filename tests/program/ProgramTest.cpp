@@ -19,6 +19,25 @@ std::string moveTo(QPoint point)
     return " mousemove " + std::to_string(point.x()) + ' ' + std::to_string(point.y());
 }
 
+// Tests click at places that are counted in pixels, and follow from the font.
+constexpr char fonts[] = R"(<?xml version="1.0"?>
+<!DOCTYPE fontconfig SYSTEM "fonts.dtd">
+<fontconfig>
+  <include ignore_missing="yes">/etc/fonts/fonts.conf</include>
+  <match><edit name="family" mode="prepend" binding="strong"><string>DejaVu Sans</string></edit></match>
+</fontconfig>
+)";
+
+// The desktop of whoever runs the tests has a font, a style and a scale of its own.
+void leaveDesktop(const std::filesystem::path &home)
+{
+    writeFile(home / ".fonts.conf", fonts);
+    setenv("FONTCONFIG_FILE", (home / ".fonts.conf").c_str(), 1);
+    setenv("XDG_CURRENT_DESKTOP", "none", 1);
+    for (const char *name : {"QT_QPA_PLATFORMTHEME", "QT_STYLE_OVERRIDE", "QT_FONT_DPI"})
+        unsetenv(name);
+}
+
 } // namespace
 
 Installation::Installation()
@@ -40,6 +59,7 @@ ProgramTest::ProgramTest(int scale, QSize points)
         std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
         setenv(name, folder.c_str(), 1);
     }
+    leaveDesktop(home.path());
     // The screen chooses a free number and tells it.
     const std::string number = home / ".screen";
     const std::string size =
