@@ -194,7 +194,7 @@ void IVRuleEditor::addScope()
     QSizePolicy policy = m_reason->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // or the panel would jump while a path is typed
     m_reason->setSizePolicy(policy);
-    m_grid->addWidget(m_reason, row + 1, 1, 1, 3);
+    m_grid->addWidget(m_reason, row + 1, 2, 1, 2);
     update();
 }
 
