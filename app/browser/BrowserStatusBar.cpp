@@ -88,5 +88,5 @@ void BrowserStatusBar::updateProgressBar()
         || KXFileOperation::shared().numberOfTasks() > 0);
     m_taskField->setText(KXFileOperation::shared().isStopping() ? text("Stopping…")
                                                                 : KXFileOperation::shared().lastCompleted());
-    m_taskField->setToolTip(m_taskField->text().toHtmlEscaped());
+    m_taskField->setToolTip(m_taskField->text());
 }

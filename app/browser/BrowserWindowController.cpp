@@ -24,6 +24,7 @@
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
+#include "isInside.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
@@ -146,6 +147,8 @@ void BrowserWindowController::followImages()
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
             if (Trash::isInTrash(from))
                 m_broughtBack = KXFSRef::known(to);
+            else if (Trash::isInTrash(to)) // what is put there later would go with it
+                leaveFolder(from, to);
         });
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
@@ -201,6 +204,25 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
     updateWindowTitle();
     updateInitialPath();
     ActionRouter::sharedRouter()->update();
+}
+
+void BrowserWindowController::folderLeft(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    for (BrowserWindowController *browser : QList(s_viewers))
+        browser->leaveFolder(from, to);
+}
+
+void BrowserWindowController::leaveFolder(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    const auto hasLeft = [&](const auto &directory) { return isInside(directory->path(), to); };
+    m_history.forget(hasLeft);
+    DirectoryList directories = m_images->directories();
+    if (!directories.removeIf(hasLeft))
+        return;
+    if (directories.isEmpty())
+        directories.append(IVDirectoryRoot::sharedRoot().directoryAtPath(from.parent_path()));
+    directories.removeAll(nullptr);
+    selectDirectories(directories);
 }
 
 void BrowserWindowController::setImportViewHidden(bool isHidden)
@@ -397,6 +419,10 @@ void BrowserWindowController::addCommands()
     addCommand(
         "find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); },
         [this] { return m_searchField->isVisible(); });
+    addCommand("selectAll", [this] {
+        m_images->selectAll();
+        m_mainView->setFocus(); // the next key is meant for them, even if a folder had the focus
+    });
     addCommand("closeWindow", [this] { close(); });
     addCommand("toggleFullScreen", [this] { setWindowState(windowState() ^ Qt::WindowFullScreen); }).title =
         [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };

@@ -37,6 +37,9 @@ public:
     void selectDirectories(const DirectoryList &directories);
     // The first of them, where files go that come to the window. Empty when it takes none.
     std::filesystem::path folder() const;
+    // To be told by whoever takes a folder away: its windows go to the one above. Where it is now decides
+    // which show it, or anything that it holds.
+    static void folderLeft(const std::filesystem::path &from, const std::filesystem::path &to);
     // As soon as the folder's images are known.
     void selectImage(const std::shared_ptr<IVImage> &image);
 
@@ -49,6 +52,7 @@ private:
     void followNames();
 
     void showDirectories(const DirectoryList &directories);
+    void leaveFolder(const std::filesystem::path &from, const std::filesystem::path &to);
     void followOpening();
     void setImportViewHidden(bool isHidden);
     void updateInitialPath() const;

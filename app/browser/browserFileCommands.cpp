@@ -9,10 +9,10 @@
 #include "cameraCommands.h"
 #include "importImages.h"
 #include "isGone.h"
+#include "newFolders.h"
 #include "text.h"
 
 #include <algorithm>
-#include <unistd.h>
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -82,16 +82,17 @@ void deleteFiles(BrowserWindowController &browser)
 
 void newFolder(BrowserWindowController &browser, const NameFolder &nameFolder)
 {
-    if (const fs::path folder = fileCommands::createUntitledFolder(browser.folder(), &browser);
-        !folder.empty())
+    if (const fs::path folder = makeNewFolder(browser.folder(), &browser); !folder.empty())
         nameFolder(folder);
 }
 
-// It is named at the end: another name would keep files that are still on their way from the folder.
+// Where the window shows a folder, the new one comes into that, even if the files lie deeper. It is named at
+// the end: another name would keep files that are still on their way from the folder.
 void newFolderWithSelection(BrowserWindowController &browser, const NameFolder &nameFolder)
 {
     const Paths files = selectedFiles(browser);
-    const fs::path folder = fileCommands::createUntitledFolder(files.front().parent_path(), &browser);
+    const fs::path parent = browser.folder().empty() ? files.front().parent_path() : browser.folder();
+    const fs::path folder = fileCommands::createUntitledFolder(parent, &browser);
     if (folder.empty())
         return;
     const QPointer window(&browser);
@@ -99,12 +100,8 @@ void newFolderWithSelection(BrowserWindowController &browser, const NameFolder &
         if (window)
             nameFolder(folder);
     };
-    const auto removeIt = [window, ref = KXFSRef::fsRefForPath(folder)] {
-        const fs::path folder = ref.path();
-        if (rmdir(folder.c_str()) == 0 && window && window->folder() == folder) // it may hold others by now
-            window->selectDirectories({IVDirectoryRoot::sharedRoot().directoryAtPath(folder.parent_path())});
-    };
-    fileCommands::moveInto(files, folder, nameIt, removeIt);
+    fileCommands::moveInto(
+        files, folder, nameIt, std::bind_front(removeNewFolder, KXFSRef::fsRefForPath(folder)));
 }
 
 QString newFolderTitle(qsizetype count)

@@ -9,6 +9,7 @@
 
 #include "KXFileOperation.h"
 #include "RAOperationQueue.h"
+#include "asHeading.h"
 #include "failureReason.h"
 #include "freeNames.h"
 #include "lookAtFiles.h"
@@ -308,7 +309,7 @@ void FileTask::reportFailures(const QString &done) const
     for (const auto &[reason, names] : namesByReason) {
         lines.append(text("%1: %2", {listed(names), reason}));
         if (names.size() > namesShown)
-            list += QStringList(reason + ':') + names;
+            list += QStringList(asHeading(reason)) + names;
     }
     if (!done.isEmpty())
         lines.append(done);

@@ -8,6 +8,7 @@
 #include "FileActivityWindow.h"
 #include "Notifier.h"
 #include "alert.h"
+#include "asHeading.h"
 #include "lookAtFiles.h"
 #include "onMainThread.h"
 #include "text.h"
@@ -161,7 +162,7 @@ bool KXFileOperation::isStopping() const
 
 void KXFileOperation::addCompleted(const QString &title, const QString &summary)
 {
-    m_lastCompleted = title + ": " + summary;
+    m_lastCompleted = asHeading(title) + ' ' + summary;
     Notifier::notify(title, summary);
 }
 

@@ -6,6 +6,7 @@
 #include "CommandMenu.h"
 #include "EmptyView.h"
 #include "ExtendedAttributes.h"
+#include "FileTransfer.h"
 #include "FilterBar.h"
 #include "GoToFolderSheet.h"
 #include "IVImageCollectionController.h"
@@ -192,6 +193,54 @@ TEST_F(BrowserWindowControllerTest, GoesBackAndForward)
     EXPECT_FALSE(actions.canRun("goForward"));
     actions.run("goBack");
     EXPECT_THAT(list().directories(), ElementsAre(trip));
+}
+
+// Whatever was put there would go with it.
+TEST_F(BrowserWindowControllerTest, LeavesAFolderThatGoesToTheTrashWhoeverTakesIt)
+{
+    show(photos / "Trip");
+    show(photos / "Empty");
+    FileTransfer().trash(photos / "Empty");
+    EXPECT_TRUE(waitFor([&] { return shownFolder() == photos; }));
+    actions.run("goBack");
+    EXPECT_EQ(shownFolder(), photos / "Trip");
+
+    browser->selectDirectories({root.directoryAtPath(photos / "Trip"), root.directoryAtPath(photos)});
+    FileTransfer().trash(photos / "Trip");
+    EXPECT_TRUE(waitFor([&] { return list().directories().size() == 1; }));
+    EXPECT_EQ(shownFolder(), photos);
+    EXPECT_FALSE(actions.canRun("goBack"));
+}
+
+TEST_F(BrowserWindowControllerTest, TakesBackANewFolder)
+{
+    const fs::path made = photos / "untitled folder";
+    for (const bool isFilled : {true, false}) {
+        actions.run("newFolder");
+        ASSERT_TRUE(waitFor([&] { return shownFolder() == made; }));
+        if (isFilled)
+            writeFile(made / "a.txt", "a");
+        undo.undo();
+        EXPECT_EQ(fs::exists(made), isFilled);
+        EXPECT_EQ(shownFolder(), isFilled ? made : photos);
+        fs::remove_all(made);
+        show(photos);
+    }
+}
+
+TEST_F(BrowserWindowControllerTest, TakesNoPictureWhileAFolderHasTheFocus)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    select({0});
+    auto *sidebar = child<BrowserOutlineView>();
+    sidebar->setFocus();
+    press(Qt::Key_Delete);
+    press(Qt::Key_X, Qt::ControlModifier);
+    EXPECT_TRUE(sidebar->hasFocus());
+    for (const char *command : {"moveToTrash", "cut"})
+        EXPECT_FALSE(actions.canRun(command)) << command;
+    actions.run("selectAll");
+    EXPECT_TRUE(actions.canRun("moveToTrash"));
 }
 
 TEST_F(BrowserWindowControllerTest, GoesToTheNearestFolderOfATypedPath)
@@ -557,14 +606,17 @@ TEST_F(BrowserWindowControllerTest, ShowsASmartFolderAloneAndMovesItsHitsIntoANe
     delete std::exchange(browser, nullptr); // before the smart folders
 }
 
+// The first of them may lie deeper than the folder that the window shows.
 TEST_F(BrowserWindowControllerTest, MovesTheSelectionIntoANewFolder)
 {
-    select({0, 1});
+    browserPrefs.deepFolderView.set(1);
+    ASSERT_TRUE(lists(6));
+    select({5, 0});
     actions.run("newFolderWithSelection");
     EXPECT_TRUE(waitFor([&] { return shownFolder() == photos / "untitled folder"; }));
-    EXPECT_EQ(output("ls " + quoted(photos / "untitled folder")), "a.png\nb.png\n");
+    EXPECT_EQ(output("ls " + quoted(photos / "untitled folder")), "a.png\nt.png\n");
     undo.undoManager().undo();
-    EXPECT_TRUE(lists(5));
+    EXPECT_TRUE(lists(6));
     EXPECT_EQ(shownFolder(), photos);
     EXPECT_FALSE(fs::exists(photos / "untitled folder"));
 }
