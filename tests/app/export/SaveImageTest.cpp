@@ -100,11 +100,10 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
         bool hasMetadata = false;
     } formats[] = {{"com.microsoft.bmp", "b.bmp", 0}, {"com.compuserve.gif", "b.gif", 30},
         {"public.heif", "b.heif", 16, true}, {"public.jpeg", "b.jpg", 8, true},
-        {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 55},
+        {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 1},
         {"com.adobe.photoshop-image", "b.psd", 0, true}, {"public.png", "b.png", 0, true},
         {"com.apple.pict", "b.pict", 0}, {"com.sgi.sgi-image", "b.sgi", 0},
         {"com.truevision.tga-image", "b.tga", 0}, {"public.tiff", "b.tiff", 0, true}};
-    // OpenEXR is shown with a curve for bright light.
     const auto photo = makePhoto("a.jpg");
     const QImage screen = look(photo);
     ASSERT_EQ(screen.size(), QSize(60, 100));
@@ -376,6 +375,23 @@ TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
     }
 }
 
+// Those behind the pixels stay there, where nobody takes them for the picture's comment.
+TEST_F(SaveImageTest, OverItselfKeepsTheTextsOfAPNG)
+{
+    run("convert -size 40x30 xc:red a.png && exiftool -q -overwrite_original -PNG:Author=Ann "
+        "-PNG:Copyright=Ännchen -PNG:Comment=House a.png");
+    const auto texts = [&] {
+        return run("exiftool -a -G1 -s -PNG:Author -PNG:Copyright -PNG:Comment -PNG:Datecreate a.png");
+    };
+    const std::string before = texts();
+    const auto image = IVImage::imageWithPath(folder / "a.png");
+    for (int i = 0; i < 2; ++i) {
+        image->load();
+        saveImage(*image, folder / "a.png", {.type = "public.png"}, {.replaces = true});
+        EXPECT_EQ(texts(), before);
+    }
+}
+
 TEST_F(SaveImageTest, OverItselfKeepsTheOnlyDateOfAScan)
 {
     run("convert -size 40x30 xc:red a.jpg && exiftool -q -overwrite_original "
@@ -537,6 +553,10 @@ TEST_F(SaveImageTest, OverItselfTellsWhatItCantKeep)
         {"b.png", "convert a.png PNG48:b.png", "public.png", "8 bits"},
         {"b.tif", "convert -size 30x20 gradient:red-blue -depth 16 b.tif", "public.tiff", "8 bits"},
         {"b.psd", "convert a.png a.png a.png b.psd", "com.adobe.photoshop-image", "layers"},
+        {"b.bmp", "convert a.png -alpha set -channel A -evaluate set 50% b.bmp", "com.microsoft.bmp",
+            "transparency"},
+        {"b.gif", "convert a.png b.gif && exiftool -q -overwrite_original -XMP:Title=House b.gif",
+            "com.compuserve.gif", "metadata"},
         {"m.tif", "convert a.png m.tif && exiftool -q -IFD0:PixelScale='1 1 0' m.tif", "public.tiff", "map"},
         {"b.jpg",
             "convert a.png a.jpg && (printf '\\xFF\\xD8\\xFF\\xE1\\0\\x0AFLIR\\0\\1\\0\\0'; tail -c +3 "

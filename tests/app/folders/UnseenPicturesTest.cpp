@@ -182,7 +182,9 @@ TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)
         cjxl stars.jpg turned.jxl 2>/dev/null
         for type in webp tiff gif bmp psd jp2; do convert stars.jpg other.$type; done
         convert stars.jpg -colorspace Gray -interlace JPEG grey.jpg
-        ffmpeg -v error -f lavfi -i color=s=64x32:d=0.1 -metadata creation_time=2020-05-06T07:08:09Z film.mp4)");
+        ffmpeg -v error -f lavfi -i color=s=64x32:d=0.1 -metadata creation_time=2020-05-06T07:08:09Z film.mp4
+        ffmpeg -v error -i film.mp4 -c copy -movflags use_metadata_tags \
+            -metadata com.apple.quicktime.creationdate=2020-05-05T23:08:09-0800 phone.mov)");
     for (const auto &file : std::filesystem::directory_iterator(folder.path())) {
         if (file.path().filename().native().starts_with('.'))
             continue;
@@ -198,6 +200,8 @@ TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)
     }
     EXPECT_EQ(IVImage::imageWithPath(folder / "film.mp4")->exifDate(),
         QDateTime(QDate(2020, 5, 6), QTime(7, 8, 9), Qt::UTC));
+    EXPECT_EQ(IVImage::imageWithPath(folder / "phone.mov")->exifDate(),
+        QDateTime(QDate(2020, 5, 5), QTime(23, 8, 9))); // by the clocks there, as of a photo
 }
 
 // As in a folder of another computer, where nobody tells what has changed, and the folder's time may stand
