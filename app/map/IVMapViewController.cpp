@@ -72,6 +72,7 @@ IVMapViewController::IVMapViewController(IVObjectsController &images)
     connect(&prefs.useCluster, &SettingBase::changed, this, &Self::updateControls);
     connect(&prefs.displayGPSInDecimalDegrees, &SettingBase::changed, this, &Self::updateControls);
     connect(&m_mapView->ground(), &MapGround::changed, this, &Self::updateControls);
+    connect(&m_pinBuilder, &PinBuilder::foldersChanged, this, [this] { m_hasRegion = false; });
     connect(&m_pinBuilder, &PinBuilder::built, this, &Self::pinsBuilt);
     connect(m_mapView, &IVMapView::pinClicked, this, &Self::select);
     connect(m_mapView, &IVMapView::imagesPlaced, this, &Self::place);
