@@ -39,6 +39,8 @@ public:
     std::filesystem::path folder() const;
     // As soon as the folder's images are known.
     void selectImage(const std::shared_ptr<IVImage> &image);
+    // Whether the user compares the selected images.
+    bool showsSideBySide() const;
 
 private:
     void addCommands();

@@ -40,7 +40,6 @@ QToolButton *mapButton(const QString &iconName, const QString &title, std::funct
     button->setText(title);
     button->setToolTip(title);
     button->setAutoRaise(true);
-    button->setFocusPolicy(Qt::NoFocus);
     QObject::connect(button, &QToolButton::clicked, button, std::move(action));
     return button;
 }
