@@ -85,7 +85,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
         .view = m_sidebar,
         .minimum = 100,
         .maximum = 500,
-        .preferred = 220,
+        .preferred = 280,
         .hasTexts = true});
     m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
     addCommands();
@@ -289,6 +289,11 @@ void BrowserWindowController::showBroughtBack()
         return;
     m_broughtBack = {};
     thumbnailView().scrollImageToVisible(*image);
+}
+
+bool BrowserWindowController::showsSideBySide() const
+{
+    return m_images->selectedImages().size() > 1 && (m_previewPanel || m_mainView->isViewerExpanded());
 }
 
 // The selected image may lie in a folder below, or in another of several.
@@ -527,7 +532,8 @@ void BrowserWindowController::closeEvent(QCloseEvent *event)
 bool BrowserWindowController::focusNextPrevChild(bool isNext)
 {
     return bringKeysHome()
-        || focusNextKeyView({m_searchField, m_sidebar, thumbnailView().widget(), m_import, m_inspector},
+        || focusNextKeyView(
+            {m_searchField, m_sidebar, thumbnailView().widget(), m_mainView->map(), m_import, m_inspector},
             isNext ? TabDirection::Forward : TabDirection::Backward);
 }
 

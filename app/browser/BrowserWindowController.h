@@ -42,6 +42,8 @@ public:
     static void folderLeft(const std::filesystem::path &from, const std::filesystem::path &to);
     // As soon as the folder's images are known.
     void selectImage(const std::shared_ptr<IVImage> &image);
+    // Whether the user compares the selected images.
+    bool showsSideBySide() const;
 
 private:
     void addCommands();

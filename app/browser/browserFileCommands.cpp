@@ -76,7 +76,10 @@ void deleteFiles(BrowserWindowController &browser)
         return deleteFromCamera(*camera, browser.imageController()->selectedImagesInDisplayOrder(), &browser);
     const auto next = successor(*browser.imageController());
     const auto deleted = browser.imageController()->selectedImage();
-    if (fileCommands::moveToTrash(selectedFiles(browser), &browser) && next && isGone(*deleted))
+    // Whoever compares several may mean only the marked one.
+    const bool mayTrash =
+        fileCommands::moveToTrash(selectedFiles(browser), &browser, browser.showsSideBySide());
+    if (mayTrash && next && isGone(*deleted))
         browser.selectImage(next);
 }
 

@@ -73,10 +73,10 @@ QString roomTaken(const Paths &files)
 }
 
 // A delay is always told: the files are still there after the command.
-bool mayMoveToTrash(const Paths &files, const QString &delay, QWidget *window)
+bool mayMoveToTrash(const Paths &files, const QString &delay, QWidget *window, bool insists)
 {
     Setting<bool> isSuppressed{"MoveToTrashAlertSuppress"};
-    if (isSuppressed() && delay.isEmpty())
+    if (isSuppressed() && !insists && delay.isEmpty())
         return true;
     const bool isOne = files.size() == 1;
     const QString information = isOne ? text("You can bring it back with Undo, or from the Trash.")
@@ -164,7 +164,7 @@ bool mayLeave(const Paths &files, QWidget *window)
 
 } // namespace
 
-bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
+bool fileCommands::moveToTrash(const Paths &files, QWidget *window, bool insistsOnQuestion)
 {
     if (std::ranges::all_of(files, Trash::contains))
         return false;
@@ -173,7 +173,7 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
     const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
     if (delay.isEmpty() && !(disksAnswer(files, window) && mayLeave(files, window)))
         return false;
-    if (!mayMoveToTrash(files, delay, window))
+    if (!mayMoveToTrash(files, delay, window, insistsOnQuestion))
         return false;
     task->ended = [outcome, window = QPointer(window), task = task.get()] {
         const bool wasStopped = task->progress().done < 1;

@@ -37,8 +37,8 @@ void giveNumbers(const ImageList &images, Rules &rules)
 
 bool passesFilter(const IVImage &image, const Rules &rules, bool isEstimate)
 {
-    return rules.filter.mode == SearchEngine::Selected ? rules.chosen.contains(image.fsRef())
-                                                       : !rules.filter.isImageFiltered(image, isEstimate);
+    const bool isChosen = rules.filter.mode != SearchEngine::Selected || rules.chosen.contains(image.fsRef());
+    return isChosen && !rules.filter.isImageFiltered(image, isEstimate);
 }
 
 // Estimates where facts that are needed would have to be read.

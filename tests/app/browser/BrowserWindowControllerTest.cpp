@@ -515,10 +515,13 @@ TEST_F(BrowserWindowControllerTest, ShowsAFilterUntilOneClickEndsIt)
         menu->actions().last()->trigger();
         menu->close();
     });
+    child<SearchField>()->setFocus();
     child<SearchField>()->actions().first()->trigger();
     EXPECT_TRUE(lists(0));
+    EXPECT_EQ(browser->focusWidget(), thumbnailView());
     show(photos / "Trip");
     EXPECT_TRUE(child<FilterBar>()->isVisible());
+    child<SearchField>()->setText("zebra");
     child<FilterBar>()->findChild<QPushButton *>()->click();
     EXPECT_TRUE(lists(1));
     EXPECT_FALSE(child<FilterBar>()->isVisible());
@@ -565,6 +568,19 @@ TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)
         EXPECT_EQ(selected(), successor);
         EXPECT_FALSE(list().isSelectionChosen());
     }
+}
+
+TEST_F(BrowserWindowControllerTest, AsksBeforeItTrashesWhatIsCompared)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    actions.run("switchBrowserImageViewer");
+    select({0});
+    actions.run("moveToTrash");
+    ASSERT_TRUE(lists(4));
+    select({0, 1});
+    const NextAlert question("Cancel");
+    actions.run("moveToTrash");
+    EXPECT_THAT(question.text().toStdString(), HasSubstr("2 items"));
 }
 
 // Sorted by when they were taken, in files that are all younger.
@@ -716,6 +732,21 @@ TEST_F(BrowserWindowControllerTest, TabGoesRoundThePanesThatAreShown)
     EXPECT_EQ(tab(Qt::Key_Backtab), inspectorField);
     actions.run("switchInspector");
     EXPECT_TRUE(thumbnailView()->hasFocus());
+}
+
+TEST_F(BrowserWindowControllerTest, KeysAloneGiveAPictureItsPlace)
+{
+    actions.run("selectMapsView");
+    select({0});
+    const auto hasReached = [](const QString &title) {
+        const auto *button = qobject_cast<QToolButton *>(QApplication::focusWidget());
+        return button && button->text() == title;
+    };
+    for (int tabs = 0; tabs < 10 && !hasReached("Add Place"); ++tabs)
+        press(Qt::Key_Tab);
+    ASSERT_TRUE(hasReached("Add Place"));
+    press(Qt::Key_Space);
+    EXPECT_TRUE(waitFor([&] { return list().imageAtIndex(0)->edits().location.has_value(); }));
 }
 
 TEST_F(BrowserWindowControllerTest, QuickLookFollowsTheSelection)

@@ -89,6 +89,8 @@ TEST_F(UnseenPicturesTest, AreFoundByEveryFilter)
         {{RatedFive}, "($Rating or 0) >= 5" + beside},
         {{Unrated}, "not ($Rating" + beside + ")"},
         {{WithLocation}, "$GPSLatitude != 0"},
+        {{Rated, "stars"}, "$Rating and $FileName =~ /stars/"},
+        {{Unrated, "zebra", Metadata}, "$Keywords and not $Rating"},
     };
     for (const auto &[filter, condition] : cases) {
         const Names expected = judged(condition);
