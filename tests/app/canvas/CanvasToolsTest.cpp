@@ -179,6 +179,22 @@ TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
     }
 }
 
+TEST_F(CanvasToolsTest, StraightensACroppedPictureAroundWhatIsLeftOfIt)
+{
+    QImage pixels(600, 400, QImage::Format_RGB32);
+    pixels.fill(Qt::white);
+    QPainter(&pixels).fillRect(490, 290, 20, 20, Qt::black);
+    const auto image = makeImage("a.png", pixels);
+    show(image);
+    imageEdits::setCrop({image}, QRect(450, 250, 100, 100), 0, Edits::AllFrames);
+    tools.setTool(CanvasTools::Tool::Straighten);
+    drag({10, 10}, {310, 40});
+    EXPECT_FALSE(tools.isToolActive());
+    EXPECT_NEAR(tools.straightenAngle(), -5.7, 0.5);
+    EXPECT_EQ(shown().size(), QSize(100, 100));
+    EXPECT_LT(qGray(shown().pixel(50, 50)), 50);
+}
+
 TEST_F(CanvasToolsTest, StoresNothingOfACropThatIsInterrupted)
 {
     const auto a = makeImage("a.png");
