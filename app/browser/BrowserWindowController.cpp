@@ -19,7 +19,6 @@
 #include "SearchField.h"
 #include "SoftProofing.h"
 #include "ThumbnailManager.h"
-#include "Trash.h"
 #include "alert.h"
 #include "browserFileCommands.h"
 #include "browserSources.h"
@@ -118,6 +117,11 @@ ThumbnailView &BrowserWindowController::thumbnailView() const
     return m_mainView->thumbnailView();
 }
 
+CanvasTools &BrowserWindowController::tools()
+{
+    return m_mainView->tools();
+}
+
 void BrowserWindowController::followSidebar()
 {
     connect(m_sidebar, &BrowserOutlineView::directoriesSelected, this,
@@ -140,16 +144,14 @@ void BrowserWindowController::followImages()
             selectImage(m_imageToSelect);
         ActionRouter::sharedRouter()->update(); // a search or a camera answers long after the click
     });
-    connect(m_images, &IVObjectsController::imagesChanged, this, &BrowserWindowController::showBroughtBack);
-    connect(
-        m_images, &IVObjectsController::scanStateChanged, this, &BrowserWindowController::showBroughtBack);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
-            if (Trash::isInTrash(from))
-                m_broughtBack = KXFSRef::known(to);
-            else if (Trash::isInTrash(to)) // what is put there later would go with it
+            if (Trash::isInTrash(to)) // what is put there later would go with it
                 leaveFolder(from, to);
         });
+    // It may lie out of sight. The selection stays: keys may follow that are meant for it.
+    connect(m_images, &IVObjectsController::broughtBack, this,
+        [this](const auto &image) { thumbnailView().scrollImageToVisible(image); });
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
 
@@ -190,7 +192,6 @@ void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
-    m_broughtBack = {};
     setImportViewHidden(!showsDevice(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
@@ -274,21 +275,6 @@ void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
         return;
     m_images->selectImages({std::exchange(m_imageToSelect, nullptr)});
     thumbnailView().scrollSelectedImagesToVisible();
-}
-
-// What comes back from the trash may lie out of sight. The selection stays: keys may follow that are meant
-// for it. A list that is busy may still show it where it doesn't belong.
-void BrowserWindowController::showBroughtBack()
-{
-    if (!m_broughtBack || m_images->isBusy())
-        return;
-    const ImageList &images = m_images->allImages();
-    const auto image =
-        std::ranges::find(images, m_broughtBack, [](const auto &image) { return image->fsRef(); });
-    if (image == images.end())
-        return;
-    m_broughtBack = {};
-    thumbnailView().scrollImageToVisible(*image);
 }
 
 bool BrowserWindowController::showsSideBySide() const

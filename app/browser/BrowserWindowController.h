@@ -32,6 +32,7 @@ public:
     static BrowserWindowController *currentBrowser();
 
     IVObjectsController *imageController() const override { return m_images; }
+    CanvasTools &tools() override;
     ThumbnailView &thumbnailView() const;
     // Shows the images of these folders, and the folders in the sidebar.
     void selectDirectories(const DirectoryList &directories);
@@ -58,7 +59,6 @@ private:
     void followOpening();
     void setImportViewHidden(bool isHidden);
     void updateInitialPath() const;
-    void showBroughtBack();
     void updateWindowTitle();
     void showGoToFolderSheet();
     void refreshViews();
@@ -92,7 +92,6 @@ private:
     SearchField *m_searchField = nullptr;
     QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known
-    KXFSRef m_broughtBack; // the last file that came from the trash, until its image is listed
     FolderHistory m_history;
     std::optional<CrashReporter::Opening> m_opening;
     QTimer m_openingEnds;

@@ -7,15 +7,13 @@
 #include "Workspace.h"
 #include "browserSources.h"
 #include "cameraCommands.h"
+#include "copyImages.h"
 #include "importImages.h"
 #include "isGone.h"
 #include "newFolders.h"
 #include "text.h"
 
 #include <algorithm>
-
-#include <QClipboard>
-#include <QGuiApplication>
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;
@@ -27,25 +25,6 @@ using NameFolder = std::function<void(const fs::path &)>;
 Paths selectedFiles(const BrowserWindowController &browser)
 {
     return fileCommands::pathsOf(browser.imageController()->selectedImagesInDisplayOrder());
-}
-
-const CameraDrag *copiedFromCamera()
-{
-    return dynamic_cast<const CameraDrag *>(QGuiApplication::clipboard()->mimeData());
-}
-
-void copyImages(BrowserWindowController &browser)
-{
-    const ImageList images = browser.imageController()->selectedImagesInDisplayOrder();
-    if (areOnDisk(images))
-        return fileCommands::copy(fileCommands::pathsOf(images));
-    auto *copied = new CameraDrag(images);
-    QGuiApplication::clipboard()->setMimeData(copied);
-    // The clipboard lives longer than the cameras do.
-    QObject::connect(&browser, &QObject::destroyed, copied, [copied] {
-        if (copiedFromCamera() == copied)
-            QGuiApplication::clipboard()->clear();
-    });
 }
 
 void pasteImages(const fs::path &folder)
@@ -127,8 +106,6 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
     const auto hasFolder = [&browser] { return !browser.folder().empty(); };
     browser.addCommand(
         "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, canMove);
-    browser.addCommand(
-        "copy", [&browser] { copyImages(browser); }, [&list] { return !list.selectedImages().isEmpty(); });
     browser.addCommand(
         "paste", [&browser] { pasteImages(browser.folder()); },
         [=] { return hasFolder() && (copiedFromCamera() || fileCommands::canPaste()); });

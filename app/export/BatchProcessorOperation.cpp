@@ -37,12 +37,7 @@ void BatchProcessorOperation::exportAll(
     const ImageList &images, const BatchProcessor &processor, const SaveSettings &settings)
 {
     const auto task = std::make_shared<BatchProcessorOperation>(images, processor, settings);
-    TaskStep::add(text("Export"), task, [task = task.get()]() -> std::unique_ptr<QUndoCommand> {
-        const std::vector<ArrivedFile> &arrived = task->m_room.arrived();
-        return arrived.empty()
-            ? nullptr
-            : std::make_unique<ArrivalStep>(text("Export"), arrived, ArrivalStep::Pace::Long);
-    });
+    TaskStep::add(text("Export"), task, [task = task.get()] { return task->m_room.step(text("Export")); });
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }
 
@@ -77,15 +72,9 @@ FileTask::Outcome BatchProcessorOperation::process(size_t item, const std::stop_
     if (target.path.empty())
         return Outcome::Skipped;
     const auto &image = m_images[qsizetype(item)];
-    const auto noteReplaced = [&](const std::function<void()> &bringBack) {
-        m_room.noteArrival({image->fsRef(), std::bind(bringBack)});
-    };
-    saveImage(*image, target.path, m_settings,
-        {.replaces = target.existing != FileTransfer::Existing::Keep,
-            .newer = target.newer,
-            .stop = stop,
-            .progress = [&](double part) { setProgress(item, part); },
-            .place = [&](const UnfinishedItem &made) { m_room.place(made, target); },
-            .hasReplacedItself = noteReplaced});
+    SaveOptions options = m_room.optionsFor(*image, target);
+    options.stop = stop;
+    options.progress = [&](double part) { setProgress(item, part); };
+    saveImage(*image, target.path, m_settings, options);
     return Outcome::Done;
 }

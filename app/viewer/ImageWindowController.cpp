@@ -144,6 +144,11 @@ ImageWindowController::ImageWindowController()
             Qt::UniqueConnection);
         connect(imageController(), &IVObjectsController::orderChanged, router, &ActionRouter::update,
             Qt::UniqueConnection);
+        // Or nobody would see what Undo has done.
+        connect(imageController(), &IVObjectsController::broughtBack, this, [this](const auto &image) {
+            if (isActiveWindow() && !m_slideshow->isPlaying())
+                m_loader->viewImage(image);
+        });
     });
 }
 

@@ -828,7 +828,7 @@ TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
     EXPECT_EQ(readFile(photos / "Empty/shot.mov"), "shot");
 
     open(); // another window
-    EXPECT_FALSE(actions.canRun("paste"));
+    EXPECT_TRUE(actions.canRun("paste"));
 }
 
 TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)

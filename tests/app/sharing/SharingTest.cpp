@@ -135,7 +135,8 @@ protected:
         setDefaultMailProgram("true");
         desktop.registerObject("/org/freedesktop/Notifications", &reports, QDBusConnection::ExportAllSlots);
         desktop.registerService("org.freedesktop.Notifications");
-        addShareCommands(commands, parent, [this] { return images; });
+        addShareCommands(
+            commands, parent, [this] { return images; }, [this] { return !images.isEmpty(); });
         parent.show();
     }
     ~SharingTest() override { QDBusConnection::disconnectFromBus("desktop"); }
