@@ -3,6 +3,7 @@
 #include "KXFileOperation.h"
 #include "RAOperationQueue.h"
 #include "TaskStep.h"
+#include "failureReason.h"
 #include "saveImage.h"
 #include "text.h"
 
@@ -80,12 +81,25 @@ FileTask::Outcome BatchProcessorOperation::process(size_t item, const std::stop_
     const auto noteReplaced = [&](const std::function<void()> &bringBack) {
         m_room.noteArrival({image->fsRef(), std::bind(bringBack)});
     };
-    saveImage(*image, target.path, m_settings,
-        {.replaces = target.existing != FileTransfer::Existing::Keep,
-            .newer = target.newer,
-            .stop = stop,
-            .progress = [&](double part) { setProgress(item, part); },
-            .place = [&](const UnfinishedItem &made) { m_room.place(made, target); },
-            .hasReplacedItself = noteReplaced});
+    try {
+        saveImage(*image, target.path, m_settings,
+            {.replaces = target.existing != FileTransfer::Existing::Keep,
+                .newer = target.newer,
+                .stop = stop,
+                .progress = [&](double part) { setProgress(item, part); },
+                .place = [&](const UnfinishedItem &made) { m_room.place(made, target); },
+                .hasReplacedItself = noteReplaced});
+    } catch (const SavedWithLess &loss) {
+        std::lock_guard lock(m_mutex);
+        m_losses[failureReason(loss)].append(nameOf(item));
+    }
     return Outcome::Done;
+}
+
+QString BatchProcessorOperation::summary(const QStringList &namesDone) const
+{
+    QString summary = FileTask::summary(namesDone);
+    for (const auto &[loss, names] : m_losses)
+        summary += '\n' + text("%1: %2", {listed(names), loss});
+    return summary;
 }

@@ -300,6 +300,7 @@ void SavedPicture::addMetadata(OutputPicture &output) const
         metadata.date = *m_settings.date;
     output.exif = metadata.exif();
     output.iptc = metadata.iptc();
+    output.comment = metadata.comment();
     if (m_ownMetadata)
         output.photoshop = revisedResources(m_ownMetadata->photoshop, metadata.geometry);
     output.movie = m_movie;
