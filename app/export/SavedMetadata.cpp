@@ -92,12 +92,13 @@ Exiv2::DataValue undefinedValue(const QByteArray &bytes)
     return {reinterpret_cast<const Exiv2::byte *>(bytes.data()), long(bytes.size())};
 }
 
-// Behind the code of its characters.
-Exiv2::DataValue commentValue(const QString &comment)
+// Behind the code of its characters, which lie as the numbers of their block do.
+Exiv2::DataValue commentValue(const QString &comment, bool isBigEndian = false)
 {
     if (std::ranges::all_of(comment, [](QChar c) { return c.unicode() < 128; }))
         return undefinedValue(QByteArray("ASCII\0\0\0", characterCodeSize) + comment.toLatin1());
-    const QByteArray wide = QStringEncoder(QStringEncoder::Utf16LE)(comment);
+    const QByteArray wide =
+        QStringEncoder(isBigEndian ? QStringEncoder::Utf16BE : QStringEncoder::Utf16LE)(comment);
     return undefinedValue(QByteArray("UNICODE\0", characterCodeSize) + wide);
 }
 
@@ -315,7 +316,7 @@ QByteArray SavedMetadata::revisedExif() const
             retell(std::string("Exif.Image.") + name, texts.join("; ").toStdString());
     }
     if (changes("UserComment") && !userComment().isEmpty())
-        exif["Exif.Photo.UserComment"] = commentValue(userComment());
+        exif["Exif.Photo.UserComment"] = commentValue(userComment(), own->exif.front() == 'M');
     for (const auto &[field, twin] : exifTwins) {
         if (changes(field))
             block.remove(Exiv2::ExifKey(twin));

@@ -381,8 +381,9 @@ TEST_F(MetadataPanelTest, ProposesNoDateBeforeSomebodyTypes)
     date->setFocus();
     for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down, Qt::Key_Return, Qt::Key_Tab})
         QTest::keyClick(date, key);
+    EXPECT_FALSE(date->hasFocus());
     EXPECT_EQ(undo.undoManager().count(), 0);
-    type(date, "1938");
+    type(date, "1938", Qt::Key_Return);
     for (const auto &image : images)
         EXPECT_EQ(image->exifDate(), QDateTime(QDate(1938, 1, 1), QTime(0, 0)));
 }
