@@ -3,6 +3,7 @@
 #include "KXFileOperation.h"
 #include "RAOperationQueue.h"
 #include "TaskStep.h"
+#include "failureReason.h"
 #include "saveImage.h"
 #include "text.h"
 
@@ -75,6 +76,19 @@ FileTask::Outcome BatchProcessorOperation::process(size_t item, const std::stop_
     SaveOptions options = m_room.optionsFor(*image, target);
     options.stop = stop;
     options.progress = [&](double part) { setProgress(item, part); };
-    saveImage(*image, target.path, m_settings, options);
+    try {
+        saveImage(*image, target.path, m_settings, options);
+    } catch (const SavedWithLess &loss) {
+        std::lock_guard lock(m_mutex);
+        m_losses[failureReason(loss)].append(nameOf(item));
+    }
     return Outcome::Done;
+}
+
+QString BatchProcessorOperation::summary(const QStringList &namesDone) const
+{
+    QString summary = FileTask::summary(namesDone);
+    for (const auto &[loss, names] : m_losses)
+        summary += '\n' + text("%1: %2", {listed(names), loss});
+    return summary;
 }

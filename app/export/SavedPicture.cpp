@@ -328,6 +328,7 @@ void SavedPicture::addMetadata(OutputPicture &output) const
         metadata.date = *m_settings.date;
     output.exif = metadata.exif();
     output.iptc = metadata.iptc();
+    output.comment = metadata.comment();
     if (m_ownMetadata) {
         output.photoshop = revisedResources(m_ownMetadata->photoshop, metadata.geometry);
         output.texts = bytesOf(m_ownMetadata->texts);

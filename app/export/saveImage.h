@@ -26,7 +26,7 @@ struct SavedInPart : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// The picture is saved over itself, without all that the original had.
+// The picture is saved, without all that the original has: pages, or what stood beside it.
 struct SavedWithLess : std::runtime_error {
     using std::runtime_error::runtime_error;
 };

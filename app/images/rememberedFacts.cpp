@@ -23,7 +23,7 @@ constexpr size_t mostBytes = 1 << 16;
 // the header is read once more.
 QByteArray headerTextOf(const PictureState &version, const fs::path &file)
 {
-    QByteArray text = rememberedFacts::textOf(version, file);
+    QByteArray text = FileFacts::mark() + ' ' + rememberedFacts::textOf(version, file);
     for (const auto &part : {version.picture, version.sidecar}) {
         if (part)
             text += QByteArray::number(qint64(part->identity.birthTime)) + ' '

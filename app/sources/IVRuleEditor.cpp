@@ -50,7 +50,7 @@ IVRuleEditor::IVRuleEditor(QVariantMap options, QWidget *parent)
         swatches());
     addRule("Keywords", "keywords", popUp("keywordsOp", m_options.value("keywordsOp"), words),
         field("keywords", text("Separated by commas")));
-    addRule("Tags", "tags", popUp("tagsOp", m_options.value("tagsOp"), words),
+    addRule("Color Tags", "tags", popUp("tagsOp", m_options.value("tagsOp"), words),
         field("tags", text("Separated by commas")));
     addRule("File Name", "filename",
         popUp("filenameOp", nameOp,

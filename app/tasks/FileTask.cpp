@@ -22,13 +22,6 @@ namespace {
 // A report is read at a glance.
 constexpr qsizetype namesShown = 3;
 
-QString listed(const QStringList &names)
-{
-    const QString shown = QStringList(names.first(std::min(names.size(), namesShown))).join(", ");
-    const qsizetype more = names.size() - namesShown;
-    return more > 0 ? text("%1 and %2 more", {shown, QString::number(more)}) : shown;
-}
-
 } // namespace
 
 FileTask::FileTask(const Texts &texts, size_t numberOfItems, const QString &destination, int itemsAtOnce)
@@ -59,6 +52,13 @@ QString FileTask::numbered(const QString &status, size_t item) const
 QString FileTask::statusOf(size_t item) const
 {
     return numbered(m_texts.status, item);
+}
+
+QString FileTask::listed(const QStringList &names)
+{
+    const QString shown = QStringList(names.first(std::min(names.size(), namesShown))).join(", ");
+    const qsizetype more = names.size() - namesShown;
+    return more > 0 ? text("%1 and %2 more", {shown, QString::number(more)}) : shown;
 }
 
 void FileTask::setStatus(const QString &status)

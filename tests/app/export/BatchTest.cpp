@@ -367,6 +367,28 @@ TEST_F(BatchTest, UndoIsAboutWhatWasBegunLast)
     }
 }
 
+TEST_F(BatchTest, AddsToWhatTheInspectorShowsAndNothingTwice)
+{
+    run("convert -size 8x8 xc:red a.jpg && cp a.jpg b.jpg && exiftool -q -overwrite_original "
+        "-ImageDescription='Oma 1950' -City=Rom -EXIF:Copyright=Ann a.jpg");
+    const ImageList images = imagesOf({"a.jpg", "b.jpg"});
+    const IPTCPreset preset{
+        {{"IPTC/Caption/Abstract", "Sommerfest"}, {"IPTC/City", "Rom"}, {"IPTC/CopyrightNotice", "Bob"}},
+        false};
+    for (int i = 0; i < 2; ++i) {
+        BatchMetadataChangeWindowController::apply(preset, images);
+        finish();
+    }
+    const auto texts = [](const auto &image) {
+        QStringList texts;
+        for (const char *key : {"Exif.IPTC.Caption-Abstract", "Exif.IPTC.City", "Exif.IPTC.CopyrightNotice"})
+            texts.append(image->propertyForName(key).toString());
+        return texts;
+    };
+    EXPECT_EQ(texts(images[0]), QStringList({"Oma 1950, Sommerfest", "Rom", "Ann, Bob"}));
+    EXPECT_EQ(texts(images[1]), QStringList({"Sommerfest", "Rom", "Bob"}));
+}
+
 TEST_F(BatchTest, UndoLeavesTheOnlyCopyOfAnImport)
 {
     makeFiles({"a.jpg", "b.jpg", "c.jpg"});
