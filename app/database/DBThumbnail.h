@@ -3,6 +3,8 @@
 #include <QByteArray>
 
 // What the database keeps of a picture file.
+// The picture is as its file has it: edits are drawn on it later, so that none of them decodes the file
+// again.
 struct DBThumbnail {
     QByteArray thumbnail; // an encoded picture
     QByteArray metadata; // as the image library stores it

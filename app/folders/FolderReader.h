@@ -65,6 +65,7 @@ struct FolderContents {
 
 // Reads a folder once, on a worker: its subfolders, and its images with those of the subfolders down to a
 // depth. Or it reads a list of files that lie anywhere.
+// It tells only what is new since the last reading, and that images are gone only when it could read all.
 class FolderReader {
 public:
     struct Task {

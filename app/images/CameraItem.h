@@ -9,6 +9,8 @@
 #include <QDateTime>
 
 // A file on a camera, which no disk knows. Safe to use from any thread.
+// Its image takes no edits and stays out of the databases. It is decoded from a copy that lives as long as
+// the load; a movie is copied when the user plays it.
 class CameraItem {
 public:
     using Progress = std::function<void(double)>; // from 0 to 1

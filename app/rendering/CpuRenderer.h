@@ -8,6 +8,8 @@
 
 // Turns a region of a recipe into pixels. Screen, thumbnails, printing and savers use it, from any thread. It
 // draws with the processor, anywhere: no display, no window, no event loop.
+// Pixels are resampled once, then adjusted, proofed and converted for the output. Until then they are floats
+// in linear sRGB; from levels on, filters see sRGB-coded ones.
 class CpuRenderer {
 public:
     // More than one thread is for callers who wait for one large picture; those who draw tiles from a pool of

@@ -6,6 +6,7 @@
 
 // What the numbers of a pixel on the screen mean, for all that shows pictures there. Main thread only;
 // workers get the space with their work.
+// What is stored, counted, saved or printed never asks here.
 class ScreenColors : public QObject {
     Q_OBJECT
 public:

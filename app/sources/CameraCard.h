@@ -4,6 +4,7 @@
 
 // The row of a volume on which a camera has left its pictures: a memory card in a reader, a phone that is
 // mounted. They are files like any others.
+// They are read without libgphoto2, which hides some formats.
 class CameraCard : public IVFileDirectory {
 public:
     // Waits for the disk. Nothing when no camera has used the volume.

@@ -8,6 +8,7 @@
 class IVDirectoryRoot;
 
 // Finds the files that match a query, and keeps the answer true for as long as it lives. On the main thread.
+// What no watch tells (SearchWatches), and what other computers do, shows at the next opening or refresh.
 class LiveSearch : public QObject {
     Q_OBJECT
 public:

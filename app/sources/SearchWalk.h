@@ -17,6 +17,7 @@ struct SearchNews {
 
 // What a search does on its worker: it answers from the index, then walks its scope and corrects both. One
 // worker at a time calls recall and work; any thread may add changes.
+// It opens only files that have changed since they were indexed, or whose companions have.
 class SearchWalk {
 public:
     using Deliver = std::function<void(const SearchNews &)>;

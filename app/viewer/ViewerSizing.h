@@ -19,6 +19,7 @@ class QWidget;
 
 // Gives a viewer's window its size and place: by the picture, the zoom and the user's settings. A window in
 // full screen catches up when the desktop has brought it back; one that is maximized or in a tile stays so.
+// Under Wayland no program places its windows: only the sizes hold there.
 class ViewerSizing : public QObject {
     Q_OBJECT
 public:

@@ -15,6 +15,7 @@ public:
 
     // Who gets the keys when the widget that had them is hidden, disabled, folded away or deleted. Without a
     // home it is the next one of the window, whatever that makes of them.
+    // Escape in another control gives them there as well.
     void setHome(QWidget *home) { m_home = home; }
 
 protected:

@@ -3,6 +3,8 @@
 #include <QProxyStyle>
 
 // Fusion with calmer bars and buttons, thin separators and icons in the colour of the text beside them.
+// It gives menus and the buttons of dialogs their letters, buttons without text a name for screen readers,
+// and what has the focus its ring.
 class ThemeStyle : public QProxyStyle {
     Q_OBJECT
 

@@ -5,6 +5,8 @@
 #include <QString>
 
 // A picture of the program's own family, drawn in the text colour of the palette that it is painted with.
+// The pictures are stencils in resources/icons, on a grid of 24 with lines 2 wide that lie on whole numbers:
+// so they are sharp at any whole scale.
 QIcon icon(const QString &name);
 // The same in a colour of its own, for stars, flags and labels.
 QIcon icon(const QString &name, const QColor &color);

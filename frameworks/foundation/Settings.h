@@ -13,7 +13,7 @@
 #include "programFolders.h"
 
 // The user's settings by key, in one property list file. It holds only what somebody has set, never a
-// default.
+// default. QSettings would lose the types of values.
 //
 // Values are read from any thread and changed on the main thread. A change is written a moment later by a
 // thread of its own, merged with what other processes wrote in the meantime.
