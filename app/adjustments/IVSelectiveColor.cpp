@@ -1,6 +1,7 @@
 #include "IVSelectiveColor.h"
 
 #include "IVImageStandardFilters.h"
+#include "NumberField.h"
 #include "isInOrder.h"
 #include "text.h"
 #include "theme.h"
@@ -51,6 +52,7 @@ QRect IVSelectiveColor::frameOfButtonAtIndex(int index) const
 
 void IVSelectiveColor::select(int index)
 {
+    NumberField::storeTypedNumber(); // it is meant for the colour before
     m_selectedButton = (index + swatchCount) % swatchCount;
     update();
     Q_EMIT didSelectColor();

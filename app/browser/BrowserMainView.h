@@ -22,6 +22,8 @@ public:
 
     ThumbnailView &thumbnailView() const { return m_thumbnails->thumbnailView(); }
     CanvasTools &tools() const; // of the image pane
+    bool isViewerExpanded() const; // the image pane
+    QWidget *map() const; // once it was shown
     void addBar(QWidget *bar); // above the status line
     void addTopBar(QWidget *bar);
     // The image or the thumbnails at a point of the screen.
@@ -39,7 +41,6 @@ private:
     void setMode(Mode mode);
     void setupThumbnailView();
     void makeSplitView();
-    bool isViewerExpanded() const;
     bool isMapsExpanded() const;
     void switchDetail(bool isMap);
     void configureDetailView();

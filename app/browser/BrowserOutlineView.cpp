@@ -86,6 +86,10 @@ BrowserOutlineView::BrowserOutlineView(IVDirectoryRoot &root, QWidget *parent)
     connect(&FontsAndColorsPrefs::sharedPrefs().sidebarBgColor, &SettingBase::changed, this,
         &BrowserOutlineView::colorsChanged);
 
+    // They would take the pictures that were selected before. The rows' own menu deletes folders.
+    for (const char *command : {"cut", "moveToTrash"})
+        addCommand(command, {}, [] { return false; });
+
     m_rowsChange.setSingleShot(true);
     connect(&m_rowsChange, &QTimer::timeout, this, &BrowserOutlineView::rowsChanged);
     connect(m_model, &SidebarModel::rowsInserted, &m_rowsChange, qOverload<>(&QTimer::start));
@@ -401,7 +405,7 @@ void BrowserOutlineView::keyPressEvent(QKeyEvent *event)
     const int key = event->key();
     if (state() == EditingState)
         return event->accept(); // what the name's field leaves
-    if (meansNothingAlone(key))
+    if (meansNothingAlone(key) || event->matches(QKeySequence::Cut) || event->matches(QKeySequence::Delete))
         return event->ignore();
 
     const QModelIndex row = selectedRow();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CommandTarget.h"
 #include "NamesView.h"
 #include "SidebarModel.h"
 
@@ -10,7 +11,7 @@ class ExpandedRows;
 class SidebarDrops;
 
 // The sidebar: shows the folders and tells which are chosen. Open rows are the same after a restart.
-class BrowserOutlineView : public NamesView<QTreeView> {
+class BrowserOutlineView : public NamesView<QTreeView>, public CommandTarget {
     Q_OBJECT
 public:
     using DirectoryList = SidebarModel::DirectoryList;

@@ -9,6 +9,7 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QPainter>
 #include <QSignalBlocker>
 #include <QSlider>
 
@@ -19,6 +20,15 @@ class KXActivityProgressIndicator : public KXProgressIndicator {
     void mousePressEvent(QMouseEvent *) override { KXFileOperation::shared().showWindow(); }
 };
 
+// It may name a long path.
+class TaskLabel : public QLabel {
+    void paintEvent(QPaintEvent *) override
+    {
+        const QString shown = fontMetrics().elidedText(text(), Qt::ElideMiddle, width());
+        QPainter(this).drawText(rect(), Qt::AlignVCenter, shown);
+    }
+};
+
 } // namespace
 
 BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
@@ -26,14 +36,14 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     , m_images(images)
     , m_statusField(new QLabel)
     , m_progressIndicator(new KXActivityProgressIndicator)
-    , m_taskField(new QLabel)
+    , m_taskField(new TaskLabel)
     , m_slider(new QSlider(Qt::Horizontal))
 {
     setFixedHeight(look::rowHeight + 1);
     m_statusField->setFont(smallFont());
     m_taskField->setFont(smallFont());
     m_taskField->setTextFormat(Qt::PlainText);
-    m_taskField->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it may name a long path
+    m_taskField->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_progressIndicator->setFixedSize(14, 14);
     m_progressIndicator->setToolTip(text("File Activity"));
     m_progressIndicator->startAnimation(); // while it is visible
@@ -88,5 +98,5 @@ void BrowserStatusBar::updateProgressBar()
         || KXFileOperation::shared().numberOfTasks() > 0);
     m_taskField->setText(KXFileOperation::shared().isStopping() ? text("Stopping…")
                                                                 : KXFileOperation::shared().lastCompleted());
-    m_taskField->setToolTip(m_taskField->text().toHtmlEscaped());
+    m_taskField->setToolTip(m_taskField->text());
 }

@@ -19,11 +19,11 @@
 #include "SearchField.h"
 #include "SoftProofing.h"
 #include "ThumbnailManager.h"
-#include "Trash.h"
 #include "alert.h"
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
+#include "isInside.h"
 #include "keyViewLoop.h"
 #include "selectionCommands.h"
 #include "text.h"
@@ -84,7 +84,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
         .view = m_sidebar,
         .minimum = 100,
         .maximum = 500,
-        .preferred = 220,
+        .preferred = 280,
         .hasTexts = true});
     m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
     addCommands();
@@ -117,6 +117,11 @@ ThumbnailView &BrowserWindowController::thumbnailView() const
     return m_mainView->thumbnailView();
 }
 
+CanvasTools &BrowserWindowController::tools()
+{
+    return m_mainView->tools();
+}
+
 void BrowserWindowController::followSidebar()
 {
     connect(m_sidebar, &BrowserOutlineView::directoriesSelected, this,
@@ -139,14 +144,14 @@ void BrowserWindowController::followImages()
             selectImage(m_imageToSelect);
         ActionRouter::sharedRouter()->update(); // a search or a camera answers long after the click
     });
-    connect(m_images, &IVObjectsController::imagesChanged, this, &BrowserWindowController::showBroughtBack);
-    connect(
-        m_images, &IVObjectsController::scanStateChanged, this, &BrowserWindowController::showBroughtBack);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
-            if (Trash::isInTrash(from))
-                m_broughtBack = KXFSRef::known(to);
+            if (Trash::isInTrash(to)) // what is put there later would go with it
+                leaveFolder(from, to);
         });
+    // It may lie out of sight. The selection stays: keys may follow that are meant for it.
+    connect(m_images, &IVObjectsController::broughtBack, this,
+        [this](const auto &image) { thumbnailView().scrollImageToVisible(image); });
     connect(
         &FileReferenceNews::shared(), &FileReferenceNews::moved, this, &BrowserWindowController::followNames);
 
@@ -187,7 +192,6 @@ void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
-    m_broughtBack = {};
     setImportViewHidden(!showsDevice(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
@@ -201,6 +205,25 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
     updateWindowTitle();
     updateInitialPath();
     ActionRouter::sharedRouter()->update();
+}
+
+void BrowserWindowController::folderLeft(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    for (BrowserWindowController *browser : QList(s_viewers))
+        browser->leaveFolder(from, to);
+}
+
+void BrowserWindowController::leaveFolder(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    const auto hasLeft = [&](const auto &directory) { return isInside(directory->path(), to); };
+    m_history.forget(hasLeft);
+    DirectoryList directories = m_images->directories();
+    if (!directories.removeIf(hasLeft))
+        return;
+    if (directories.isEmpty())
+        directories.append(IVDirectoryRoot::sharedRoot().directoryAtPath(from.parent_path()));
+    directories.removeAll(nullptr);
+    selectDirectories(directories);
 }
 
 void BrowserWindowController::setImportViewHidden(bool isHidden)
@@ -254,19 +277,9 @@ void BrowserWindowController::selectImage(const std::shared_ptr<IVImage> &image)
     thumbnailView().scrollSelectedImagesToVisible();
 }
 
-// What comes back from the trash may lie out of sight. The selection stays: keys may follow that are meant
-// for it. A list that is busy may still show it where it doesn't belong.
-void BrowserWindowController::showBroughtBack()
+bool BrowserWindowController::showsSideBySide() const
 {
-    if (!m_broughtBack || m_images->isBusy())
-        return;
-    const ImageList &images = m_images->allImages();
-    const auto image =
-        std::ranges::find(images, m_broughtBack, [](const auto &image) { return image->fsRef(); });
-    if (image == images.end())
-        return;
-    m_broughtBack = {};
-    thumbnailView().scrollImageToVisible(*image);
+    return m_images->selectedImages().size() > 1 && (m_previewPanel || m_mainView->isViewerExpanded());
 }
 
 // The selected image may lie in a folder below, or in another of several.
@@ -397,6 +410,10 @@ void BrowserWindowController::addCommands()
     addCommand(
         "find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); },
         [this] { return m_searchField->isVisible(); });
+    addCommand("selectAll", [this] {
+        m_images->selectAll();
+        m_mainView->setFocus(); // the next key is meant for them, even if a folder had the focus
+    });
     addCommand("closeWindow", [this] { close(); });
     addCommand("toggleFullScreen", [this] { setWindowState(windowState() ^ Qt::WindowFullScreen); }).title =
         [this] { return isFullScreen() ? text("Exit Fullscreen") : text("Fullscreen"); };
@@ -501,7 +518,8 @@ void BrowserWindowController::closeEvent(QCloseEvent *event)
 bool BrowserWindowController::focusNextPrevChild(bool isNext)
 {
     return bringKeysHome()
-        || focusNextKeyView({m_searchField, m_sidebar, thumbnailView().widget(), m_import, m_inspector},
+        || focusNextKeyView(
+            {m_searchField, m_sidebar, thumbnailView().widget(), m_mainView->map(), m_import, m_inspector},
             isNext ? TabDirection::Forward : TabDirection::Backward);
 }
 

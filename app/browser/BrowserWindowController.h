@@ -32,13 +32,19 @@ public:
     static BrowserWindowController *currentBrowser();
 
     IVObjectsController *imageController() const override { return m_images; }
+    CanvasTools &tools() override;
     ThumbnailView &thumbnailView() const;
     // Shows the images of these folders, and the folders in the sidebar.
     void selectDirectories(const DirectoryList &directories);
     // The first of them, where files go that come to the window. Empty when it takes none.
     std::filesystem::path folder() const;
+    // To be told by whoever takes a folder away: its windows go to the one above. Where it is now decides
+    // which show it, or anything that it holds.
+    static void folderLeft(const std::filesystem::path &from, const std::filesystem::path &to);
     // As soon as the folder's images are known.
     void selectImage(const std::shared_ptr<IVImage> &image);
+    // Whether the user compares the selected images.
+    bool showsSideBySide() const;
 
 private:
     void addCommands();
@@ -49,10 +55,10 @@ private:
     void followNames();
 
     void showDirectories(const DirectoryList &directories);
+    void leaveFolder(const std::filesystem::path &from, const std::filesystem::path &to);
     void followOpening();
     void setImportViewHidden(bool isHidden);
     void updateInitialPath() const;
-    void showBroughtBack();
     void updateWindowTitle();
     void showGoToFolderSheet();
     void refreshViews();
@@ -86,7 +92,6 @@ private:
     SearchField *m_searchField = nullptr;
     QPointer<PreviewPanel> m_previewPanel;
     std::shared_ptr<IVImage> m_imageToSelect; // until it is known
-    KXFSRef m_broughtBack; // the last file that came from the trash, until its image is listed
     FolderHistory m_history;
     std::optional<CrashReporter::Opening> m_opening;
     QTimer m_openingEnds;

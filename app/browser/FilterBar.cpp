@@ -23,7 +23,7 @@ FilterBar::FilterBar(SearchField &field, QWidget *parent)
     row->addStretch();
     hide();
 
-    connect(showAll, &QPushButton::clicked, &field, &SearchField::clearFilter);
+    connect(showAll, &QPushButton::clicked, &field, &SearchField::showAll);
     connect(&field, &SearchField::searchChanged, this, [this, title, &field] {
         title->setText(text("Filter: %1", {field.filterTitle()}));
         setVisible(!field.filterTitle().isEmpty());

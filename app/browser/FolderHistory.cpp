@@ -19,6 +19,16 @@ void FolderHistory::visit(const DirectoryList &directories)
     m_place = int(m_visits.size()) - 1;
 }
 
+void FolderHistory::forget(const std::function<bool(const std::shared_ptr<IVDirectory> &)> &isGone)
+{
+    for (int visit = int(m_visits.size()) - 1; visit >= 0; --visit) {
+        if (std::ranges::none_of(m_visits[visit], isGone))
+            continue;
+        m_visits.erase(m_visits.begin() + visit);
+        m_place -= visit <= m_place;
+    }
+}
+
 bool FolderHistory::canGo(int steps) const
 {
     return m_place + steps >= 0 && m_place + steps < std::ssize(m_visits);

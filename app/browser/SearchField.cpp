@@ -67,6 +67,12 @@ void SearchField::clearSearchBox()
     search();
 }
 
+void SearchField::showAll()
+{
+    clear();
+    setMode(m_textMode);
+}
+
 QString SearchField::filterTitle() const
 {
     return SearchEngine{m_mode}.isFilterEnabled() ? titleOf(m_mode) : QString();
@@ -116,4 +122,8 @@ void SearchField::setMode(SearchEngine::Mode mode)
     m_menuAction->setIcon(
         isFiltering ? icon("search_menu", palette().color(QPalette::Link)) : icon("search_menu"));
     search();
+    if (isFiltering)
+        Q_EMIT left(); // for the images, which are all that is missing
+    else
+        m_textMode = mode;
 }

@@ -11,12 +11,12 @@ class SearchField : public QLineEdit {
 public:
     explicit SearchField(QWidget *parent = nullptr);
 
-    SearchEngine searchEngine() const { return {m_mode, text()}; }
+    SearchEngine searchEngine() const { return {m_mode, text(), m_textMode}; }
     // Takes the text away, and searches again at once.
     void clearSearchBox();
     // Of the choice that hides images without any text; empty while there is none.
     QString filterTitle() const;
-    void clearFilter() { setMode(SearchEngine::Name); }
+    void showAll(); // ends it, and takes the text away as well
 
 Q_SIGNALS:
     void searchChanged();
@@ -30,6 +30,7 @@ private:
     void setMode(SearchEngine::Mode mode);
 
     SearchEngine::Mode m_mode = SearchEngine::Name;
+    SearchEngine::Mode m_textMode = SearchEngine::Name; // the last choice that looks for text
     QAction *m_menuAction;
     QTimer m_typing;
 };

@@ -6,6 +6,7 @@
 #include "Workspace.h"
 #include "fileCommands.h"
 #include "isInside.h"
+#include "newFolders.h"
 #include "text.h"
 
 namespace fs = std::filesystem;
@@ -34,29 +35,11 @@ void newFolder(BrowserOutlineView &view, const QPersistentModelIndex &row)
     if (!row.isValid())
         return;
     const auto parent = view.sidebarModel().directory(row);
-    const fs::path path = fileCommands::createUntitledFolder(parent->path(), &view);
+    const fs::path path = makeNewFolder(parent->path(), &view);
     if (const auto directory = path.empty() ? nullptr : view.sidebarModel().root().directoryAtPath(path)) {
         parent->refresh();
         view.editDirectory(directory);
         view.chooseDirectory(directory, row);
-    }
-}
-
-// The window would follow a folder into the trash, so it goes to the one above.
-void moveToTrash(BrowserOutlineView &view, const DirectoryList &directories, const QModelIndex &row)
-{
-    const QPersistentModelIndex above(row.parent());
-    const std::vector<fs::path> folders = outermost(pathsOf(directories));
-    const std::vector<fs::path> shown = pathsOf(view.selectedDirectories());
-    if (!fileCommands::moveToTrash(folders, &view))
-        return;
-    for (const fs::path &folder : folders) {
-        const bool wasShown =
-            std::ranges::any_of(shown, [&](const auto &path) { return isInside(path, folder); });
-        if (!wasShown || FileState::read(folder))
-            continue;
-        if (const auto parent = view.sidebarModel().root().directoryAtPath(folder.parent_path()))
-            return view.chooseDirectory(parent, above);
     }
 }
 
@@ -78,8 +61,9 @@ SidebarMenu::SidebarMenu(BrowserOutlineView &view, const QModelIndex &row, const
     addDiskEntry(text("New Folder"), [&view, kept] { newFolder(view, kept); });
     addSeparator();
     if (std::ranges::all_of(m_directories, &IVDirectory::isMoveToTrashAllowed))
-        addDiskEntry(text("Move to Trash"),
-            [&view, kept, folders = m_directories] { moveToTrash(view, folders, kept); });
+        addDiskEntry(text("Move to Trash"), [&view, folders = m_directories] {
+            fileCommands::moveToTrash(outermost(pathsOf(folders)), &view);
+        });
     addSeparator();
     if (m_directory->isRenameAllowed())
         addAction(text("Rename"), [&view, kept] { view.editRow(kept); });

@@ -7,15 +7,13 @@
 #include "Workspace.h"
 #include "browserSources.h"
 #include "cameraCommands.h"
+#include "copyImages.h"
 #include "importImages.h"
 #include "isGone.h"
+#include "newFolders.h"
 #include "text.h"
 
 #include <algorithm>
-#include <unistd.h>
-
-#include <QClipboard>
-#include <QGuiApplication>
 
 namespace fs = std::filesystem;
 using fileCommands::Paths;
@@ -27,25 +25,6 @@ using NameFolder = std::function<void(const fs::path &)>;
 Paths selectedFiles(const BrowserWindowController &browser)
 {
     return fileCommands::pathsOf(browser.imageController()->selectedImagesInDisplayOrder());
-}
-
-const CameraDrag *copiedFromCamera()
-{
-    return dynamic_cast<const CameraDrag *>(QGuiApplication::clipboard()->mimeData());
-}
-
-void copyImages(BrowserWindowController &browser)
-{
-    const ImageList images = browser.imageController()->selectedImagesInDisplayOrder();
-    if (areOnDisk(images))
-        return fileCommands::copy(fileCommands::pathsOf(images));
-    auto *copied = new CameraDrag(images);
-    QGuiApplication::clipboard()->setMimeData(copied);
-    // The clipboard lives longer than the cameras do.
-    QObject::connect(&browser, &QObject::destroyed, copied, [copied] {
-        if (copiedFromCamera() == copied)
-            QGuiApplication::clipboard()->clear();
-    });
 }
 
 void pasteImages(const fs::path &folder)
@@ -76,22 +55,26 @@ void deleteFiles(BrowserWindowController &browser)
         return deleteFromCamera(*camera, browser.imageController()->selectedImagesInDisplayOrder(), &browser);
     const auto next = successor(*browser.imageController());
     const auto deleted = browser.imageController()->selectedImage();
-    if (fileCommands::moveToTrash(selectedFiles(browser), &browser) && next && isGone(*deleted))
+    // Whoever compares several may mean only the marked one.
+    const bool mayTrash =
+        fileCommands::moveToTrash(selectedFiles(browser), &browser, browser.showsSideBySide());
+    if (mayTrash && next && isGone(*deleted))
         browser.selectImage(next);
 }
 
 void newFolder(BrowserWindowController &browser, const NameFolder &nameFolder)
 {
-    if (const fs::path folder = fileCommands::createUntitledFolder(browser.folder(), &browser);
-        !folder.empty())
+    if (const fs::path folder = makeNewFolder(browser.folder(), &browser); !folder.empty())
         nameFolder(folder);
 }
 
-// It is named at the end: another name would keep files that are still on their way from the folder.
+// Where the window shows a folder, the new one comes into that, even if the files lie deeper. It is named at
+// the end: another name would keep files that are still on their way from the folder.
 void newFolderWithSelection(BrowserWindowController &browser, const NameFolder &nameFolder)
 {
     const Paths files = selectedFiles(browser);
-    const fs::path folder = fileCommands::createUntitledFolder(files.front().parent_path(), &browser);
+    const fs::path parent = browser.folder().empty() ? files.front().parent_path() : browser.folder();
+    const fs::path folder = fileCommands::createUntitledFolder(parent, &browser);
     if (folder.empty())
         return;
     const QPointer window(&browser);
@@ -99,12 +82,8 @@ void newFolderWithSelection(BrowserWindowController &browser, const NameFolder &
         if (window)
             nameFolder(folder);
     };
-    const auto removeIt = [window, ref = KXFSRef::fsRefForPath(folder)] {
-        const fs::path folder = ref.path();
-        if (rmdir(folder.c_str()) == 0 && window && window->folder() == folder) // it may hold others by now
-            window->selectDirectories({IVDirectoryRoot::sharedRoot().directoryAtPath(folder.parent_path())});
-    };
-    fileCommands::moveInto(files, folder, nameIt, removeIt);
+    fileCommands::moveInto(
+        files, folder, nameIt, std::bind_front(removeNewFolder, KXFSRef::fsRefForPath(folder)));
 }
 
 QString newFolderTitle(qsizetype count)
@@ -127,8 +106,6 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
     const auto hasFolder = [&browser] { return !browser.folder().empty(); };
     browser.addCommand(
         "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, canMove);
-    browser.addCommand(
-        "copy", [&browser] { copyImages(browser); }, [&list] { return !list.selectedImages().isEmpty(); });
     browser.addCommand(
         "paste", [&browser] { pasteImages(browser.folder()); },
         [=] { return hasFolder() && (copiedFromCamera() || fileCommands::canPaste()); });

@@ -6,7 +6,6 @@
 void addSelectionCommands(
     CommandTarget &target, IVObjectsController &images, const std::function<void()> &reveal)
 {
-    target.addCommand("selectAll", [&images] { images.selectAll(); });
     target.addCommand("deselectAll", [&images] { images.clearSelection(); });
     target.addCommand(
         "reduceSelection", [&images] { images.selectImages({images.selectedImage()}); },

@@ -5,7 +5,7 @@
 class CommandTarget;
 class IVObjectsController;
 
-// "selectAll", "deselectAll", "reduceSelection", and those after which the selected image is revealed:
+// "deselectAll", "reduceSelection", and those after which the selected image is revealed:
 // "selectToBeginning", "selectToEnd", "selectFlagged" and "invertSelection".
 void addSelectionCommands(
     CommandTarget &target, IVObjectsController &images, const std::function<void()> &reveal);

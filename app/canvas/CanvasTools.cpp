@@ -6,15 +6,16 @@
 #include "GeneralPrefs.h"
 #include "HandTool.h"
 #include "ImageViewCanvas.h"
+#include "NumberField.h"
 #include "PickerTool.h"
 #include "SelectionTool.h"
 #include "StraightenTool.h"
 #include "text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
-#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QPointer>
 #include <QShortcut>
@@ -148,7 +149,23 @@ void CanvasTools::setTool(Tool tool)
             crop->abort();
         m_selection = {};
     }
+    m_onlyStraightens = false;
     giveTools(tool);
+}
+
+void CanvasTools::straightenBy(double angle)
+{
+    // The picture turns about its own middle, and the frame goes along with what is in it.
+    const auto fromFile = [this] { return m_main->drawable()->geometry(1).transform(); };
+    const QPointF middle = QRectF(m_selection).center();
+    const QPointF framed = fromFile().inverted().map(middle);
+    setStraightenAngle(std::remainder(straightenAngle() + angle, 90));
+    if (!m_selection.isNull())
+        setCropFrame(marker().moved(m_selection, fromFile().map(framed) - middle));
+    if (m_onlyStraightens)
+        finishCrop(); // nothing on the screen would tell that it waits for Return
+    else
+        setTool(Tool::Selection);
 }
 
 void CanvasTools::giveTools(Tool tool)
@@ -204,9 +221,7 @@ bool CanvasTools::canCrop() const
 
 void CanvasTools::doCropAction()
 {
-    // An angle that was typed counts, though neither the button nor the menu takes the focus from its field.
-    if (auto *field = qobject_cast<QAbstractSpinBox *>(QApplication::focusWidget()))
-        field->interpretText();
+    NumberField::storeTypedNumber(); // it may be the angle
     if (const auto crop = takeCrop()) {
         crop->commit(m_selection);
         abortTool();
@@ -215,8 +230,15 @@ void CanvasTools::doCropAction()
     }
 }
 
+void CanvasTools::finishCrop()
+{
+    if (m_crop)
+        doCropAction();
+}
+
 void CanvasTools::startCrop(Tool tool)
 {
+    m_onlyStraightens = tool == Tool::Straighten && m_selection.isNull();
     m_crop = std::make_unique<CropSession>(*m_main->drawable());
     m_crop->begin();
     connect(m_crop.get(), &CropSession::outdated, this, &CanvasTools::abortTool);

@@ -39,6 +39,8 @@ public:
     Tool tool() const { return m_tool; }
     // Straightening begins a crop; hand and picker abort one.
     void setTool(Tool tool);
+    // By degrees, clockwise. Where straightening has begun the crop, that is all of it, and is stored.
+    void straightenBy(double angle);
     bool isToolActive() const { return m_tool != Tool::Hand; }
     void abortTool() { setTool(Tool::Hand); }
 
@@ -51,6 +53,7 @@ public:
     bool canCrop() const; // no movies and documents
     bool isCropEnabled() const { return m_crop != nullptr; }
     void doCropAction(); // begins with the selection or the stored crop, and commits the second time
+    void finishCrop(); // commits the one that is open, if any
     void doResetCropAction(); // removes the stored crop and angle
     int cropRatio() const; // a code of CropMarker
     void setCropRatio(int code);
@@ -80,6 +83,7 @@ private:
     Tool m_tool = Tool::Hand;
     QRect m_selection;
     std::unique_ptr<CropSession> m_crop;
+    bool m_onlyStraightens = false; // the crop, which shows no frame
     bool m_keepsOwnRatio = false; // the settings have no place for that one
     bool m_showsGrid = false;
     bool m_showsOriginal = false;

@@ -1,8 +1,8 @@
 #include "CropSession.h"
 
 #include "IVImageDrawable.h"
-#include "IVUndoManager.h"
 #include "imageEdits.h"
+#include "text.h"
 
 namespace {
 
@@ -34,15 +34,11 @@ CropSession::CropSession(IVImageDrawable &drawable)
     , m_image(drawable.image())
     , m_stored(storedGeometry(drawable))
     , m_wasAnimating(drawable.isAnimating())
+    , m_trial(IVUndoManager::sharedUndoManager(), text("Crop"), [this] { Q_EMIT outdated(); })
 {
     drawable.setAnimating(false);
     connect(&drawable, &IVImageDrawable::ready, this, [this, frame = drawable.frame()] {
         if (m_drawable->frame() != frame || storedGeometry(*m_drawable) != m_stored)
-            Q_EMIT outdated();
-    });
-    QUndoStack &steps = IVUndoManager::sharedUndoManager().undoManager();
-    connect(&steps, &QUndoStack::indexChanged, this, [this, &steps] {
-        if (steps.canRedo())
             Q_EMIT outdated();
     });
 }

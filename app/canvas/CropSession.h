@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Edits.h"
+#include "IVUndoManager.h"
 #include "PictureGeometry.h"
 
 #include <memory>
@@ -36,7 +37,7 @@ public:
     static double storedAngle(const IVImageDrawable &drawable);
 
 Q_SIGNALS:
-    void outdated(); // by an undo, a turn, or another frame
+    void outdated(); // by Undo, a turn, or another frame
 
 private:
     QTransform turning() const;
@@ -46,4 +47,5 @@ private:
     const PictureGeometry m_stored;
     const bool m_wasAnimating;
     double m_angle = 0;
+    const IVUndoManager::Trial m_trial;
 };

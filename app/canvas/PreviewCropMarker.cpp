@@ -131,8 +131,9 @@ void PreviewCropMarker::drawHint(QPainter &painter, const QRectF &view, const QS
     constexpr double distance = 16;
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    const QRectF room = view.adjusted(distance, distance, -distance, 0).marginsRemoved(padding);
-    const QRectF rect = painter.boundingRect(room, Qt::AlignHCenter | Qt::TextWordWrap, words);
+    const QRectF room = view.adjusted(distance, 0, -distance, -distance).marginsRemoved(padding);
+    const QRectF rect =
+        painter.boundingRect(room, Qt::AlignHCenter | Qt::AlignBottom | Qt::TextWordWrap, words);
     drawPlate(painter, snappedToPixels(rect.marginsAdded(padding), painter), words);
     painter.restore();
 }

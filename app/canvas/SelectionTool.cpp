@@ -4,6 +4,7 @@
 #include "CropMarker.h"
 #include "ImageViewCanvas.h"
 #include "PreviewCropMarker.h"
+#include "text.h"
 
 #include <utility>
 
@@ -127,4 +128,8 @@ void SelectionTool::paint(QPainter &painter) const
     if (m_tools.showsGrid() || (m_drag && m_drag->hasMoved))
         PreviewCropMarker::drawGrid(painter, selectionInView());
     PreviewCropMarker::drawCropMarker(painter, view, selectionInView(), selection().size());
+    if (!m_drag)
+        PreviewCropMarker::drawHint(painter, view,
+            m_tools.isCropEnabled() ? text("Return crops to the frame, Escape leaves the picture as it was.")
+                                    : text("Ctrl+K crops to the frame."));
 }

@@ -199,6 +199,10 @@ void IVUndoManager::pushInTurn(std::unique_ptr<QUndoCommand> step)
 
 void IVUndoManager::undo()
 {
+    if (!m_trials.empty()) {
+        const auto end = m_trials.back()->m_end; // which may delete it
+        return end();
+    }
     m_commands.whenKnown({}, [this] {
         const QUndoCommand *step = lastStep();
         const auto *task = dynamic_cast<const TaskStep *>(step);
@@ -213,11 +217,13 @@ void IVUndoManager::undo()
 // A command that still reads its images is the one to take back.
 bool IVUndoManager::canUndo() const
 {
-    return m_stack.canUndo() || m_commands.isBusy();
+    return !m_trials.empty() || m_stack.canUndo() || m_commands.isBusy();
 }
 
 QString IVUndoManager::undoText() const
 {
+    if (!m_trials.empty())
+        return m_trials.back()->m_name;
     return m_commands.isBusy() ? QString() : m_stack.undoText();
 }
 
@@ -238,6 +244,19 @@ void IVUndoManager::pushLateSteps()
         return;
     for (std::unique_ptr<QUndoCommand> &step : std::exchange(m_lateSteps, {}))
         m_stack.push(step.release());
+}
+
+IVUndoManager::Trial::Trial(IVUndoManager &manager, const QString &name, std::function<void()> end)
+    : m_manager(manager)
+    , m_name(name)
+    , m_end(std::move(end))
+{
+    m_manager.m_trials.push_back(this);
+}
+
+IVUndoManager::Trial::~Trial()
+{
+    std::erase(m_manager.m_trials, this);
 }
 
 IVUndoManager::Pause::Pause(IVUndoManager &manager)

@@ -40,12 +40,27 @@ public:
     void pushInTurn(std::unique_ptr<QUndoCommand> step);
 
     // What the menu does, after all commands() that were given before. Asks where a TaskStep would be
-    // stopped.
+    // stopped. While something is on trial, that is all it ends.
     void undo();
     bool canUndo() const;
     QString undoText() const; // nothing while a command is at work whose step is still to come
     // Removes the last steps when there is nothing to take back any more.
     void dropObsoleteSteps();
+
+    // Something that the user tries out, such as a crop, and that isn't stored yet.
+    class Trial {
+    public:
+        Trial(IVUndoManager &manager, const QString &name, std::function<void()> end);
+        ~Trial();
+        Trial(const Trial &) = delete;
+        Trial &operator=(const Trial &) = delete;
+
+    private:
+        friend class IVUndoManager;
+        IVUndoManager &m_manager;
+        const QString m_name;
+        const std::function<void()> m_end;
+    };
 
     // While somebody waits for a step to be undone, new steps wait as well: the stack can't take them.
     class Pause {
@@ -68,6 +83,7 @@ private:
     QUndoStack m_stack;
     std::vector<std::unique_ptr<QUndoCommand>> m_lateSteps;
     int m_pauses = 0;
+    std::vector<const Trial *> m_trials; // the last one ends first
     FactsQueue m_commands;
     int m_lastGesture = NoGesture;
 };

@@ -22,7 +22,7 @@ const std::vector<ImageSorting::Choice> &ImageSorting::choices()
         {9, SortKey::Type, "sortByType", "Kind"},
         {7, SortKey::Rating, "sortByRating", "Rating"},
         {6, SortKey::Label, "sortByLabel", "Label"},
-        {10, SortKey::Tags, "sortByTags", "Tags"},
+        {10, SortKey::Tags, "sortByTags", "Color Tags"},
         {11, SortKey::Keywords, "sortByKeywords", "Keywords"},
         {5, SortKey::Manual, "sortManually", "Manually"},
         {4, SortKey::Shuffle, "sortRandomly", "Randomly"},

@@ -49,6 +49,7 @@ void TransferTask::carryOut(const std::shared_ptr<TransferTask> &task)
     KXFileOperation &operations = KXFileOperation::sharedFileOperation();
     if (task->m_steps.size() > mostAwaited || !operations.whyToWait(*task).isEmpty())
         return operations.addFileOperation(task);
+    operations.forgetCompleted(); // it may be what this takes back
     Paths files;
     for (const TransferStep &step : task->m_steps)
         files.push_back(step.file);

@@ -29,8 +29,9 @@ bool rename(const std::filesystem::path &file, const QString &name, QWidget *win
 // Answers its path; empty when that failed.
 std::filesystem::path createUntitledFolder(const std::filesystem::path &folder, QWidget *window);
 
-// Asks the user first, unless they don't want to be asked any more. What has no trash can be deleted. False
-// when the user changes their mind before anything has happened. Undo brings back what is in the trash.
-bool moveToTrash(const Paths &files, QWidget *window);
+// Asks the user first, unless they don't want to be asked any more; a command may insist. What has no trash
+// can be deleted. False when the user changes their mind before anything has happened. Undo brings back what
+// is in the trash.
+bool moveToTrash(const Paths &files, QWidget *window, bool insistsOnQuestion = false);
 
 } // namespace fileCommands

@@ -26,12 +26,12 @@ void addImageCommands(CommandTarget &target, const std::function<ImageList()> &i
     add("flipVertical", imageEdits::flipVertical);
     add("flipHorizontal", imageEdits::flipHorizontal);
     add("discardEditingChanges", imageEdits::discardEditingChanges);
-    add("discardIPTCMetadata", imageEdits::discardIPTCMetadata);
 }
 
 void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &images)
 {
     const auto add = adderTo(target, images);
+    add("discardIPTCMetadata", imageEdits::discardIPTCMetadata);
     for (int rating = 0; rating <= 5; ++rating) {
         add("setRating" + QString::number(rating), [=](const ImageList &images) {
             imageEdits::setRating(images, rating);

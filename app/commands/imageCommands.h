@@ -6,10 +6,10 @@
 
 class CommandTarget;
 
-// What windows offer to do with images: "rotateLeft", "rotateRight", "flipVertical", "flipHorizontal",
-// "discardEditingChanges" and "discardIPTCMetadata".
+// What windows offer to do with images: "rotateLeft", "rotateRight", "flipVertical", "flipHorizontal" and
+// "discardEditingChanges".
 void addImageCommands(CommandTarget &target, const std::function<ImageList()> &images);
 
-// How they mark them: "setRating0" to "setRating5", "increaseRating", "decreaseRating", "switchFlag", and
-// "switchLabel0" (takes all labels away) to "switchLabel7".
+// How they mark them: "setRating0" to "setRating5", "increaseRating", "decreaseRating", "switchFlag",
+// "switchLabel0" (takes all labels away) to "switchLabel7", and "discardIPTCMetadata".
 void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &images);

@@ -4,6 +4,7 @@
 #include <set>
 #include <utility>
 
+#include <QDir>
 #include <QLocale>
 #include <QPointer>
 #include <QUndoCommand>
@@ -14,6 +15,7 @@
 #include "Setting.h"
 #include "TaskStep.h"
 #include "TransferTask.h"
+#include "VolumeTable.h"
 #include "alert.h"
 #include "disksAnswer.h"
 #include "failureReason.h"
@@ -52,16 +54,29 @@ private:
     TrashedItems m_items; // until the undo
 };
 
-QString withDelay(const QString &information, const QString &delay)
+QString lines(QStringList texts)
 {
-    return delay.isEmpty() ? information : information + '\n' + delay;
+    texts.removeAll(QString());
+    return texts.join('\n');
+}
+
+// Each volume has a trash of its own. A camera calls its card full for what it can't see there.
+QString roomTaken(const Paths &files)
+{
+    const VolumeTable &volumes = VolumeTable::shared();
+    const auto home = volumes.volumeOf(QDir::homePath().toStdString());
+    for (const fs::path &file : files) {
+        if (const auto volume = volumes.volumeOf(file); volume && volume != home)
+            return text("“%1” has no more room before its Trash is emptied.", {volume->name});
+    }
+    return {};
 }
 
 // A delay is always told: the files are still there after the command.
-bool mayMoveToTrash(const Paths &files, const QString &delay, QWidget *window)
+bool mayMoveToTrash(const Paths &files, const QString &delay, QWidget *window, bool insists)
 {
     Setting<bool> isSuppressed{"MoveToTrashAlertSuppress"};
-    if (isSuppressed() && delay.isEmpty())
+    if (isSuppressed() && !insists && delay.isEmpty())
         return true;
     const bool isOne = files.size() == 1;
     const QString information = isOne ? text("You can bring it back with Undo, or from the Trash.")
@@ -70,7 +85,7 @@ bool mayMoveToTrash(const Paths &files, const QString &delay, QWidget *window)
         {.message = isOne ? text("Do you want to move “%1” to the Trash?", {nameOf(files.front())})
                           : text("Do you want to move %1 items to the Trash?",
                               {QLocale().toString(qulonglong(files.size()))}),
-            .information = withDelay(information, delay),
+            .information = lines({information, roomTaken(files), delay}),
             .buttons = {text("Proceed"), text("Cancel")},
             .checkBox = isSuppressed() ? QString() : text("Don't ask again")});
     if (button == 0 && isChecked)
@@ -92,7 +107,7 @@ bool mayDelete(const Paths &files, const QString &delay, QWidget *window)
     const Alert alert{.message = isOne
             ? text("“%1” can't be moved to the Trash. Do you want to delete it?", {nameOf(files.front())})
             : text("Some files can't be moved to the Trash. Do you want to delete them?"),
-        .information = withDelay(information, delay),
+        .information = lines({information, delay}),
         .buttons = {text("Cancel"), text("Delete")},
         .escapeButton = 0};
     return runAlert(window, alert).button == 1;
@@ -149,7 +164,7 @@ bool mayLeave(const Paths &files, QWidget *window)
 
 } // namespace
 
-bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
+bool fileCommands::moveToTrash(const Paths &files, QWidget *window, bool insistsOnQuestion)
 {
     if (std::ranges::all_of(files, Trash::contains))
         return false;
@@ -158,7 +173,7 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window)
     const QString delay = KXFileOperation::sharedFileOperation().whyToWait(*task);
     if (delay.isEmpty() && !(disksAnswer(files, window) && mayLeave(files, window)))
         return false;
-    if (!mayMoveToTrash(files, delay, window))
+    if (!mayMoveToTrash(files, delay, window, insistsOnQuestion))
         return false;
     task->ended = [outcome, window = QPointer(window), task = task.get()] {
         const bool wasStopped = task->progress().done < 1;

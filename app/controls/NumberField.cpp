@@ -1,5 +1,7 @@
 #include "NumberField.h"
 
+#include <QApplication>
+
 NumberField::NumberField(double min, double max, int digits)
 {
     setDecimals(digits);
@@ -9,6 +11,12 @@ NumberField::NumberField(double min, double max, int digits)
     setKeyboardTracking(false);
     setAlignment(Qt::AlignCenter);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
+
+void NumberField::storeTypedNumber()
+{
+    if (auto *field = qobject_cast<QAbstractSpinBox *>(QApplication::focusWidget()))
+        field->interpretText();
 }
 
 QSize NumberField::sizeHint() const

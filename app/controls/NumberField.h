@@ -9,6 +9,8 @@ class NumberField : public QDoubleSpinBox {
 
 public:
     NumberField(double min, double max, int digits);
+    // For what takes the number that somebody is typing, but not the cursor.
+    static void storeTypedNumber();
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }

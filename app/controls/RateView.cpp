@@ -4,6 +4,7 @@
 #include <QPainter>
 
 #include "icon.h"
+#include "text.h"
 
 RateView::RateView(QWidget *parent)
     : QWidget(parent)
@@ -14,6 +15,7 @@ RateView::RateView(QWidget *parent)
 void RateView::setRating(int rating)
 {
     m_rating = rating;
+    setAccessibleDescription(rating == 1 ? text("1 star") : text("%1 stars", {QString::number(rating)}));
     update();
 }
 

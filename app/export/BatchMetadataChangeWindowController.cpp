@@ -1,6 +1,5 @@
 #include "BatchMetadataChangeWindowController.h"
 
-#include "ExifKey.h"
 #include "GeneralPrefs.h"
 #include "IPTCSavePresetsViewController.h"
 #include "IVUndoManager.h"
@@ -8,6 +7,7 @@
 #include "Metadata.h"
 #include "TaskStep.h"
 #include "dialogButtons.h"
+#include "metadataValue.h"
 #include "text.h"
 
 #include <map>
@@ -49,9 +49,10 @@ private:
         QVariantMap &own = m_ownValues[image.get()];
         for (const ConversionTag &field : iptcConversionTags()) {
             const QString key = field.metadataKey();
-            if (const auto tag =
-                    m_preset.has(field) ? metadata->getTag(KXImageIO::ExifKey(key.toStdString())) : nullptr)
-                own.insert(key, QString::fromStdString(tag->text()));
+            if (!m_preset.has(field))
+                continue;
+            const auto tag = tagOf(*metadata, key);
+            own.insert(key, tag ? QString::fromStdString(tag->text()) : cameraText(*metadata, key));
         }
         m_read.append(image);
         return Outcome::Done;

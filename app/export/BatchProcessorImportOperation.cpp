@@ -55,12 +55,12 @@ FileTask::Outcome BatchProcessorImportOperation::process(size_t item, const std:
     const Source &source = m_sources[item];
     const auto placed = bring(source, stop, [&](double part) { setProgress(item, part); });
     --m_result.numberMissing;
-    if (!placed) {
+    if (placed.empty()) {
         ++m_result.numberKnown;
         return Outcome::Skipped;
     }
-    setPlaced(item, placed->file().path());
-    m_arrived.emplace(item, arrival(source, *placed));
+    setPlaced(item, placed.front().file().path());
+    m_arrived.emplace(item, arrival(source, placed));
     return Outcome::Done;
 }
 
@@ -77,15 +77,13 @@ BatchProcessorImportOperation::Result BatchProcessorImportOperation::result() co
 }
 
 // Who has emptied the card since has no other one.
-ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const MovedItem &file)
+ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const std::vector<MovedItem> &files)
 {
-    ArrivedFile arrived = ArrivedFile::newcomer(file);
     auto wasThere = source.wasThere;
     if (!wasThere)
         wasThere = [path = source.path, original = FileState::ofTarget(source.path)](
                        ArrivedFile::Moment) { return original && original->isContentAt(path); };
-    arrived.takeBack = [trash = arrived.takeBack, wasThere](
-                           FileTransfer &transfer, ArrivedFile::Moment moment) {
+    const auto takeBack = [files, wasThere](FileTransfer &transfer, ArrivedFile::Moment moment) {
         bool isSpare = false;
         try {
             isSpare = wasThere(moment);
@@ -94,12 +92,13 @@ ArrivedFile BatchProcessorImportOperation::arrival(const Source &source, const M
         if (!isSpare)
             throw std::runtime_error(
                 text("The original can't be seen any more, so this may be the only one.").toStdString());
-        trash(transfer, moment);
+        for (const MovedItem &file : files)
+            ArrivedFile::newcomer(file).takeBack(transfer, moment);
     };
-    return arrived;
+    return {files.front().file(), takeBack};
 }
 
-std::optional<MovedItem> BatchProcessorImportOperation::bring(
+std::vector<MovedItem> BatchProcessorImportOperation::bring(
     const Source &source, const std::stop_token &stop, const Source::Progress &progress)
 {
     if (!source.fetch) {
@@ -110,11 +109,9 @@ std::optional<MovedItem> BatchProcessorImportOperation::bring(
     const fs::path name = relativePath(source.name).filename();
     const UnfinishedItem made(m_folder / name);
     source.fetch(made.path(), stop, progress);
-    const auto placed =
-        m_targets.place(made, source.path.parent_path() / name, datesOf(made.path(), source.fileDate), stop);
-    if (placed)
-        setFileTimes(placed->file().path(), source.fileDate);
-    return placed;
+    setFileTimes(made.path(), source.fileDate); // by which some disks tell it from others later
+    return m_targets.place(
+        made, source.path.parent_path() / name, datesOf(made.path(), source.fileDate), stop);
 }
 
 ImportTargets::Dates BatchProcessorImportOperation::datesOf(const Path &file, const QDateTime &fileDate) const

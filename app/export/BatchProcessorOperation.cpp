@@ -3,6 +3,7 @@
 #include "KXFileOperation.h"
 #include "RAOperationQueue.h"
 #include "TaskStep.h"
+#include "failureReason.h"
 #include "saveImage.h"
 #include "text.h"
 
@@ -37,12 +38,7 @@ void BatchProcessorOperation::exportAll(
     const ImageList &images, const BatchProcessor &processor, const SaveSettings &settings)
 {
     const auto task = std::make_shared<BatchProcessorOperation>(images, processor, settings);
-    TaskStep::add(text("Export"), task, [task = task.get()]() -> std::unique_ptr<QUndoCommand> {
-        const std::vector<ArrivedFile> &arrived = task->m_room.arrived();
-        return arrived.empty()
-            ? nullptr
-            : std::make_unique<ArrivalStep>(text("Export"), arrived, ArrivalStep::Pace::Long);
-    });
+    TaskStep::add(text("Export"), task, [task = task.get()] { return task->m_room.step(text("Export")); });
     KXFileOperation::sharedFileOperation().addFileOperation(task);
 }
 
@@ -77,15 +73,22 @@ FileTask::Outcome BatchProcessorOperation::process(size_t item, const std::stop_
     if (target.path.empty())
         return Outcome::Skipped;
     const auto &image = m_images[qsizetype(item)];
-    const auto noteReplaced = [&](const std::function<void()> &bringBack) {
-        m_room.noteArrival({image->fsRef(), std::bind(bringBack)});
-    };
-    saveImage(*image, target.path, m_settings,
-        {.replaces = target.existing != FileTransfer::Existing::Keep,
-            .newer = target.newer,
-            .stop = stop,
-            .progress = [&](double part) { setProgress(item, part); },
-            .place = [&](const UnfinishedItem &made) { m_room.place(made, target); },
-            .hasReplacedItself = noteReplaced});
+    SaveOptions options = m_room.optionsFor(*image, target);
+    options.stop = stop;
+    options.progress = [&](double part) { setProgress(item, part); };
+    try {
+        saveImage(*image, target.path, m_settings, options);
+    } catch (const SavedWithLess &loss) {
+        std::lock_guard lock(m_mutex);
+        m_losses[failureReason(loss)].append(nameOf(item));
+    }
     return Outcome::Done;
+}
+
+QString BatchProcessorOperation::summary(const QStringList &namesDone) const
+{
+    QString summary = FileTask::summary(namesDone);
+    for (const auto &[loss, names] : m_losses)
+        summary += '\n' + text("%1: %2", {listed(names), loss});
+    return summary;
 }

@@ -99,6 +99,17 @@ BatchTargets::Target BatchTargets::settleChosen(
     return BatchTargets(1).settle(chosen, source, stop).value_or(Target());
 }
 
+SaveOptions BatchTargets::optionsFor(const IVImage &image, const Target &target)
+{
+    return {.replaces = target.existing != Existing::Keep,
+        .newer = target.newer,
+        .place = [&](const UnfinishedItem &made) { place(made, target); },
+        .hasReplacedItself =
+            [this, file = image.fsRef()](const std::function<void()> &bringBack) {
+                noteArrival({file, std::bind(bringBack)});
+            }};
+}
+
 void BatchTargets::place(const UnfinishedItem &made, const Target &target)
 {
     const std::lock_guard lock(m_placing);
@@ -110,6 +121,12 @@ void BatchTargets::noteArrival(const ArrivedFile &file)
 {
     const std::lock_guard lock(m_placing);
     m_arrived.push_back(file);
+}
+
+std::unique_ptr<QUndoCommand> BatchTargets::step(const QString &name) const
+{
+    return m_arrived.empty() ? nullptr
+                             : std::make_unique<ArrivalStep>(name, m_arrived, ArrivalStep::Pace::Long);
 }
 
 void BatchTargets::finish()

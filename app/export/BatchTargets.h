@@ -11,6 +11,7 @@
 #include <set>
 
 class IVImage;
+struct SaveOptions;
 
 // Finds room for the new files of one export, and puts them there. Failures are
 // std::filesystem::filesystem_error.
@@ -40,15 +41,17 @@ public:
     static Target settleChosen(
         const Path &chosen, bool replaces, const IVImage *source, const std::stop_token &stop);
 
-    // On any thread.
-    void place(const UnfinishedItem &made, const Target &target);
-    void noteArrival(const ArrivedFile &file);
-    // All that came, for Undo, once the job has ended.
-    const std::vector<ArrivedFile> &arrived() const { return m_arrived; }
+    // To save the picture there, on any thread. They refer to this object and the target.
+    SaveOptions optionsFor(const IVImage &image, const Target &target);
+    // The step that takes back all that came, once the job has ended. None when nothing did.
+    std::unique_ptr<QUndoCommand> step(const QString &name) const;
 
     void finish(); // waits for the disk
 
 private:
+    void place(const UnfinishedItem &made, const Target &target);
+    void noteArrival(const ArrivedFile &file);
+
     NameClashes m_clashes;
     ClaimedNames m_names{Qt::CaseInsensitive}; // the folder may be on a memory card
     std::map<FileIdentity, int> m_sources; // how often each is among them

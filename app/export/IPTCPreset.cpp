@@ -74,6 +74,12 @@ QStringList listIn(const QVariant &value)
     return value.typeId() == QMetaType::QString ? IVTokenizeString(value.toString()) : value.toStringList();
 }
 
+// Each between two commas.
+QString betweenCommas(const QString &text)
+{
+    return ',' + QString(text).replace(", ", ",") + ',';
+}
+
 } // namespace
 
 std::span<const ConversionTag> iptcConversionTags()
@@ -93,7 +99,8 @@ QString IPTCPreset::merged(const ConversionTag &field, const QString &existing) 
     const QString value = values.value(IVMakeIPTCTag(field.imageKey)).toString();
     if (replaces || existing.isEmpty())
         return value;
-    return field.appends && !value.isEmpty() ? existing + ", " + value : existing;
+    const bool isThere = betweenCommas(existing).contains(betweenCommas(value));
+    return field.appends && !value.isEmpty() && !isThere ? existing + ", " + value : existing;
 }
 
 QStringList IPTCPreset::mergedKeywords(const QStringList &existing) const

@@ -4,7 +4,6 @@
 #include "GeneralPrefs.h"
 #include "IVImageSaver.h"
 #include "ImageManager.h"
-#include "KXFileOperation.h"
 #include "Metadata.h"
 #include "PathSetting.h"
 #include "SaveOptionsView.h"
@@ -277,6 +276,5 @@ void IVSavePanel::save(const std::filesystem::path &path)
         settings.box = {0, 0};
     settings.frame = m_frame;
     // Of what stands there now, the user has been asked.
-    KXFileOperation::sharedFileOperation().addFileOperation(
-        std::make_shared<SaveTask>(m_image, path, settings, isKnownToBeTaken(path)));
+    SaveTask::save(m_image, path, settings, isKnownToBeTaken(path));
 }

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr double aroundEachOfSeveral = 2 * 72 / 25.4; // 2 mm, to cut them apart
+
 struct PageGrid {
     int mostImages;
     int columns;
@@ -31,12 +33,14 @@ std::vector<PrintLayout::Cell> PrintLayout::cells(int page, int numberOfImages, 
     const int count = cellsOfPage(*this);
     const PageGrid &grid = *std::ranges::lower_bound(pageGrids, count, {}, &PageGrid::mostImages);
     const QSizeF size(area.width() / grid.columns, area.height() / grid.rows);
+    const double margin = count > 1 ? aroundEachOfSeveral : 0;
     std::vector<Cell> cells;
     for (int i = 0; i < count; ++i) {
         const int image = sameImagePerPage ? page : page * count + i;
         const QPointF corner(i % grid.columns * size.width(), i / grid.columns * size.height());
         if (image < numberOfImages)
-            cells.push_back({image, QRectF(area.topLeft() + corner, size)});
+            cells.push_back(
+                {image, QRectF(area.topLeft() + corner, size).adjusted(margin, margin, -margin, -margin)});
     }
     return cells;
 }

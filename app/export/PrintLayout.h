@@ -6,7 +6,7 @@
 #include <QRectF>
 #include <QTransform>
 
-// Which picture goes where on which page. Lengths have any one unit.
+// Which picture goes where on which page. Lengths are points.
 struct PrintLayout {
     static constexpr int mostImagesPerPage = 24;
 
@@ -25,6 +25,6 @@ struct PrintLayout {
     // From a picture's pixels to its place: as large as the cell allows, in the middle.
     QTransform placement(QSizeF picture, const QRectF &cell) const;
 
-    // In points. Opposite margins are made equal, so that the pictures stand in the middle of the paper.
+    // Opposite margins are made equal, so that the pictures stand in the middle of the paper.
     static QRectF printableArea(const QPageLayout &page);
 };

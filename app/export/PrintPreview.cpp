@@ -45,14 +45,13 @@ void PrintPreview::setPage(PrintView view, const QPageLayout &paper, int page)
 
     const QSize size = m_paperSize.scaled(previewPixels, Qt::KeepAspectRatio).toSize();
     const double scale = size.width() / m_paperSize.width();
-    const QRectF area = QTransform::fromScale(scale, scale).mapRect(PrintLayout::printableArea(paper));
     m_queue.addOperation(
         0, [=, self = QPointer(this), pictures = m_pictures, stop = m_stop.get_token()](std::stop_token) {
             QImage drawn(size, QImage::Format_RGB32);
             drawn.fill(Qt::white);
             QPainter painter(&drawn);
             view.drawPage(
-                painter, page, area,
+                painter, page, paper, scale,
                 [&](IVImage &image) { return loadToPreview(*pictures, image, view.frame, stop); }, stop);
             painter.end();
             onMainThread([=] {

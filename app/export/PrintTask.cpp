@@ -171,9 +171,7 @@ QStringList PrintTask::printPictures(const std::stop_token &stop)
     };
     const std::vector<int> pages = pagesToPrint(m_view.layout.numberOfPages(int(m_view.images.size())));
     m_printer->setResolution(std::min(m_printer->resolution(), finestPrint));
-    const double dotsPerPoint = m_printer->resolution() / 72.0;
-    const QRectF area = QTransform::fromScale(dotsPerPoint, dotsPerPoint)
-                            .mapRect(PrintLayout::printableArea(m_printer->pageLayout()));
+    const QPageLayout paper = m_printer->pageLayout();
     m_printer->setFullPage(true);
     QPainter painter;
     checkPrinting(painter.begin(m_printer.get()));
@@ -183,7 +181,8 @@ QStringList PrintTask::printPictures(const std::stop_token &stop)
         setStatus(text("Printing page %1 of %2…", {QString::number(i + 1), QString::number(pages.size())}));
         setProgress(0, double(i) / double(pages.size()));
         checkPrinting(i == 0 || m_printer->newPage());
-        for (const auto &image : m_view.drawPage(painter, pages[i], area, load, stop))
+        for (const auto &image :
+            m_view.drawPage(painter, pages[i], paper, m_printer->resolution() / 72.0, load, stop))
             missing.append(image->name());
     }
     if (stop.stop_requested())

@@ -30,16 +30,19 @@ QImage drawnForCell(const Picture &picture, int frame, const Edits &edits, const
 
 } // namespace
 
-ImageList PrintView::drawPage(
-    QPainter &painter, int page, const QRectF &area, const Loader &load, const std::stop_token &stop) const
+ImageList PrintView::drawPage(QPainter &painter, int page, const QPageLayout &paper, double pixelsPerPoint,
+    const Loader &load, const std::stop_token &stop) const
 {
     ImageList failed;
     QImage pixels;
     int drawnImage = -1;
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    for (const auto &[index, cell] : layout.cells(page, int(images.size()), area)) {
+    const QTransform toPixels = QTransform::fromScale(pixelsPerPoint, pixelsPerPoint);
+    for (const auto &[index, rect] :
+        layout.cells(page, int(images.size()), PrintLayout::printableArea(paper))) {
         if (stop.stop_requested())
             break;
+        const QRectF cell = toPixels.mapRect(rect);
         if (const auto &image = images[index]; index != drawnImage) {
             const auto picture = load(*image);
             pixels = picture ? drawnForCell(*picture, frame, image->edits(), layout, cell, *colors, stop)

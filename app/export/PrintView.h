@@ -19,8 +19,7 @@ struct PrintView {
 
     // A document is printed alone, and not drawn here: DocumentPages has its pages.
     bool isDocument() const { return images.front()->kind() == IVImage::Kind::PDF; }
-    // The area counts in the painter's pixels, and no picture is drawn finer than those. Answers the images
-    // whose cells stay empty.
-    ImageList drawPage(QPainter &painter, int page, const QRectF &area, const Loader &load,
-        const std::stop_token &stop) const;
+    // No picture is drawn finer than the painter's pixels. Answers the images whose cells stay empty.
+    ImageList drawPage(QPainter &painter, int page, const QPageLayout &paper, double pixelsPerPoint,
+        const Loader &load, const std::stop_token &stop) const;
 };

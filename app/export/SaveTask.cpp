@@ -1,7 +1,8 @@
 #include "SaveTask.h"
 
-#include "BatchTargets.h"
+#include "KXFileOperation.h"
 #include "Notifier.h"
+#include "TaskStep.h"
 #include "failureReason.h"
 #include "onMainThread.h"
 #include "saveImage.h"
@@ -9,10 +10,19 @@
 
 #include <utility>
 
+void SaveTask::save(const std::shared_ptr<IVImage> &image, const std::filesystem::path &file,
+    const SaveSettings &settings, bool replaces)
+{
+    const std::shared_ptr<SaveTask> task(new SaveTask(image, file, settings, replaces));
+    TaskStep::add(text("Save As"), task, [task = task.get()] { return task->m_room.step(text("Save As")); });
+    KXFileOperation::sharedFileOperation().addFileOperation(task);
+}
+
 SaveTask::SaveTask(
     std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces)
     : FileTask({.waiting = "Waiting for export...",
                    .status = "Saving “%1”…",
+                   .failed = "Image saving failed",
                    .underWay = "A picture is still being saved."},
         1)
     , m_image(std::move(image))
@@ -37,11 +47,10 @@ FileTask::Outcome SaveTask::process(size_t item, const std::stop_token &stop)
         const auto target = BatchTargets::settleChosen(m_file, m_replaces, m_image.get(), stop);
         if (target.path.empty())
             return Outcome::Skipped;
-        saveImage(*m_image, target.path, m_settings,
-            {.replaces = target.existing != FileTransfer::Existing::Keep,
-                .newer = target.newer,
-                .stop = stop,
-                .progress = [&](double part) { setProgress(item, part); }});
+        SaveOptions options = m_room.optionsFor(*m_image, target);
+        options.stop = stop;
+        options.progress = [&](double part) { setProgress(item, part); };
+        saveImage(*m_image, target.path, m_settings, options);
         return Outcome::Done;
     } catch (const SavedInPart &error) {
         warn("The saved picture is incomplete", failureReason(error));

@@ -1,17 +1,22 @@
 #pragma once
 
+#include "BatchTargets.h"
 #include "FileTask.h"
 #include "IVImage.h"
 #include "SaveSettings.h"
 
-// Saves one picture, and is heard of only when that fails.
+// Saves one picture, as one step of undo, and is heard of only when that fails.
 class SaveTask : public FileTask {
 public:
-    SaveTask(
-        std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces);
+    // Starts the task. Main thread.
+    static void save(const std::shared_ptr<IVImage> &image, const std::filesystem::path &file,
+        const SaveSettings &settings, bool replaces);
 
 private:
+    SaveTask(
+        std::shared_ptr<IVImage> image, std::filesystem::path file, SaveSettings settings, bool replaces);
     Outcome process(size_t item, const std::stop_token &stop) override;
+    void finish(const std::stop_token &) override { m_room.finish(); }
     QString nameOf(size_t item) const override;
     Paths filesOf(size_t) const override { return {m_image->path()}; }
     Path target() const override { return m_file; }
@@ -21,4 +26,5 @@ private:
     const std::filesystem::path m_file;
     const SaveSettings m_settings;
     const bool m_replaces;
+    BatchTargets m_room{1};
 };

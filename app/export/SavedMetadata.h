@@ -26,7 +26,7 @@ struct SavedMetadata {
     const Edits &edits;
     const IPTCPreset &preset;
     std::shared_ptr<const KXImageIO::MetadataBlocks> own = {}; // of a picture that is saved over itself
-    bool isIncluded = true; // else only camera, orientation, program and date
+    bool isIncluded = true; // else only camera, orientation and program
     QSize size = {}; // of the saved pixels
     PictureGeometry geometry = {}; // that made them
     int orientation = 1;
@@ -38,7 +38,9 @@ struct SavedMetadata {
 
     QByteArray exif() const;
     QByteArray iptc() const;
+    QByteArray comment() const; // of a JPEG that is saved over itself, beside these blocks
     QByteArray xmp() const; // what IPTC has no field for, and what it has for the formats that know only XMP
+    bool movesPlace() const; // to another one than the picture tells
 
 private:
     QByteArray newExif() const;
@@ -51,9 +53,8 @@ private:
     QStringList textsOf(std::string_view field) const;
     QStringList keywords() const;
     QStringList ownKeywords() const;
-    QString comment() const;
-    QString ownComment() const;
-    bool movesPlace() const; // to another one than the picture tells
+    QString userComment() const;
+    QString ownUserComment() const;
     // Whether a field of IPTC, the keywords or the comment say something else than in the picture.
     bool changes(std::string_view field) const;
 };

@@ -112,6 +112,26 @@ std::shared_ptr<const KXImageIO::MetadataBlocks> ownMetadata(
     return std::make_shared<KXImageIO::MetadataBlocks>(recorder.blocks());
 }
 
+QByteArray bytesOf(const std::vector<uint8_t> &block)
+{
+    return {reinterpret_cast<const char *>(block.data()), qsizetype(block.size())};
+}
+
+// Many pictures have room for alpha, and are opaque.
+bool showsThrough(const PixelSource &source)
+{
+    const QSize size = source.hasAlpha() ? source.size() : QSize(0, 0);
+    std::vector<float> row(size_t(size.width()) * 4);
+    for (int y = 0; y < size.height(); ++y) {
+        source.copyPixels(row.data(), {0, y, size.width(), 1}, row.size() * sizeof(float));
+        for (size_t alpha = 3; alpha < row.size(); alpha += 4) {
+            if (row[alpha] < 1)
+                return true;
+        }
+    }
+    return false;
+}
+
 void layOnBackground(QImage &band, const QColor &color)
 {
     const int background[] = {color.red(), color.green(), color.blue()};
@@ -179,6 +199,11 @@ void SavedPicture::noteLosses()
         m_losses.append(text("It was saved without its layers."));
     if (has(Metadata::ImageIO, {Metadata::Temperatures}))
         m_losses.append(text("It was saved without the temperatures that its camera has measured."));
+    if (!m_destination.holds(Destination::Alpha) && showsThrough(*m_frames.front().source))
+        m_losses.append(text("It was saved without its transparency."));
+    if (m_ownMetadata && !m_destination.holds(Destination::Metadata)
+        && *m_ownMetadata != KXImageIO::MetadataBlocks())
+        m_losses.append(text("It was saved without its metadata."));
     constexpr uint16_t scale = 33550, points = 33922, matrix = 34264, projection = 34735;
     if (has(Metadata::Image, {scale, points, matrix, projection}))
         m_losses.append(text("It was saved without what tells map programs where it lies."));
@@ -303,8 +328,12 @@ void SavedPicture::addMetadata(OutputPicture &output) const
         metadata.date = *m_settings.date;
     output.exif = metadata.exif();
     output.iptc = metadata.iptc();
-    if (m_ownMetadata)
+    output.comment = metadata.comment();
+    if (m_ownMetadata) {
         output.photoshop = revisedResources(m_ownMetadata->photoshop, metadata.geometry);
+        output.texts = bytesOf(m_ownMetadata->texts);
+        output.textsBehind = bytesOf(m_ownMetadata->textsBehind);
+    }
     output.movie = m_movie;
     metadata.movieSize = m_movie.size();
     output.xmp = metadata.xmp();

@@ -26,7 +26,7 @@ struct SavedInPart : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// The picture is saved over itself, without all that the original had.
+// The picture is saved, without all that the original has: pages, or what stood beside it.
 struct SavedWithLess : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -34,8 +34,9 @@ struct SavedWithLess : std::runtime_error {
 // Saves a picture as a file, which appears whole or not at all. For workers, any number at once; throws like
 // a SavedPicture, or SavedInPart or SavedWithLess.
 //
-// Saved over itself, a picture keeps all edits but those that are in its pixels now. A copy of the
-// original with its edits goes to the trash, where there is one. That is refused when it is protected, or
+// Saved over itself, a picture keeps all edits but those that are in its pixels now, and the words, date and
+// place that the file tells without them. A copy of the original with its edits goes to the trash, where
+// there is one. That is refused when it is protected, or
 // frames, rows, a newer edit or another program's version would be lost. Any other file that is replaced goes
 // to the trash with its companions, and leaves the new one nothing.
 void saveImage(IVImage &image, const std::filesystem::path &file, const SaveSettings &settings,

@@ -37,8 +37,8 @@ void giveNumbers(const ImageList &images, Rules &rules)
 
 bool passesFilter(const IVImage &image, const Rules &rules, bool isEstimate)
 {
-    return rules.filter.mode == SearchEngine::Selected ? rules.chosen.contains(image.fsRef())
-                                                       : !rules.filter.isImageFiltered(image, isEstimate);
+    const bool isChosen = rules.filter.mode != SearchEngine::Selected || rules.chosen.contains(image.fsRef());
+    return isChosen && !rules.filter.isImageFiltered(image, isEstimate);
 }
 
 // Estimates where facts that are needed would have to be read.
@@ -46,8 +46,7 @@ PlacedImages place(
     const ImageList &images, const Rules &rules, bool mayRead, FileCrew &crew, const std::stop_token &stop)
 {
     mayRead |= rules.cost() != FileCost::Metadata;
-    const auto placed = [=](const std::shared_ptr<IVImage> &image) {
-        const bool isEstimate = !mayRead && !image->hasFacts();
+    const auto placed = [=](const std::shared_ptr<IVImage> &image, bool isEstimate) {
         const auto made = std::make_shared<PlacedImage>(image, rules.order, isEstimate);
         made->isMatch = passesFilter(*image, rules, isEstimate);
         if (!rules.numbers.isEmpty())
@@ -61,18 +60,24 @@ PlacedImages place(
         if (stop.stop_requested())
             return {};
         if (rules.cost() == FileCost::Nothing || image->hasFacts())
-            all.append(placed(image));
+            all.append(placed(image, false));
         else
             unread.append(image);
     }
     // Estimates ask for attributes too, and each question to another computer takes its time.
     const auto found = std::make_shared<std::vector<std::shared_ptr<PlacedImage>>>(unread.size());
-    const auto placeUnread = [=](size_t i) { (*found)[i] = placed(unread[qsizetype(i)]); };
+    const auto placeUnread = [=](size_t i) { (*found)[i] = placed(unread[qsizetype(i)], !mayRead); };
     workOn(unread, crew, placeUnread, std::chrono::days(1), stop);
     if (stop.stop_requested())
         return {};
-    for (const auto &image : *found)
+    for (size_t i = 0; i < found->size(); ++i) {
+        auto &image = (*found)[i];
+        if (!image) { // reading it failed, and would again
+            image = placed(unread[qsizetype(i)], true);
+            image->isEstimate = false;
+        }
         all.append(image);
+    }
     std::sort(all.begin(), all.end(), ComesBefore{rules.order.ascending});
     return all;
 }

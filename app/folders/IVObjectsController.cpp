@@ -3,6 +3,7 @@
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
 #include "ImageNews.h"
+#include "Trash.h"
 #include "isGone.h"
 #include "onMainThread.h"
 
@@ -34,6 +35,11 @@ IVObjectsController::IVObjectsController(QObject *parent)
     ImagesInUse &inUse = IVDirectoryRoot::sharedRoot().imagesInUse();
     inUse.addList(*this);
     connect(&inUse, &ImagesInUse::changed, this, &IVObjectsController::filterEdited);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        [this](const std::filesystem::path &from, const std::filesystem::path &to) {
+            if (Trash::isInTrash(from))
+                m_broughtBack = KXFSRef::known(to);
+        });
 }
 
 IVObjectsController::~IVObjectsController()
@@ -50,6 +56,7 @@ void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
             Q_EMIT arrangementChanged();
             Q_EMIT imagesChanged(added, updated, removed);
             listChanged(added, removed, before, isNewFilter);
+            tellOfBroughtBack();
         });
     connect(m_list.get(), &ImageArrangement::orderChanged, this, [this] {
         Q_EMIT arrangementChanged();
@@ -59,6 +66,7 @@ void IVObjectsController::follow(std::shared_ptr<ImageArrangement> list)
     connect(m_list.get(), &ImageArrangement::scanStateChanged, this, [this] {
         m_isSelectingAll &= isFilling();
         Q_EMIT scanStateChanged();
+        tellOfBroughtBack();
     });
 }
 
@@ -73,6 +81,7 @@ void IVObjectsController::addChild(IVObjectsController &child)
 
 void IVObjectsController::setDirectories(const QList<std::shared_ptr<IVDirectory>> &directories)
 {
+    m_broughtBack = {};
     leaveSharedList();
     m_list->setDirectories(directories);
 }
@@ -165,6 +174,19 @@ void IVObjectsController::listChanged(
         selected = listed({m_current});
     if (!removed.isEmpty() || m_selected.isEmpty())
         setSelection(selected);
+}
+
+// A list that is busy may still show it where it doesn't belong.
+void IVObjectsController::tellOfBroughtBack()
+{
+    if (!m_broughtBack || isBusy())
+        return;
+    const auto image =
+        std::ranges::find(allImages(), m_broughtBack, [](const auto &image) { return image->fsRef(); });
+    if (image == allImages().end())
+        return;
+    m_broughtBack = {};
+    Q_EMIT broughtBack(std::shared_ptr(*image)); // the list may change meanwhile
 }
 
 void IVObjectsController::updateGap(const ImageList &before)

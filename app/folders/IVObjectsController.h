@@ -92,6 +92,8 @@ Q_SIGNALS:
     void selectionDidChange();
     void neighboursChanged(); // the current image is another one, or has others beside it
     void scanStateChanged(); // of one of the folders, or isBusy
+    // The last one that has come from the trash stands in its place again.
+    void broughtBack(const std::shared_ptr<IVImage> &image);
     void imagesInUseChanged();
 
 private:
@@ -99,6 +101,7 @@ private:
     void leaveSharedList();
     void listChanged(
         const ImageList &added, const ImageList &removed, const ImageList &before, bool isNewFilter);
+    void tellOfBroughtBack();
     void updateGap(const ImageList &before);
     std::shared_ptr<IVImage> remaining(
         const ImageList &before, const std::shared_ptr<IVImage> &image, int step) const;
@@ -119,6 +122,8 @@ private:
     bool m_isSelectingAll = false; // also those that are still to come
     QSet<KXFSRef> m_edited; // since the filter has looked at them
     bool m_isFollowing = false; // the selection of a relative, or a relative follows this one's
+
+    KXFSRef m_broughtBack; // from the trash, until its image is listed
 
     std::shared_ptr<IVImage> m_current;
     std::shared_ptr<IVImage> m_beforeGap; // around the place that the current image has left

@@ -53,48 +53,60 @@ private:
 
 bool SearchEngine::isFilterEnabled() const
 {
-    return mode != All && (!usesText() || !searchKey.isEmpty());
+    return mode != All && (!isTextMode() || !searchKey.isEmpty());
 }
 
 FileCost SearchEngine::cost() const
 {
-    if (!isFilterEnabled() || mode == Name || mode == Selected)
+    const bool readsText = !searchKey.isEmpty() && (isTextMode() ? mode : textMode) != Name;
+    const bool readsChoice = !isTextMode() && mode != Selected;
+    if (!isFilterEnabled() || !(readsText || readsChoice))
         return FileCost::Nothing;
     return FileCost::Metadata; // which also tell whose edits others have left behind
 }
 
 bool SearchEngine::isImageFiltered(const IVImage &image, bool isEstimate) const
 {
-    if (!isFilterEnabled())
-        return false;
-    if (usesText()) {
-        const Terms terms(searchKey);
-        const bool isNameMatch = mode != Metadata && terms.match(image.name());
-        return !isNameMatch && (mode == Name || isEstimate || !terms.matchMetadata(image));
-    }
+    return isFilterEnabled() && !(hasText(image, isEstimate) && isChosen(image, isEstimate));
+}
+
+bool SearchEngine::hasText(const IVImage &image, bool isEstimate) const
+{
+    if (searchKey.isEmpty())
+        return true;
+    const Mode place = isTextMode() ? mode : textMode;
+    const Terms terms(searchKey);
+    return (place != Metadata && terms.match(image.name()))
+        || (place != Name && !isEstimate && terms.matchMetadata(image));
+}
+
+bool SearchEngine::isChosen(const IVImage &image, bool isEstimate) const
+{
+    if (isTextMode() || mode == Selected)
+        return true;
     // An estimate shows no image that must go again: somebody may select all and throw them away.
     const bool isUnread = isEstimate && !image.hasFacts();
     const Edits edits = isUnread ? image.edits() : image.facts().edits;
     switch (mode) {
     case RatedFive:
-        return edits.rating < 5;
+        return edits.rating >= 5;
     case Rated:
-        return edits.rating <= 0;
+        return edits.rating > 0;
     case Unrated:
-        return isUnread || edits.rating > 0;
+        return !isUnread && edits.rating <= 0;
     case RatedTwoOrMore:
-        return edits.rating < 2;
+        return edits.rating >= 2;
     case RatedThreeOrMore:
-        return edits.rating < 3;
+        return edits.rating >= 3;
     case RatedFourOrMore:
-        return edits.rating < 4;
+        return edits.rating >= 4;
     case Flagged:
-        return !edits.flagged;
+        return edits.flagged;
     case Modified:
-        return !edits.isModified();
+        return edits.isModified();
     case WithLocation:
-        return isUnread ? !edits.location : !image.geoLocation();
+        return isUnread ? edits.location.has_value() : image.geoLocation().has_value();
     default:
-        return false;
+        return true;
     }
 }

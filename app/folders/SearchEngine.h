@@ -26,15 +26,19 @@ struct SearchEngine {
     };
 
     Mode mode = All;
-    // For the modes that look for text: the whole text or any of its words, in any letter case.
+    // The whole text or any of its words, in any letter case.
     QString searchKey = {};
+    Mode textMode = Name; // where that is sought when the mode itself looks for something else
 
     bool isFilterEnabled() const; // else every image is shown
     FileCost cost() const;
-    // True when the image is to be hidden. May read the file, unless an estimate will do.
+    // True when the image is to be hidden. May read the file, unless an estimate will do. The list knows
+    // which images are selected.
     bool isImageFiltered(const IVImage &image, bool isEstimate = false) const;
     bool operator==(const SearchEngine &) const = default;
 
 private:
-    bool usesText() const { return mode == NameOrMetadata || mode == Name || mode == Metadata; }
+    bool isTextMode() const { return mode == NameOrMetadata || mode == Name || mode == Metadata; }
+    bool hasText(const IVImage &image, bool isEstimate) const;
+    bool isChosen(const IVImage &image, bool isEstimate) const;
 };

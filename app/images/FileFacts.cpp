@@ -23,6 +23,8 @@
 #include <set>
 #include <span>
 
+#include <QCryptographicHash>
+
 using KXImageIO::ExifKey;
 using KXImageIO::FrameContainer;
 using KXImageIO::Metadata;
@@ -224,11 +226,32 @@ FileFacts::FileFacts(const Metadata &described)
     , movieDate(movieDateIn(described).toLocalTime())
     , m_listed(bytesOf(listedPart(described)))
 {
-    for (size_t i = 0; i < dates.size() && (i == 0 || !dates[i - 1].isValid()); ++i)
-        dates[i] = metadataValue(described, dateKeys[i]).toDateTime();
+    const std::pair<QDateTime &, const char *> dates[] = {{originalDate, "Exif.Exif.DateTimeOriginal"},
+        {digitizedDate, "Exif.Exif.DateTimeDigitized"}, {changeDate, typedDateKey}};
+    for (const auto &[date, key] : dates) {
+        date = metadataValue(described, key).toDateTime();
+        if (date.isValid())
+            break;
+    }
     const auto type = mimeTypesOfContents.find(describedText(described, Metadata::UTI));
     if (type != mimeTypesOfContents.end())
         mimeType = type->second;
+}
+
+// Stored as a moment, it was the clock's time here.
+QDateTime FileFacts::typedDate(const QVariantMap &texts)
+{
+    return texts.value(typedDateKey).toDateTime().toLocalTime();
+}
+
+QDateTime FileFacts::dateTaken(const QVariantMap &texts) const
+{
+    for (const QDateTime &date : {typedDate(texts), originalDate, digitizedDate}) {
+        if (date.isValid())
+            return date;
+    }
+    const bool isEmptied = texts.contains(typedDateKey);
+    return changeDate.isValid() && !isEmptied ? changeDate : movieDate;
 }
 
 bool FileFacts::isListed(const QString &key)
@@ -256,6 +279,20 @@ Metadata FileFacts::partOf(const Metadata &described)
     const auto orientation = uint16_t(orientationIn(described));
     part.addTag(Metadata::Image, Tag::buildTag16(Metadata::OrientationTag, orientation));
     return part;
+}
+
+const QByteArray &FileFacts::mark()
+{
+    static const QByteArray mark = [] {
+        QCryptographicHash hash(QCryptographicHash::Md5);
+        for (const std::span<const char *const> keys :
+            {std::span<const char *const>(listedKeys), {factKeys}}) {
+            for (const char *key : keys)
+                hash.addData(QByteArrayView(key));
+        }
+        return hash.result().toBase64();
+    }();
+    return mark;
 }
 
 Metadata describedMetadata(const Picture &picture, const Metadata &metadata)

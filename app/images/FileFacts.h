@@ -2,7 +2,6 @@
 
 #include "Edits.h"
 
-#include <array>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -34,10 +33,14 @@ struct FileFacts {
     QString mimeType; // by the content; empty where the name tells more
     static const std::map<QString, QString> mimeTypesOfContents; // by their identifiers
     QDateTime movieDate;
-    // When it was taken: the first of these keys that has a date.
-    static constexpr std::array dateKeys{
-        "Exif.Exif.DateTimeOriginal", "Exif.Exif.DateTimeDigitized", "Exif.Image.DateTime"};
-    std::array<QDateTime, dateKeys.size()> dates; // as far as that one
+    // When it was taken, in the order in which they count. Others are missing once there is one.
+    QDateTime originalDate;
+    QDateTime digitizedDate;
+    QDateTime changeDate; // of a scan, it may be the only one
+    // The user's word goes before all of them.
+    QDateTime dateTaken(const QVariantMap &texts) const;
+    static constexpr const char *typedDateKey = "Exif.Image.DateTime";
+    static QDateTime typedDate(const QVariantMap &texts);
 
     // What lists sort by, search and show beside all that is known without the file as well.
     static bool isListed(const QString &key);
@@ -45,6 +48,8 @@ struct FileFacts {
 
     // The small part of described metadata that gives the same facts.
     static KXImageIO::Metadata partOf(const KXImageIO::Metadata &described);
+    // Tells parts with other keys apart.
+    static const QByteArray &mark();
 
 private:
     QByteArray m_listed; // most compact as bytes; mostly there are none

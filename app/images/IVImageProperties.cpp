@@ -81,6 +81,11 @@ using Property = QVariant (*)(const IVImage &);
 const std::map<QString, Property> properties = {
     {IVImageFileSizePropKey, [](const IVImage &image) -> QVariant { return image.fileSize(); }},
     {IVImageFileDatePropKey, [](const IVImage &image) -> QVariant { return image.fileDate(); }},
+    {FileFacts::typedDateKey,
+        [](const IVImage &image) {
+            const QDateTime date = image.exifDate();
+            return valid(date, date.isValid());
+        }},
     {IVImageFileRatingPropKey, [](const IVImage &image) -> QVariant { return image.facts().edits.rating; }},
     {IVImageFlaggedPropKey, [](const IVImage &image) -> QVariant { return image.edits().flagged; }},
     {IVImageColorSpaceNamePropKey, [](const IVImage &image) { return valid(image.facts().colorSpace); }},
@@ -233,15 +238,7 @@ qint64 IVImage::fileSize() const
 
 QDateTime IVImage::exifDate() const
 {
-    const FileFactsPtr file = fileFacts();
-    const QVariantMap texts = edits().iptc;
-    for (size_t i = 0; i < file->dates.size(); ++i) {
-        if (const QVariant edited = editedValue(texts, FileFacts::dateKeys[i]); edited.isValid())
-            return edited.toDateTime();
-        if (file->dates[i].isValid())
-            return file->dates[i];
-    }
-    return file->movieDate;
+    return fileFacts()->dateTaken(edits().iptc);
 }
 
 QDateTime IVImage::exifOrFileDate() const

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include <QDateTime>
 #include <QRegularExpression>
@@ -28,6 +29,13 @@ const std::map<QString, QString> iptcDates = {
     {"Exif.IPTC.DigitalCreationDate", "Exif.IPTC.DigitalCreationTime"},
     {"Exif.IPTC.ReferenceDate", {}},
     {"Exif.IPTC.DateSent", {}},
+};
+
+constexpr std::pair<const char *, const char *> cameraKeys[] = {
+    {"Exif.IPTC.By-line", "Exif.Image.Artist"},
+    {"Exif.IPTC.Caption-Abstract", "Exif.Image.ImageDescription"},
+    {"Exif.IPTC.Caption-Abstract", "Exif.Image.UserComment"},
+    {"Exif.IPTC.CopyrightNotice", "Exif.Image.Copyright"},
 };
 
 QString textOf(const Metadata &metadata, const QString &key)
@@ -102,4 +110,14 @@ QVariant editedValue(const QVariantMap &texts, const QString &key)
         return text;
     const QDateTime found = iptcDateOf(text.toString(), texts.value(date->second).toString());
     return found.isValid() ? found : text;
+}
+
+QString cameraText(const Metadata &metadata, const QString &key)
+{
+    for (const auto &[own, cameras] : cameraKeys) {
+        if (const QString text = key == QLatin1String(own) ? textOf(metadata, cameras) : QString();
+            !text.isEmpty())
+            return text;
+    }
+    return {};
 }

@@ -15,5 +15,8 @@ QVariant metadataValue(const KXImageIO::Metadata &metadata, const QString &key);
 // The same of texts that the user has typed.
 QVariant editedValue(const QVariantMap &texts, const QString &key);
 
+// What cameras and scanners wrote elsewhere, of a caption, an author or a copyright that is missing.
+QString cameraText(const KXImageIO::Metadata &metadata, const QString &key);
+
 // None also for a key that makes no sense.
 std::shared_ptr<const KXImageIO::Tag> tagOf(const KXImageIO::Metadata &metadata, const QString &key);

@@ -4,7 +4,9 @@
 #include "GeneralPrefs.h"
 #include "ThumbnailView.h"
 #include "fileUrls.h"
+#include "focusRing.h"
 #include "mapCaptions.h"
+#include "text.h"
 #include "theme.h"
 
 #include <algorithm>
@@ -35,7 +37,8 @@ const IVObjectsController *listOfDrag(const QDropEvent &event)
 IVMapView::IVMapView()
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
-    setFocusPolicy(Qt::ClickFocus);
+    setFocusPolicy(Qt::StrongFocus);
+    setAccessibleName(text("Map"));
     setAcceptDrops(true);
     connect(&m_ground, &MapGround::changed, this, qOverload<>(&QWidget::update));
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
@@ -131,6 +134,8 @@ void IVMapView::paintEvent(QPaintEvent *)
     drawPins(painter);
     drawMapScale(painter, m_region, palette());
     drawMapCredits(painter, m_region, palette(), m_ground.credits());
+    if (hasFocus() && window()->testAttribute(Qt::WA_KeyboardFocusChange))
+        drawFocusRing(painter, rect(), palette(), 0);
 }
 
 // Where Add Place would put the selected images.

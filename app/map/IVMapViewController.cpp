@@ -40,7 +40,6 @@ QToolButton *mapButton(const QString &iconName, const QString &title, std::funct
     button->setText(title);
     button->setToolTip(title);
     button->setAutoRaise(true);
-    button->setFocusPolicy(Qt::NoFocus);
     QObject::connect(button, &QToolButton::clicked, button, std::move(action));
     return button;
 }
@@ -72,6 +71,7 @@ IVMapViewController::IVMapViewController(IVObjectsController &images)
     connect(&prefs.useCluster, &SettingBase::changed, this, &Self::updateControls);
     connect(&prefs.displayGPSInDecimalDegrees, &SettingBase::changed, this, &Self::updateControls);
     connect(&m_mapView->ground(), &MapGround::changed, this, &Self::updateControls);
+    connect(&m_pinBuilder, &PinBuilder::foldersChanged, this, [this] { m_hasRegion = false; });
     connect(&m_pinBuilder, &PinBuilder::built, this, &Self::pinsBuilt);
     connect(m_mapView, &IVMapView::pinClicked, this, &Self::select);
     connect(m_mapView, &IVMapView::imagesPlaced, this, &Self::place);

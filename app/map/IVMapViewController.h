@@ -49,6 +49,6 @@ private:
     PinBuilder m_pinBuilder;
     ImageList m_selectedImages; // as the map has followed them
     bool m_awaitsSelectedPin = false; // to follow them once it is built
-    bool m_hasRegion = false; // otherwise the first pins decide
+    bool m_hasRegion = false; // for these folders, otherwise their pins decide
     QTimer m_saveTimer;
 };

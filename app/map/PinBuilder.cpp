@@ -62,6 +62,7 @@ void PinBuilder::imagesChanged()
         m_directories = {directories.begin(), directories.end()};
         m_build.request_stop();
         m_isBuilding = false;
+        Q_EMIT foldersChanged();
         Q_EMIT built({}, false);
     }
     build();

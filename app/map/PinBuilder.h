@@ -18,6 +18,7 @@ public:
     void build();
 
 Q_SIGNALS:
+    void foldersChanged(); // their pins are to come
     void built(const MapPins &pins, bool isComplete);
 
 private:

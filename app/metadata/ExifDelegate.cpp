@@ -229,7 +229,7 @@ void ExifDelegate::edit(const TagItem &item, const QVariant &value)
     case TagItem::Keywords:
         return imageEdits::changeKeywords(editedImages(), item.value.toStringList(), value.toStringList());
     case TagItem::Tags:
-        return change("Tags", changeOfTags(item.value, value));
+        return change("Color Tags", changeOfTags(item.value, value));
     case TagItem::Text:
     case TagItem::Date:
     case TagItem::DateAndTime:

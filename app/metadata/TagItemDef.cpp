@@ -40,13 +40,11 @@ constexpr TagItemDef exifTags[] = {
 };
 
 constexpr TagItemDef iptcTags[] = {
-    {.tagName = "By-line", .kind = Text, .others = {"Exif.Image.Artist"}},
+    {"By-line", Always, Text},
     {"By-lineTitle", Always, Text},
     {"CiAdrExtadr", Always, Text},
     {"Headline", Always, Text},
-    {.tagName = "Caption-Abstract",
-        .kind = Text,
-        .others = {"Exif.Image.ImageDescription", "Exif.Image.UserComment"}},
+    {"Caption-Abstract", Always, Text},
     {"Keywords", Hidden}, // among the main facts
     {"SubjectReference", Always, Text},
     {"Writer-Editor", Always, Text},
@@ -68,7 +66,7 @@ constexpr TagItemDef iptcTags[] = {
     {"SpecialInstructions", Always, Text},
     {"Credit", Always, Text},
     {"Source", Always, Text},
-    {.tagName = "CopyrightNotice", .kind = Text, .others = {"Exif.Image.Copyright"}},
+    {"CopyrightNotice", Always, Text},
     {"Urgency", Always, Text},
     {"Category", Always, Text},
     {"SupplementalCategory", Always, Text},

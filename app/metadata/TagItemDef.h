@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <span>
 
 #include "TagBlock.h"
@@ -14,7 +13,6 @@ struct TagItemDef {
     TagItem::Kind kind = TagItem::Fact;
     const char *property = nullptr; // tells the value, where a tag alone doesn't
     const char *format = "%1"; // puts a unit to the value
-    std::array<const char *, 2> others = {}; // where cameras write what this one says, if it is empty
 };
 
 // In the order of the panel.

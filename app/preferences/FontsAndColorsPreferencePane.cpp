@@ -329,7 +329,13 @@ void FontsAndColorsPreferencePane::deleteTheme()
     if (m_prefs.themes.isSelectedBuiltIn())
         alert(window(), text("The Theme “%1” is owned by the system", {m_prefs.themes.selectedName()}),
             text("The theme cannot be deleted!"));
-    else
+    else if (runAlert(window(),
+                 {.message = text("Do you want to delete the theme “%1”?", {m_prefs.themes.selectedName()}),
+                     .information = text("It will be gone for good."),
+                     .buttons = {text("Cancel"), text("Delete")},
+                     .escapeButton = 0})
+                 .button
+        == 1)
         m_prefs.themes.deleteSelected();
 }
 

@@ -22,7 +22,7 @@ const std::vector<IPTCField> &iptcFields()
         {"SubjectReference", "Subject Reference"},
         {"Category", "Category"},
         {"Keywords", "Keywords"},
-        {"Tags", "Tags"},
+        {"Tags", "Color Tags"},
         {"SupplementalCategory", "Supplemental Category"},
         {"FixtureIdentifier", "Fixture Identifier"},
         {"ContentLocationCode", "Content Location Code"},

@@ -76,7 +76,7 @@ private:
         std::once_flag once;
         std::unique_ptr<const ColorTransform> transform;
     };
-    enum class Direction { ToSRGB, FromSRGB, Proof };
+    enum class Direction { ToWide, FromWide, Proof };
     // Null when there is no way.
     const ColorTransform *transform(Direction direction) const;
 

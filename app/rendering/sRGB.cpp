@@ -20,20 +20,6 @@ namespace {
 
 } // namespace
 
-double encodedSRGB(double linear)
-{
-    if (linear < 0)
-        return -encodedSRGB(-linear);
-    return linear <= 0.0031308 ? 12.92 * linear : 1.055 * std::pow(linear, 1 / 2.4) - 0.055;
-}
-
-double decodedSRGB(double encoded)
-{
-    if (encoded < 0)
-        return -decodedSRGB(-encoded);
-    return encoded <= 0.04045 ? encoded / 12.92 : std::pow((encoded + 0.055) / 1.055, 2.4);
-}
-
 WIDE_VECTORS void encodeSRGB(PixelSpan &pixels)
 {
     // Over the root the curve is nearly straight, so that a short table does. It reaches to four times white.

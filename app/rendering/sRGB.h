@@ -1,11 +1,11 @@
 #pragma once
 
+#include "transferCurves.h"
+
 struct PixelSpan;
 
-// The coding of sRGB. It goes on evenly above 1, and below 0 it mirrors, so that colours of other spaces
-// pass.
-double encodedSRGB(double linear);
-double decodedSRGB(double encoded);
+using KXImageIO::decodedSRGB;
+using KXImageIO::encodedSRGB;
 
 void encodeSRGB(PixelSpan &pixels);
 void decodeSRGB(PixelSpan &pixels);

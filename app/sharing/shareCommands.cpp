@@ -117,9 +117,9 @@ QString shareCommand(const WebService &service)
     return "shareOn" + service.name;
 }
 
-void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images)
+void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images,
+    const std::function<bool()> &hasImages)
 {
-    const auto hasImages = [images] { return !images().isEmpty(); };
     target.addCommand(
         "sendByEmail", [images, &window] { emailPhotos(images(), &window); }, hasImages);
     for (const WebService &service : WebService::all()) {

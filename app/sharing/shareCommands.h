@@ -15,7 +15,8 @@ using SharedImages = std::function<ImageList()>;
 QString shareCommand(const WebService &service); // "shareOnFlickr"
 
 // "sendByEmail", and the command of each service. Their questions open over the window.
-void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images);
+void addShareCommands(CommandTarget &target, QWidget &window, const SharedImages &images,
+    const std::function<bool()> &hasImages);
 
 // A submenu with the installed programs that take pictures, filled when it opens.
 void addSendToMenu(QMenu &menu, const SharedImages &images);

@@ -15,6 +15,7 @@ KXAboutWindowController::KXAboutWindowController()
     auto *picture = new QLabel;
     picture->setPixmap(windowIcon().pixmap(96));
     auto *name = new QLabel("<h1>Vosk</h1>");
+    name->setTextFormat(Qt::RichText);
     auto *version = new QLabel(text("Version %1 (%2)", {VOSK_VERSION, shellOptions::buildDate}));
     version->setTextInteractionFlags(Qt::TextSelectableByMouse);
 

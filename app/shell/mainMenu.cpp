@@ -73,7 +73,7 @@ Entry thumbnailsMenu()
         .entries = {
             {"Hide Names", "hideThumbnailNames"},
             {"Hide Keywords", "hideThumbnailKeywords"},
-            {"Hide Tags", "hideThumbnailTags"},
+            {"Hide Color Tags", "hideThumbnailTags"},
             {"Show Dates", "showThumbnailDate"},
             {"Show Rating and Flag", "showBrowserMetadata"},
             separator,

@@ -1,5 +1,6 @@
 #include "IVRuleEditor.h"
 
+#include "IVDirectoryRoot.h"
 #include "KXColorMenuView.h"
 #include "RateView.h"
 #include "isInside.h"
@@ -22,6 +23,7 @@ IVRuleEditor::IVRuleEditor(QVariantMap options, QWidget *parent)
     : QWidget(parent)
     , m_options(std::move(options))
     , m_grid(new QGridLayout(this))
+    , m_reason(new QLabel)
 {
     m_grid->setContentsMargins({});
     m_grid->setColumnStretch(2, 1);
@@ -48,7 +50,7 @@ IVRuleEditor::IVRuleEditor(QVariantMap options, QWidget *parent)
         swatches());
     addRule("Keywords", "keywords", popUp("keywordsOp", m_options.value("keywordsOp"), words),
         field("keywords", text("Separated by commas")));
-    addRule("Tags", "tags", popUp("tagsOp", m_options.value("tagsOp"), words),
+    addRule("Color Tags", "tags", popUp("tagsOp", m_options.value("tagsOp"), words),
         field("tags", text("Separated by commas")));
     addRule("File Name", "filename",
         popUp("filenameOp", nameOp,
@@ -171,16 +173,42 @@ void IVRuleEditor::addScope()
         });
         panel->open();
     });
-    const auto enable = [=] {
-        for (QWidget *control : std::initializer_list<QWidget *>{folder, choose})
-            control->setEnabled(scope->currentData() == smartFolderOptions::folderScope);
+    const auto update = [=, this] {
+        const bool isAsked = scope->currentData() == smartFolderOptions::folderScope;
+        folder->setEnabled(isAsked);
+        choose->setEnabled(isAsked);
+        m_question.request_stop();
+        m_reason->hide();
+        if (isAsked)
+            checkFolder(smartFolderOptions::expandedPath(folder->text()).toStdString());
     };
-    connect(scope, &QComboBox::currentIndexChanged, this, enable);
-    enable();
+    connect(scope, &QComboBox::currentIndexChanged, this, update);
+    connect(folder, &QLineEdit::textChanged, this, update);
 
     const int row = m_grid->rowCount();
     m_grid->addWidget(new QLabel(text("Search In")), row, 0);
     m_grid->addWidget(scope, row, 1);
     m_grid->addWidget(folder, row, 2);
     m_grid->addWidget(choose, row, 3);
+    m_reason->setFont(smallFont());
+    QSizePolicy policy = m_reason->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // or the panel would jump while a path is typed
+    m_reason->setSizePolicy(policy);
+    m_grid->addWidget(m_reason, row + 1, 2, 1, 2);
+    update();
+}
+
+// Says why nothing is found.
+void IVRuleEditor::checkFolder(const std::filesystem::path &folder)
+{
+    m_reason->setText(folder.empty() ? text("Nothing is found until you choose a folder.")
+                                     : text("There is no such folder, so nothing is found."));
+    if (!folder.is_absolute())
+        return m_reason->show();
+    const auto isThere = [folder] {
+        std::error_code error;
+        return std::filesystem::is_directory(folder, error);
+    };
+    m_question = IVDirectoryRoot::sharedRoot().ask(
+        folder, this, isThere, [this](bool isThere) { m_reason->setVisible(!isThere); });
 }

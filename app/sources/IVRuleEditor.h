@@ -1,11 +1,15 @@
 #pragma once
 
+#include <filesystem>
+#include <stop_token>
+
 #include <QVariantMap>
 #include <QWidget>
 
 class QCheckBox;
 class QComboBox;
 class QGridLayout;
+class QLabel;
 
 // The controls for the options of a smart folder: one row a criterion, and the scope. Using a control of a
 // criterion turns it on.
@@ -28,9 +32,12 @@ private:
     QWidget *swatches();
     void addRule(const char *title, const QString &name, QWidget *comparison, QWidget *value);
     void addScope();
+    void checkFolder(const std::filesystem::path &folder);
     void set(const QString &key, const QVariant &value);
 
     QVariantMap m_options;
     QGridLayout *const m_grid;
     QMap<QString, QCheckBox *> m_switches; // by what the keys of their criterion begin with
+    QLabel *const m_reason;
+    std::stop_source m_question; // to the folder's disk
 };

@@ -29,8 +29,6 @@ SearchScope::SearchScope(const QStringList &scopes)
             addComputer();
         }
     }
-    if (scopes.isEmpty())
-        addComputer();
 }
 
 // The folders of the volume at "/" are the system's.

@@ -8,7 +8,8 @@
 // The folders in which a smart folder looks. Paths are absolute and lead through no link.
 class SearchScope {
 public:
-    // Of stored scopes: folders, their URLs, or names such as "kMDQueryScopeComputer". On the main thread.
+    // Of stored scopes: folders, their URLs, or names such as "kMDQueryScopeComputer". Nothing lies in none.
+    // On the main thread.
     explicit SearchScope(const QStringList &scopes);
     // Follows the links on the way to the roots and leaves out those that aren't there. Waits for disks.
     void resolve();

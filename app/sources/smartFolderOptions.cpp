@@ -101,16 +101,21 @@ QString queryText(const QVariantMap &options)
     return master == 2 && !query.isEmpty() ? "!(" + query + ')' : query;
 }
 
+constexpr const char *wholeComputer = "kMDQueryScopeComputer";
+
+// None without a folder to search in: whoever selects and deletes what is found means no others.
 QStringList chosenScopes(const QVariantMap &options)
 {
     static const QMap<int, QString> named{{1, "kMDQueryScopeNetwork"}, {2, "kMDQueryScopeAllIndexed"}};
     const int scope = options["scopeOp"].toInt();
+    if (scope != folderScope)
+        return {named.value(scope, wholeComputer)};
     QStringList folders;
-    for (const QString &stored : scope == folderScope ? options["folders"].toStringList() : QStringList()) {
+    for (const QString &stored : options["folders"].toStringList()) {
         if (const QString folder = expandedPath(stored); folder.startsWith('/'))
             folders << QUrl::fromLocalFile(folder).toString(QUrl::FullyEncoded);
     }
-    return folders.isEmpty() ? QStringList{named.value(scope, "kMDQueryScopeComputer")} : folders;
+    return folders;
 }
 
 QVariantMap movedDefinition(
@@ -205,7 +210,10 @@ QString queryOf(const QVariantMap &definition)
 
 QStringList scopesOf(const QVariantMap &definition)
 {
-    return definition["RawQueryDict"].toMap().value("SearchScopes").toStringList();
+    // Earlier versions have stored the whole computer where there was no folder.
+    if (definition["scopeOp"].toInt() == folderScope)
+        return chosenScopes(definition);
+    return definition["RawQueryDict"].toMap().value("SearchScopes", wholeComputer).toStringList();
 }
 
 QVariantList afterMove(

@@ -127,7 +127,14 @@ CopyTask::Outcome CopyTask::settle(const FileTransfer::Clash &clash, size_t item
     const bool isCopy = m_kind == Kind::Copy;
     const bool isThere = to.filename() == from.filename() && fs::equivalent(from.parent_path(), m_folder);
     const bool hasTrash = isCopy && !isThere && m_transfer->hasTrash(m_folder);
-    switch (!isThere ? m_clashes.ask(clash, hasTrash, stop) : isCopy ? Answer::Rename : Answer::Skip) {
+    // What the user says of files in the way isn't said of those that have just come along.
+    const bool isOwn = m_transfer->hasBrought(m_transfer->spellingOf(clash.path));
+    const auto answer = [&] {
+        if (isOwn || isThere)
+            return isOwn || isCopy ? Answer::Rename : Answer::Skip;
+        return m_clashes.ask(clash, hasTrash, stop);
+    };
+    switch (answer()) {
     case Answer::Rename:
         return place(item, source, m_transfer->freePath(to, source), Existing::Keep, stop);
     case Answer::Replace:

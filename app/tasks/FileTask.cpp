@@ -9,6 +9,7 @@
 
 #include "KXFileOperation.h"
 #include "RAOperationQueue.h"
+#include "asHeading.h"
 #include "failureReason.h"
 #include "freeNames.h"
 #include "lookAtFiles.h"
@@ -20,13 +21,6 @@ namespace {
 
 // A report is read at a glance.
 constexpr qsizetype namesShown = 3;
-
-QString listed(const QStringList &names)
-{
-    const QString shown = QStringList(names.first(std::min(names.size(), namesShown))).join(", ");
-    const qsizetype more = names.size() - namesShown;
-    return more > 0 ? text("%1 and %2 more", {shown, QString::number(more)}) : shown;
-}
 
 } // namespace
 
@@ -58,6 +52,13 @@ QString FileTask::numbered(const QString &status, size_t item) const
 QString FileTask::statusOf(size_t item) const
 {
     return numbered(m_texts.status, item);
+}
+
+QString FileTask::listed(const QStringList &names)
+{
+    const QString shown = QStringList(names.first(std::min(names.size(), namesShown))).join(", ");
+    const qsizetype more = names.size() - namesShown;
+    return more > 0 ? text("%1 and %2 more", {shown, QString::number(more)}) : shown;
 }
 
 void FileTask::setStatus(const QString &status)
@@ -308,7 +309,7 @@ void FileTask::reportFailures(const QString &done) const
     for (const auto &[reason, names] : namesByReason) {
         lines.append(text("%1: %2", {listed(names), reason}));
         if (names.size() > namesShown)
-            list += QStringList(reason + ':') + names;
+            list += QStringList(asHeading(reason)) + names;
     }
     if (!done.isEmpty())
         lines.append(done);

@@ -89,6 +89,7 @@ protected:
     virtual QString summary(const QStringList &namesDone) const; // the report's text
 
     // For them to call.
+    static QString listed(const QStringList &names); // the first ones, and how many more
     QString numbered(const QString &status, size_t item) const; // fills a text like Texts::status
     void setStatus(const QString &status);
     void setProgress(size_t item, double part);

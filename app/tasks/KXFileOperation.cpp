@@ -8,12 +8,16 @@
 #include "FileActivityWindow.h"
 #include "Notifier.h"
 #include "alert.h"
+#include "asHeading.h"
 #include "lookAtFiles.h"
 #include "onMainThread.h"
 #include "text.h"
 
 KXFileOperation::KXFileOperation(std::chrono::milliseconds patience)
 {
+    m_completedEnds.setSingleShot(true);
+    m_completedEnds.setInterval(std::chrono::minutes(1));
+    connect(&m_completedEnds, &QTimer::timeout, this, &KXFileOperation::forgetCompleted);
     m_patience.setInterval(patience);
     connect(&m_patience, &QTimer::timeout, this,
         [this] { std::ranges::for_each(m_lanes, [this](Lane &lane) { letOthersPass(lane); }); });
@@ -35,7 +39,7 @@ KXFileOperation::~KXFileOperation()
 
 void KXFileOperation::addFileOperation(const TaskPtr &task)
 {
-    m_lastCompleted.clear();
+    forgetCompleted();
     whyToWait(*task);
     // The newest begins first, so those that wait may have to let it pass. Who follows nobody can be followed
     // without a ring.
@@ -161,8 +165,15 @@ bool KXFileOperation::isStopping() const
 
 void KXFileOperation::addCompleted(const QString &title, const QString &summary)
 {
-    m_lastCompleted = title + ": " + summary;
+    m_lastCompleted = asHeading(title) + ' ' + summary;
+    m_completedEnds.start();
     Notifier::notify(title, summary);
+}
+
+void KXFileOperation::forgetCompleted()
+{
+    if (!std::exchange(m_lastCompleted, {}).isEmpty())
+        Q_EMIT tasksChanged();
 }
 
 void KXFileOperation::addReport(const FailureReport &report)

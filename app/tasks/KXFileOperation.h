@@ -52,9 +52,10 @@ public:
     void stopTask(const TaskPtr &task);
     bool isStopping() const; // any task, which takes as long as its disk doesn't answer
 
-    // Tells the user, and keeps it for status lines until the next task is added: not every desktop shows
-    // what it is told.
+    // Tells the user, and keeps it for status lines, since not every desktop shows what it is told: for a
+    // minute, or until the next task begins.
     void addCompleted(const QString &title, const QString &summary);
+    void forgetCompleted();
     const QString &lastCompleted() const { return m_lastCompleted; }
 
     // Tells the user, and keeps it for the window until the user removes it there.
@@ -95,6 +96,7 @@ private:
 
     QList<Entry> m_tasks;
     QString m_lastCompleted;
+    QTimer m_completedEnds;
     QList<ReportPtr> m_reports;
     QPointer<QWidget> m_window;
     std::array<Lane, 2> m_lanes; // for disks and for servers

@@ -285,6 +285,9 @@ int ListThumbnailView::nameColumn() const
 void ListThumbnailView::imagesChanged()
 {
     const int scrolled = verticalScrollBar()->value();
+    const int row = currentIndex().row();
+    const int top = rowViewportPosition(row);
+    const bool wasInSight = top < viewport()->height() && top + rowHeight(row) > 0;
     {
         // Else every selected cell would be followed to its new row.
         const QScopedValueRollback following(m_isFollowing, true);
@@ -298,7 +301,7 @@ void ListThumbnailView::imagesChanged()
     showOrder();
     updateGeometries();
     verticalScrollBar()->setValue(scrolled);
-    if (state() == EditingState)
+    if (wasInSight) // or Delete would take it unseen
         scrollSelectedImagesToVisible();
     updateVisibleImages();
 }

@@ -72,7 +72,7 @@ QWidget *ThumbnailViewOptionsWindowController::iconOptions()
     form->addGroup(text("Below a picture:"),
         {showBox(text("Name"), prefs.hideThumbnailNames), checkBox(text("Date"), prefs.showThumbnailDate),
             showBox(text("Keywords"), prefs.hideThumbnailKeywords),
-            showBox(text("Tags"), prefs.hideThumbnailTags)});
+            showBox(text("Color Tags"), prefs.hideThumbnailTags)});
     form->addGroup(text("On the picture:"), {checkBox(text("Rating and flag"), prefs.showingMetadata)});
     form->addGroup(
         text("Shape:"), {choice({text("Square"), "4:3", "3:4", "3:2", "2:3", "16:10"}, prefs.gridType)});

@@ -6,6 +6,7 @@
 #include "text.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QWindow>
 
 ImageCorrectionInspectorWindowController::ImageCorrectionInspectorWindowController()
@@ -44,6 +45,14 @@ void ImageCorrectionInspectorWindowController::showMasterImage()
 {
     if (m_pane)
         m_pane->selectionDidChange(m_inspector->masterImage(), false, m_inspector->isChosen());
+}
+
+void ImageCorrectionInspectorWindowController::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::Cancel))
+        close();
+    else
+        KXWindowController::keyPressEvent(event);
 }
 
 void ImageCorrectionInspectorWindowController::showEvent(QShowEvent *event)

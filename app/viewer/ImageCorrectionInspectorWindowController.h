@@ -17,6 +17,7 @@ public:
 private:
     void followActiveWindow();
     void showMasterImage();
+    void keyPressEvent(QKeyEvent *event) override;
     void showEvent(QShowEvent *event) override;
 
     QPointer<IVSidebarViewController> m_inspector; // of that window

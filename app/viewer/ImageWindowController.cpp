@@ -78,10 +78,11 @@ ImageWindowController *ImageWindowController::viewerWith(const std::shared_ptr<I
 ImageWindowController *ImageWindowController::viewerWithSlideshow(
     IVObjectsController &list, bool isOfSelection)
 {
-    const bool isPart = isOfSelection && list.selectedImages().size() > 1;
-    const ImageList images = isPart ? list.selectedImagesInDisplayOrder() : list.allImages();
+    const ImageList selected = list.selectedImagesInDisplayOrder();
+    const bool isPart = isOfSelection && selected.size() > 1;
+    const ImageList images = isPart ? selected : list.allImages();
     // The image chosen last is often the last of a selection, where the show would end as it begins.
-    auto first = !isPart && list.selectedImage() ? list.selectedImage() : images.first();
+    auto first = selected.isEmpty() ? images.first() : selected.first();
     if (SlideshowPrefs::sharedPrefs().shufflePlay())
         first = images[QRandomGenerator::global()->bounded(int(images.size()))];
 
@@ -143,6 +144,11 @@ ImageWindowController::ImageWindowController()
             Qt::UniqueConnection);
         connect(imageController(), &IVObjectsController::orderChanged, router, &ActionRouter::update,
             Qt::UniqueConnection);
+        // Or nobody would see what Undo has done.
+        connect(imageController(), &IVObjectsController::broughtBack, this, [this](const auto &image) {
+            if (isActiveWindow() && !m_slideshow->isPlaying())
+                m_loader->viewImage(image);
+        });
     });
 }
 

@@ -46,6 +46,7 @@ public:
     // The same, but in a new window the one on its way.
     const std::shared_ptr<IVImage> &visibleImage() const { return m_loader->visibleImage(); }
     IVObjectsController *imageController() const override { return m_loader->list(); }
+    CanvasTools &tools() override { return m_tools; }
     ImageList commandImages() const override;
     ImageList markedImages() const override;
 

@@ -4,6 +4,7 @@
 #include "BatchMetadataChangeWindowController.h"
 #include "BatchRenameWindowController.h"
 #include "BrowserPrefs.h"
+#include "CanvasTools.h"
 #include "CommandMenu.h"
 #include "GeneralPrefs.h"
 #include "IVObjectsController.h"
@@ -12,6 +13,7 @@
 #include "Printing.h"
 #include "ToolbarController.h"
 #include "alert.h"
+#include "copyImages.h"
 #include "desktopPicture.h"
 #include "dialogButtons.h"
 #include "fileCommands.h"
@@ -76,7 +78,6 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
 {
     addImageCommands(*this, [this] { return commandImages(); });
     addMarkCommands(*this, [this] { return markedImages(); });
-    addShareCommands(*this, *this, [this] { return commandImages(); });
     const auto addFolderTask = [this](const QString &name, const FolderTask &task,
                                    const std::function<bool()> &enabled) {
         addCommand(
@@ -86,14 +87,30 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     const auto hasImages = [this] { return !commandImages().isEmpty(); };
     const auto hasFiles = [this] { return areOnDisk(commandImages()); };
     const auto canMove = [this] { return areMovable(commandImages()); };
+    const auto finishedImages = [this] {
+        tools().finishCrop(); // or they would leave with what the frame cuts away
+        return commandImages();
+    };
+    addShareCommands(*this, *this, finishedImages, hasImages);
     addCommand(
-        "saveDocumentAs", [this] { IVSavePanel::runSavePanelForImage(leadingImage(), this, frameInSight()); },
+        "copy",
+        [this] {
+            const ImageList images = commandImages();
+            copyImages(images.size() > 1 ? imageController()->selectedImagesInDisplayOrder() : images);
+        },
         hasImages);
     addCommand(
-        "print", [this] { Printing::shared().print(commandImages(), this, frameInSight()); }, hasImages);
-    addCommand(
-        "showBatchExportWindow", [this] { openOnce(new BatchExportWindowController(commandImages(), this)); },
+        "saveDocumentAs",
+        [this] {
+            tools().finishCrop();
+            IVSavePanel::runSavePanelForImage(leadingImage(), this, frameInSight());
+        },
         hasImages);
+    addCommand(
+        "print", [=, this] { Printing::shared().print(finishedImages(), this, frameInSight()); }, hasImages);
+    addCommand(
+        "showBatchExportWindow",
+        [=, this] { openOnce(new BatchExportWindowController(finishedImages(), this)); }, hasImages);
     addCommand(
         "showBatchMetadataChangeWindow",
         [this] { openOnce(new BatchMetadataChangeWindowController(commandImages(), this)); }, canMove);

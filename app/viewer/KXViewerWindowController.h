@@ -3,6 +3,7 @@
 #include "IVImage.h"
 #include "KXWindowController.h"
 
+class CanvasTools;
 class CommandMenu;
 class IVObjectsController;
 class QNativeGestureEvent;
@@ -16,6 +17,7 @@ public:
     explicit KXViewerWindowController(QWidget *parent = nullptr);
 
     virtual IVObjectsController *imageController() const = 0;
+    virtual CanvasTools &tools() = 0;
     // What commands act on: the list's selection, unless a window knows better.
     virtual ImageList commandImages() const;
     // What stars, flags, labels and keywords go to: all of these, or the leading one, as the user has it for

@@ -30,6 +30,9 @@ struct OutputPicture {
     QByteArray iptc = {};
     QByteArray photoshop = {}; // its other resources
     QByteArray xmp = {};
+    QByteArray texts = {}; // chunks of the PNG that this one replaces, before its pixels
+    QByteArray textsBehind = {};
+    QByteArray comment = {}; // of a JPEG
     QByteArray movie = {}; // of the moment, behind a JPEG
 
     // Of the JPEG that this one replaces: pixels that share one colour. For others their quality decides.

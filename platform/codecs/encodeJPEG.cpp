@@ -120,6 +120,7 @@ void writeMetadata(jpeg_compress_struct &jpeg, const OutputPicture &picture)
     using namespace std::string_view_literals;
     writeMarkers(jpeg, JPEG_APP0 + 1, "Exif\0\0"sv, picture.exif);
     writeXMP(jpeg, picture.xmp);
+    writeMarkers(jpeg, JPEG_COM, {}, picture.comment);
     if (!picture.profile.isEmpty()) {
         jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET *>(picture.profile.data()),
             unsigned(picture.profile.size()));

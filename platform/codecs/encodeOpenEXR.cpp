@@ -1,7 +1,7 @@
 #include "encoders.h"
+#include "transferCurves.h"
 
 #include <array>
-#include <cmath>
 #include <vector>
 
 #include <ImfHeader.h>
@@ -29,13 +29,11 @@ private:
     CallbackOutput &m_output;
 };
 
-std::array<float, 256> lightOfSRGB()
+std::array<float, 256> lightOfSamples()
 {
     std::array<float, 256> light;
-    for (size_t i = 0; i < light.size(); ++i) {
-        const double coded = double(i) / 255;
-        light[i] = float(coded <= 0.04045 ? coded / 12.92 : std::pow((coded + 0.055) / 1.055, 2.4));
-    }
+    for (size_t i = 0; i < light.size(); ++i)
+        light[i] = float(KXImageIO::decodedSRGB(double(i) / 255));
     return light;
 }
 
@@ -48,7 +46,7 @@ void writeEXRRows(const OutputPicture &picture, CallbackOutput &output)
     std::vector<Imf::Rgba> row(frame.size.width());
     file.setFrameBuffer(row.data(), 1, 0);
 
-    const std::array light = lightOfSRGB();
+    const std::array light = lightOfSamples();
     FrameRows rows(frame);
     for (int y = 0; y < frame.size.height(); ++y) {
         const uint8_t *pixel = rows.pixels(y);

@@ -43,8 +43,10 @@ private:
     {
         if (type == "IEND") {
             m_hasPixels = false;
-            if (++m_frame == m_picture.frames.size())
+            if (++m_frame == m_picture.frames.size()) {
+                writeAll(m_device, m_picture.textsBehind);
                 write(type, data);
+            }
             return;
         }
         if (type == "IDAT" && !m_hasPixels) {
@@ -78,6 +80,7 @@ private:
     {
         const auto deflated = [](const QByteArray &bytes) { return qCompress(bytes).sliced(4); };
         const QByteArray endAndMethod(2, 0);
+        writeAll(m_device, m_picture.texts);
         if (!m_picture.exif.isEmpty())
             write("eXIf", m_picture.exif);
         if (!m_picture.xmp.isEmpty())

@@ -36,16 +36,23 @@ struct NameParts {
     fs::path stem;
     std::string ending;
     bool isSidecars = false;
+    bool isOfOneFile = false; // whose whole name is the stem
 };
 
-// Phones keep their edits in "a.aae". Web services have notes in "a.jpg.json", after whose first ending more
-// may stand, and the number of "a(1).jpg" last.
+// Phones keep their edits in "a.aae", RawTherapee has its own in "a.nef.pp3", and ExifTool leaves the file as
+// it was in "a.jpg_original". Web services have notes in "a.jpg.json", after whose first ending more may
+// stand, and the number of "a(1).jpg" last.
 NameParts partsOf(const fs::path &path)
 {
+    constexpr std::string_view backup = "_original";
     const std::string name = path.filename();
     const NameParts plain{path.stem(), path.extension()};
     if (KXImageIO::isSidecar(name) || !strcasecmp(plain.ending.c_str(), ".aae"))
         return {plain.stem, plain.ending, true};
+    if (!strcasecmp(plain.ending.c_str(), ".pp3"))
+        return {plain.stem, plain.ending, true, true};
+    if (plain.ending.ends_with(backup))
+        return {name.substr(0, name.size() - backup.size()), std::string(backup), true, true};
     if (strcasecmp(plain.ending.c_str(), ".json"))
         return plain;
     static const QRegularExpression notes(R"(^(.+?)(\.\w+)(\.[Ss][A-Za-z-]*)?(\(\d+\))?(\.\w+)$)");
@@ -53,7 +60,7 @@ NameParts partsOf(const fs::path &path)
     const auto part = [&](int number) { return match.captured(number).toLatin1().toStdString(); };
     if (fileKindOf(part(2)) == FileKind::Other)
         return plain;
-    return {part(1) + part(4) + part(2), part(3) + part(5), true};
+    return {part(1) + part(4) + part(2), part(3) + part(5), true, true};
 }
 
 fs::path stemOf(const fs::path &path)
@@ -70,7 +77,7 @@ bool hasSidecarName(const fs::path &path)
 
 fs::path FileGroup::pathBeside(const fs::path &newItem, const Sidecar &sidecar) const
 {
-    const auto [stem, ending, isSidecars] = partsOf(sidecar.path);
+    const auto [stem, ending, isSidecars, isOfOneFile] = partsOf(sidecar.path);
     if (stem == newItem.filename()) // wherever in it a number stands
         return newItem.parent_path() / sidecar.path.filename();
     const bool hasWholeName = inSmallLetters(stem) == inSmallLetters(item.filename());
@@ -183,7 +190,7 @@ FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar)
 
 FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar, const fs::path &newcomer)
 {
-    const fs::path stem = stemOf(sidecar);
+    const auto [stem, ending, isSidecars, isOfOneFile] = partsOf(sidecar);
     const auto isOther = [&](const fs::path &name) { return name != newcomer && !hasSidecarName(name); };
     Names candidates = withStem(sidecar.parent_path(), stem, isOther);
     if (stem.has_extension()) {
@@ -193,7 +200,6 @@ FileGroups::Names FileGroups::ownersOf(const fs::path &sidecar, const fs::path &
     if (!newcomer.empty())
         candidates.push_back(newcomer);
 
-    const bool isOfOneFile = !strcasecmp(sidecar.extension().c_str(), ".json"); // and has its whole name
     const auto claim = [&](const fs::path &name) {
         const bool claims[] = {name == stem, !isOfOneFile && name.stem() == stem,
             inSmallLetters(name) == inSmallLetters(stem),

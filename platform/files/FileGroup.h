@@ -29,8 +29,9 @@ struct FileGroup {
 };
 
 // Knows whose a sidecar is. "X.xmp" and "X.aae", in any letter case, belong to the file "X" if there is one,
-// else to all files "X.*"; "X.jpg.json" belongs to "X.jpg". A folder is listed once, so an object should
-// serve one task and be told what that changes. Throws std::filesystem::filesystem_error.
+// else to all files "X.*"; "X.jpg.json", "X.jpg.pp3" and "X.jpg_original" belong to "X.jpg". A folder is
+// listed once, so an object should serve one task and be told what that changes. Throws
+// std::filesystem::filesystem_error.
 class FileGroups {
 public:
     // Where there is no such file: what would belong to one that came there.

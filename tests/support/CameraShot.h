@@ -3,6 +3,8 @@
 #include "CameraItem.h"
 #include "IVImage.h"
 
+#include <fstream>
+
 // A camera's file, which is one of the test's.
 struct CameraShot : CameraItem {
     explicit CameraShot(std::filesystem::path file)
@@ -15,7 +17,8 @@ struct CameraShot : CameraItem {
     Preview preview(const std::stop_token &) const override { return {}; }
     void download(const std::filesystem::path &copy, const std::stop_token &, const Progress &) const override
     {
-        copy_file(file, copy, std::filesystem::copy_options::overwrite_existing);
+        // Where a card knows no rights, copy_file() fails.
+        std::ofstream(copy, std::ios::binary) << std::ifstream(file, std::ios::binary).rdbuf();
     }
     bool wasThere(std::chrono::steady_clock::time_point, const std::stop_token &) const override
     {

@@ -57,6 +57,18 @@ AVColorSpace matrixOf(Layout::ColorSpace space)
     }
 }
 
+AVColorTransferCharacteristic curveOf(Layout::ColorTransfer transfer)
+{
+    switch (transfer) {
+    case Layout::ColorTransfer_ST2084:
+        return AVCOL_TRC_SMPTE2084;
+    case Layout::ColorTransfer_STD_B67:
+        return AVCOL_TRC_ARIB_STD_B67;
+    default:
+        return AVCOL_TRC_UNSPECIFIED;
+    }
+}
+
 // The scaler doesn't know pixels of alpha, Y, U and V. The frame then points into the planes that are
 // answered.
 std::vector<uint8_t> takeApart(AVFrame &frame)
@@ -114,6 +126,7 @@ QImage FrameConverter::convert(QVideoFrame frame, QSize size, bool isFullRange)
     view.width = frame.width();
     view.height = frame.height();
     view.colorspace = matrixOf(frame.surfaceFormat().colorSpace());
+    view.color_trc = curveOf(frame.surfaceFormat().colorTransfer());
     if (isFullRange || frame.surfaceFormat().colorRange() == Layout::ColorRange_Full)
         view.color_range = AVCOL_RANGE_JPEG;
     for (int plane = 0; plane < frame.planeCount(); ++plane) {

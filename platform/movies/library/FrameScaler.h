@@ -5,7 +5,7 @@
 struct AVFrame;
 struct SwsContext;
 
-// Turns decoded frames into opaque pixels of a size, by the matrix and the range that they name.
+// Turns decoded frames into opaque pixels of a size, by the matrix, range and curve that they name.
 class FrameScaler {
 public:
     FrameScaler() = default;

@@ -424,11 +424,16 @@ TEST_F(AdjustmentsTest, ShiftsTheSelectedFamilyAndRedsTogether)
     EXPECT_GT(qGreen(drawn().pixel(1, 0)), 150);
 
     auto *swatches = pane.findChild<IVSelectiveColor *>();
+    auto *field = row("Selective Color", 0).findChild<NumberField *>();
+    QApplication::setActiveWindow(&pane);
+    field->setFocus();
+    field->selectAll();
+    QTest::keyClicks(field, "70"); // which is meant for the reds
     QTest::mouseClick(swatches, Qt::LeftButton, {}, swatches->frameOfButtonAtIndex(5).center());
     EXPECT_EQ(row("Selective Color", 0).value(), 0);
     enter("Selective Color", 1, 40);
     EXPECT_EQ(filters().shift(Filters::ColorFamily::Blue), (Filters::Shift{0, 40, 0, 1}));
-    EXPECT_EQ(filters().shift(Filters::ColorFamily::Red), (Filters::Shift{100, 0, 0, 1}));
+    EXPECT_EQ(filters().shift(Filters::ColorFamily::Red), (Filters::Shift{70, 0, 0, 1}));
 }
 
 // The desktop's wish may come when the pane is already there.

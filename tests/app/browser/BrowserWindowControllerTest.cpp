@@ -6,6 +6,7 @@
 #include "CommandMenu.h"
 #include "EmptyView.h"
 #include "ExtendedAttributes.h"
+#include "FileTransfer.h"
 #include "FilterBar.h"
 #include "GoToFolderSheet.h"
 #include "IVImageCollectionController.h"
@@ -192,6 +193,54 @@ TEST_F(BrowserWindowControllerTest, GoesBackAndForward)
     EXPECT_FALSE(actions.canRun("goForward"));
     actions.run("goBack");
     EXPECT_THAT(list().directories(), ElementsAre(trip));
+}
+
+// Whatever was put there would go with it.
+TEST_F(BrowserWindowControllerTest, LeavesAFolderThatGoesToTheTrashWhoeverTakesIt)
+{
+    show(photos / "Trip");
+    show(photos / "Empty");
+    FileTransfer().trash(photos / "Empty");
+    EXPECT_TRUE(waitFor([&] { return shownFolder() == photos; }));
+    actions.run("goBack");
+    EXPECT_EQ(shownFolder(), photos / "Trip");
+
+    browser->selectDirectories({root.directoryAtPath(photos / "Trip"), root.directoryAtPath(photos)});
+    FileTransfer().trash(photos / "Trip");
+    EXPECT_TRUE(waitFor([&] { return list().directories().size() == 1; }));
+    EXPECT_EQ(shownFolder(), photos);
+    EXPECT_FALSE(actions.canRun("goBack"));
+}
+
+TEST_F(BrowserWindowControllerTest, TakesBackANewFolder)
+{
+    const fs::path made = photos / "untitled folder";
+    for (const bool isFilled : {true, false}) {
+        actions.run("newFolder");
+        ASSERT_TRUE(waitFor([&] { return shownFolder() == made; }));
+        if (isFilled)
+            writeFile(made / "a.txt", "a");
+        undo.undo();
+        EXPECT_EQ(fs::exists(made), isFilled);
+        EXPECT_EQ(shownFolder(), isFilled ? made : photos);
+        fs::remove_all(made);
+        show(photos);
+    }
+}
+
+TEST_F(BrowserWindowControllerTest, TakesNoPictureWhileAFolderHasTheFocus)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    select({0});
+    auto *sidebar = child<BrowserOutlineView>();
+    sidebar->setFocus();
+    press(Qt::Key_Delete);
+    press(Qt::Key_X, Qt::ControlModifier);
+    EXPECT_TRUE(sidebar->hasFocus());
+    for (const char *command : {"moveToTrash", "cut"})
+        EXPECT_FALSE(actions.canRun(command)) << command;
+    actions.run("selectAll");
+    EXPECT_TRUE(actions.canRun("moveToTrash"));
 }
 
 TEST_F(BrowserWindowControllerTest, GoesToTheNearestFolderOfATypedPath)
@@ -466,10 +515,13 @@ TEST_F(BrowserWindowControllerTest, ShowsAFilterUntilOneClickEndsIt)
         menu->actions().last()->trigger();
         menu->close();
     });
+    child<SearchField>()->setFocus();
     child<SearchField>()->actions().first()->trigger();
     EXPECT_TRUE(lists(0));
+    EXPECT_EQ(browser->focusWidget(), thumbnailView());
     show(photos / "Trip");
     EXPECT_TRUE(child<FilterBar>()->isVisible());
+    child<SearchField>()->setText("zebra");
     child<FilterBar>()->findChild<QPushButton *>()->click();
     EXPECT_TRUE(lists(1));
     EXPECT_FALSE(child<FilterBar>()->isVisible());
@@ -518,6 +570,19 @@ TEST_F(BrowserWindowControllerTest, SelectsTheSuccessorOfWhatIsTrashed)
     }
 }
 
+TEST_F(BrowserWindowControllerTest, AsksBeforeItTrashesWhatIsCompared)
+{
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    actions.run("switchBrowserImageViewer");
+    select({0});
+    actions.run("moveToTrash");
+    ASSERT_TRUE(lists(4));
+    select({0, 1});
+    const NextAlert question("Cancel");
+    actions.run("moveToTrash");
+    EXPECT_THAT(question.text().toStdString(), HasSubstr("2 items"));
+}
+
 // Sorted by when they were taken, in files that are all younger.
 TEST_F(BrowserWindowControllerTest, ShowsWhatComesBackFromTheTrashWhereItBelongs)
 {
@@ -557,14 +622,17 @@ TEST_F(BrowserWindowControllerTest, ShowsASmartFolderAloneAndMovesItsHitsIntoANe
     delete std::exchange(browser, nullptr); // before the smart folders
 }
 
+// The first of them may lie deeper than the folder that the window shows.
 TEST_F(BrowserWindowControllerTest, MovesTheSelectionIntoANewFolder)
 {
-    select({0, 1});
+    browserPrefs.deepFolderView.set(1);
+    ASSERT_TRUE(lists(6));
+    select({5, 0});
     actions.run("newFolderWithSelection");
     EXPECT_TRUE(waitFor([&] { return shownFolder() == photos / "untitled folder"; }));
-    EXPECT_EQ(output("ls " + quoted(photos / "untitled folder")), "a.png\nb.png\n");
+    EXPECT_EQ(output("ls " + quoted(photos / "untitled folder")), "a.png\nt.png\n");
     undo.undoManager().undo();
-    EXPECT_TRUE(lists(5));
+    EXPECT_TRUE(lists(6));
     EXPECT_EQ(shownFolder(), photos);
     EXPECT_FALSE(fs::exists(photos / "untitled folder"));
 }
@@ -666,6 +734,21 @@ TEST_F(BrowserWindowControllerTest, TabGoesRoundThePanesThatAreShown)
     EXPECT_TRUE(thumbnailView()->hasFocus());
 }
 
+TEST_F(BrowserWindowControllerTest, KeysAloneGiveAPictureItsPlace)
+{
+    actions.run("selectMapsView");
+    select({0});
+    const auto hasReached = [](const QString &title) {
+        const auto *button = qobject_cast<QToolButton *>(QApplication::focusWidget());
+        return button && button->text() == title;
+    };
+    for (int tabs = 0; tabs < 10 && !hasReached("Add Place"); ++tabs)
+        press(Qt::Key_Tab);
+    ASSERT_TRUE(hasReached("Add Place"));
+    press(Qt::Key_Space);
+    EXPECT_TRUE(waitFor([&] { return list().imageAtIndex(0)->edits().location.has_value(); }));
+}
+
 TEST_F(BrowserWindowControllerTest, QuickLookFollowsTheSelection)
 {
     for (const Qt::Key closing : {Qt::Key_Space, Qt::Key_Escape}) {
@@ -745,7 +828,7 @@ TEST_F(BrowserWindowControllerTest, PastesWhatWasCopiedOnACamera)
     EXPECT_EQ(readFile(photos / "Empty/shot.mov"), "shot");
 
     open(); // another window
-    EXPECT_FALSE(actions.canRun("paste"));
+    EXPECT_TRUE(actions.canRun("paste"));
 }
 
 TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)

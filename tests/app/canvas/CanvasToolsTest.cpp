@@ -160,7 +160,9 @@ TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
         const Edits before = image->edits();
         tools.setTool(CanvasTools::Tool::Straighten);
         drag(horizonAt(290), horizonAt(10));
+        EXPECT_FALSE(tools.isToolActive());
         EXPECT_NEAR(tools.straightenAngle(), orientation % 2 ? -5 : 5, 0.3);
+        tools.doCropAction();
         drag({20, 100}, {280, 200});
         tools.doCropAction();
         EXPECT_NEAR(horizonAt(0).y(), 50, 2);
@@ -169,10 +171,28 @@ TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
         const QImage level = shown();
         imageEdits::flipHorizontal({image});
         EXPECT_EQ(shown(), level.mirrored(true, false));
-        undo.undoManager().undo();
-        undo.undoManager().undo();
+        undo.undo();
+        undo.undo();
+        EXPECT_NE(image->edits(), before);
+        undo.undo();
         EXPECT_EQ(image->edits(), before);
     }
+}
+
+TEST_F(CanvasToolsTest, StraightensACroppedPictureAroundWhatIsLeftOfIt)
+{
+    QImage pixels(600, 400, QImage::Format_RGB32);
+    pixels.fill(Qt::white);
+    QPainter(&pixels).fillRect(490, 290, 20, 20, Qt::black);
+    const auto image = makeImage("a.png", pixels);
+    show(image);
+    imageEdits::setCrop({image}, QRect(450, 250, 100, 100), 0, Edits::AllFrames);
+    tools.setTool(CanvasTools::Tool::Straighten);
+    drag({10, 10}, {310, 40});
+    EXPECT_FALSE(tools.isToolActive());
+    EXPECT_NEAR(tools.straightenAngle(), -5.7, 0.5);
+    EXPECT_EQ(shown().size(), QSize(100, 100));
+    EXPECT_LT(qGray(shown().pixel(50, 50)), 50);
 }
 
 TEST_F(CanvasToolsTest, StoresNothingOfACropThatIsInterrupted)
@@ -182,7 +202,7 @@ TEST_F(CanvasToolsTest, StoresNothingOfACropThatIsInterrupted)
     const std::function<void()> interruptions[] = {
         [&] { show(b); },
         [&] { imageEdits::flipVertical({a}); },
-        [&] { undo.undoManager().undo(); },
+        [&] { undo.undo(); },
         [&] { tools.setTool(CanvasTools::Tool::ColorPicker); },
     };
     for (const auto &interrupt : interruptions) {
@@ -191,12 +211,14 @@ TEST_F(CanvasToolsTest, StoresNothingOfACropThatIsInterrupted)
         drag({20, 30}, {120, 90});
         tools.setStraightenAngle(3);
         imageEdits::changeRating({a}, 1);
+        const int rating = a->edits().rating;
         ASSERT_TRUE(tools.isCropEnabled());
         interrupt();
         EXPECT_TRUE(waitFor([&] { return !tools.isCropEnabled(); }));
         EXPECT_TRUE(tools.selectedRect().isNull());
         EXPECT_EQ(tools.straightenAngle(), 0);
         EXPECT_FALSE(a->edits().frame(0).crop || b->edits().frame(0).crop);
+        EXPECT_EQ(a->edits().rating, rating); // a step that nobody means by an undo
     }
 }
 

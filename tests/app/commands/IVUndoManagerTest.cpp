@@ -330,3 +330,20 @@ TEST_F(IVUndoManagerTest, writesAWholeStepAtOnce)
     undo.undoManager().undo();
     EXPECT_FALSE(isWritten());
 }
+
+TEST_F(IVUndoManagerTest, asksBeforeItDiscardsTheDescriptionsOfSeveral)
+{
+    undo.change("", images, [](Edits &edits) { edits.iptc["Exif.IPTC.Headline"] = "Onkel Max"; });
+    const auto numberDescribed = [this] {
+        return std::ranges::count_if(images, [](const auto &image) { return image->edits().isModified(); });
+    };
+    for (const auto &[button, left] : {std::pair("Cancel", 3), {"Discard", 0}}) {
+        const NextAlert question(button);
+        imageEdits::discardIPTCMetadata(images);
+        EXPECT_TRUE(question.text().contains("3 images"));
+        EXPECT_EQ(numberDescribed(), left);
+    }
+    undo.undoManager().undo();
+    imageEdits::discardIPTCMetadata({images[0]});
+    EXPECT_EQ(numberDescribed(), 2);
+}

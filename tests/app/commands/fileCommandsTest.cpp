@@ -125,6 +125,19 @@ TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)
     EXPECT_FALSE(undo.undoManager().canRedo());
 }
 
+TEST_F(FileCommandsTest, TellsThatACardStaysFull)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    writeFile(card / "a.jpg", "a");
+    for (const fs::path &file : {folder / "a.jpg", card / "a.jpg"}) {
+        const NextAlert question("Cancel");
+        EXPECT_FALSE(fileCommands::moveToTrash({file}, nullptr));
+        EXPECT_EQ(question.text().contains("“card” has no more room"), file == card / "a.jpg");
+    }
+}
+
 TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
 {
     Setting<bool>("MoveToTrashAlertSuppress").set(true);
@@ -474,6 +487,20 @@ TEST_F(FileCommandsTest, BringsBackWhatWasReplaced)
     EXPECT_EQ(inventory(to.path()), before);
 }
 
+TEST_F(FileCommandsTest, BringsBackAPairWithItsSidecar)
+{
+    run("mkdir there");
+    makeFiles({"a.cr2", "there/a.cr2", "there/a.jpg", "there/a.xmp"});
+    const std::string before = run("grep -r . there | sort");
+    const NextAlert question("Replace", true);
+    fileCommands::copyInto({folder / "a.cr2", folder / "a.jpg"}, folder / "there");
+    finish();
+    EXPECT_EQ(run("cat there/*"), "a.cr2a.jpgthere/a.xmp");
+    undo.undoManager().undo();
+    finish();
+    EXPECT_EQ(run("grep -r . there | sort"), before);
+}
+
 TEST_F(FileCommandsTest, ShowsNothingOfTheTrashAfterAReplacement)
 {
     fs::create_directory(folder / "shown");
@@ -543,6 +570,10 @@ TEST_F(FileCommandsTest, LeavesBothFoldersAsTheyWereWhenTakenBack)
         {"a sidecar that a raw there takes for its own", {"here/a.xmp", "there/a.cr2"}, copy},
         {"the same when it moves", {"here/a.xmp", "there/a.cr2"}, move},
         {"the same under a new name", {"here/a.xmp", "here/b.cr2"}, rename("b.jpg")},
+        {"the same from half a pair", {"here/a.nef", "here/a.xmp", "there/a.cr2"}, copy},
+        {"the same when half a pair moves", {"here/a.nef", "here/a.xmp", "there/a.cr2"}, move},
+        {"the same from half a pair under a new name", {"here/a.nef", "here/a.xmp", "here/b.cr2"},
+            rename("b.jpg")},
         {"the name of a sidecar", {}, rename("a.xmp")},
     };
     for (const auto &[what, files, work] : cases) {

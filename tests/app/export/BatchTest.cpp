@@ -367,6 +367,28 @@ TEST_F(BatchTest, UndoIsAboutWhatWasBegunLast)
     }
 }
 
+TEST_F(BatchTest, AddsToWhatTheInspectorShowsAndNothingTwice)
+{
+    run("convert -size 8x8 xc:red a.jpg && cp a.jpg b.jpg && exiftool -q -overwrite_original "
+        "-ImageDescription='Oma 1950' -City=Rom -EXIF:Copyright=Ann a.jpg");
+    const ImageList images = imagesOf({"a.jpg", "b.jpg"});
+    const IPTCPreset preset{
+        {{"IPTC/Caption/Abstract", "Sommerfest"}, {"IPTC/City", "Rom"}, {"IPTC/CopyrightNotice", "Bob"}},
+        false};
+    for (int i = 0; i < 2; ++i) {
+        BatchMetadataChangeWindowController::apply(preset, images);
+        finish();
+    }
+    const auto texts = [](const auto &image) {
+        QStringList texts;
+        for (const char *key : {"Exif.IPTC.Caption-Abstract", "Exif.IPTC.City", "Exif.IPTC.CopyrightNotice"})
+            texts.append(image->propertyForName(key).toString());
+        return texts;
+    };
+    EXPECT_EQ(texts(images[0]), QStringList({"Oma 1950, Sommerfest", "Rom", "Ann, Bob"}));
+    EXPECT_EQ(texts(images[1]), QStringList({"Sommerfest", "Rom", "Bob"}));
+}
+
 TEST_F(BatchTest, UndoLeavesTheOnlyCopyOfAnImport)
 {
     makeFiles({"a.jpg", "b.jpg", "c.jpg"});
@@ -505,6 +527,9 @@ TEST_P(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
     card = {{"a.jpg", readFile(camera / "a.jpg")}};
     const std::pair<const char *, bool> changes[] = {
         {"exiftool -q -overwrite_original -Artist=Ann -Keywords=sea a.jpg", true},
+        {"exiftool -q -overwrite_original -AllDates+=1 a.jpg", true}, // the clock was an hour behind
+        {"exiftool -q -AllDates+=1 a.jpg", true},
+        {"exiftool -q a.jpg -AllDates+=1 && rm a.jpg", false}, // nobody sees what is left
         {"truncate -s -50000 a.jpg", false},
         {"truncate -s 60000 a.jpg", false},
         {"truncate -s -50000 a.jpg && truncate -s +50000 a.jpg", false},
@@ -517,6 +542,26 @@ TEST_P(ImportTest, KnowsAPhotoThatWasSavedSinceByAllItsPixels)
         EXPECT_EQ(import({}).numberKnown, isKnown) << change;
         run("rm *");
     }
+}
+
+// Better twice than never.
+TEST_P(ImportTest, BringsAPhotoOnceMoreThatHasGotStarsInItsCamera)
+{
+    const TempFolder camera;
+    const auto change = [&](const std::string &command) {
+        output("cd " + quoted(camera.path()) + " && " + command);
+        card = {{"a.jpg", readFile(camera / "a.jpg")}};
+    };
+    change("convert -seed 1 -size 900x600 plasma: -quality 95 a.jpg");
+    EXPECT_EQ(import({}).arrived.size(), 1u);
+    change("exiftool -q -overwrite_original -n -Orientation=6 a.jpg"); // which isn't told from a turn here
+    EXPECT_EQ(import({}).numberKnown, 1u);
+    change("exiftool -q -overwrite_original -Rating=5 a.jpg");
+    EXPECT_EQ(import({}).arrived.size(), 1u);
+    EXPECT_EQ(import({}).numberKnown, 1u);
+    run("rm 'a 1.jpg'");
+    IVImage::imageWithPath(folder / "a.jpg")->editingObject().change([](Edits &edits) { edits.rating = 2; });
+    EXPECT_EQ(import({}).numberKnown, 1u); // it has the user's own
 }
 
 // The raw files of a burst have one size and begin alike.
@@ -600,6 +645,44 @@ TEST_F(BatchTest, ImportTakesAlongWhatWasNotedOfAPictureOnItsCard)
     EXPECT_EQ(files(), (Files{{"in/a.xmp", "another's"}, {"in/a 1.cr2", "raw"}, {"in/a 1.xmp", "sidecar"}}));
     EXPECT_EQ(imagesOf({"in/a 1.cr2"})[0]->edits().rating, 4);
     EXPECT_TRUE(fs::exists(card / "a.cr2"));
+}
+
+TEST_F(BatchTest, ImportBringsWhatCameLaterBesideAPhoto)
+{
+    run("mkdir card && echo photo > card/1.heic");
+    size_t numberArrived = 0;
+    const auto import = [&] {
+        importImages(imagesOf({"card/1.heic"}), {.destinationFolder = folder / "in"},
+            [&](const auto &result) { numberArrived = result.arrived.size(); });
+        finish();
+        return numberArrived;
+    };
+    EXPECT_EQ(import(), 1u);
+    run("mv in/1.heic in/trip.heic && echo edits > card/1.AAE && echo words > card/1.xmp");
+    const Files before = files();
+    EXPECT_EQ(import(), 1u);
+    EXPECT_EQ(run("grep -r . in | sort"), "in/trip.AAE:edits\nin/trip.heic:photo\nin/trip.xmp:words\n");
+    EXPECT_EQ(import(), 0u);
+    undo.undo();
+    finish();
+    EXPECT_EQ(files(), before);
+}
+
+// It tells no file by when it was made.
+TEST_F(BatchTest, UndoTakesAnImportFromAMemoryCard)
+{
+    const MemoryCard disk;
+    if (!disk.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    makeFiles({"a.jpg"});
+    const fs::path copy = disk / "a.jpg";
+    const NextAlert report("Ok");
+    importImages({imageOnCamera(folder / "a.jpg")}, {.destinationFolder = copy.parent_path()});
+    finish();
+    EXPECT_EQ(readFile(copy), "a.jpg") << report.text().toStdString();
+    undo.undo();
+    finish();
+    EXPECT_FALSE(fs::exists(copy)) << report.text().toStdString();
 }
 
 TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)

@@ -78,6 +78,30 @@ TEST_F(IVSavePanelTest, LosesNoMoreOfAJPEGThanItHasLost)
     }
 }
 
+// Over itself or beside it: either way, Undo means the file, and no edit before it.
+TEST_F(IVSavePanelTest, IsOneStepOfUndo)
+{
+    run("convert -size 300x200 xc:red a.png");
+    const std::string original = readFile(folder / "a.png");
+    const auto image = IVImage::imageWithPath(folder / "a.png");
+    undo.change("Rating", {image}, [](Edits &edits) { edits.rating = 3; });
+    for (const char *name : {"a.png", "b.png"}) {
+        IVSavePanel *panel = open("a.png");
+        nameField(panel)->setText(name);
+        panel->findChild<NumberField *>()->setValue(101);
+        const NextAlert alert("Replace");
+        save(panel);
+        EXPECT_EQ(output("identify -format %w " + quoted(folder / name)), "101");
+        EXPECT_EQ(undo.undoText(), "Save As");
+        undo.undo();
+        EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0; }));
+        EXPECT_EQ(readFile(folder / "a.png"), original);
+        EXPECT_FALSE(std::filesystem::exists(folder / "b.png"));
+        EXPECT_EQ(undo.undoText(), "Rating");
+        EXPECT_EQ(image->edits().rating, 3);
+    }
+}
+
 TEST_F(IVSavePanelTest, KeepsAGoodJPEG2000AsItIs)
 {
     installSystemImages();

@@ -187,11 +187,14 @@ TEST_F(PrintingTest, ThePreviewLooksLikeThePicturesBesideIt)
 
 TEST(PrintLayoutTest, PlacesPicturesInTheirCells)
 {
-    const std::pair<int, QSizeF> cellSizes[] = {
-        {0, {60, 60}}, {2, {60, 30}}, {5, {30, 20}}, {10, {20, 15}}, {20, {15, 12}}, {30, {12, 12}}};
-    for (const auto &[imagesPerPage, size] : cellSizes)
-        EXPECT_EQ(PrintLayout{imagesPerPage}.cells(0, 1, {0, 0, 60, 60}).front().rect.size(), size)
+    const std::pair<int, QSizeF> cellSizes[] = {{0, {600, 600}}, {2, {600, 300}}, {5, {300, 200}},
+        {10, {200, 150}}, {20, {150, 120}}, {30, {120, 120}}};
+    for (const auto &[imagesPerPage, size] : cellSizes) {
+        const double gap = imagesPerPage > 1 ? 4 * 72 / 25.4 : 0;
+        EXPECT_EQ(PrintLayout{imagesPerPage}.cells(0, 1, {0, 0, 600, 600}).front().rect.size(),
+            size - QSizeF(gap, gap))
             << imagesPerPage;
+    }
 
     const QRectF cell(10, 10, 100, 200);
     const QRectF picture(0, 0, 40, 20);

@@ -1,5 +1,6 @@
 #include "saveImage.h"
 #include "BatchTargets.h"
+#include "FileFacts.h"
 #include "IVImageDrawable.h"
 #include "IVImageStandardFilters.h"
 #include "PhotoshopResources.h"
@@ -100,11 +101,10 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
         bool hasMetadata = false;
     } formats[] = {{"com.microsoft.bmp", "b.bmp", 0}, {"com.compuserve.gif", "b.gif", 30},
         {"public.heif", "b.heif", 16, true}, {"public.jpeg", "b.jpg", 8, true},
-        {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 55},
+        {"public.jpeg-2000", "b.jp2", 0, true}, {"com.ilm.openexr-image", "b.exr", 1},
         {"com.adobe.photoshop-image", "b.psd", 0, true}, {"public.png", "b.png", 0, true},
         {"com.apple.pict", "b.pict", 0}, {"com.sgi.sgi-image", "b.sgi", 0},
         {"com.truevision.tga-image", "b.tga", 0}, {"public.tiff", "b.tiff", 0, true}};
-    // OpenEXR is shown with a curve for bright light.
     const auto photo = makePhoto("a.jpg");
     const QImage screen = look(photo);
     ASSERT_EQ(screen.size(), QSize(60, 100));
@@ -187,8 +187,8 @@ TEST_F(SaveImageTest, WritesTagsWithTheirTrueTypes)
                 "-EXIF:Artist"
                 " -EXIF:Copyright "
                 + std::string(name)),
-            "2.8\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nMe\n2020:01:02\nLane "
-            "1\nlang=ü\nLens\nMe\nAnn\n")
+            "2.8\n1 2 3\n30\nN\n-7.25\nGröße\nsea|Åland|sun\nA, B\nA\nAnn, Me\n2020:01:02\nLane "
+            "1\nlang=ü\nLens\nAnn, Me\nAnn\n")
             << name;
         EXPECT_THAT(StoredEdits::read(folder / name).edits.tags, ElementsAre(KXColorTag{"Sent"}));
     }
@@ -242,7 +242,7 @@ TEST_F(SaveImageTest, WithoutMetadataTellsNoPlace)
     saveImage(*photo, folder / "b.jpg",
         {.orientBitmap = false, .includeMetadata = false, .preset = {{{"IPTC/City", "Rome"}}}});
     EXPECT_EQ(run("exiftool -s -s -EXIF:all -IPTC:all -XMP:all b.jpg | cut -d: -f1 | xargs"),
-        "Make Orientation XResolution YResolution ResolutionUnit Software ModifyDate YCbCrPositioning\n");
+        "Make Orientation XResolution YResolution ResolutionUnit Software YCbCrPositioning\n");
 }
 
 TEST_F(SaveImageTest, HasAllTagsThatExifDemands)
@@ -265,7 +265,8 @@ TEST_F(SaveImageTest, ScalesAllPagesAlikeAndFlattensWhatHasNoAlpha)
     saveImage(*pages, folder / "c.png", {.type = "public.png", .frame = 1});
     EXPECT_EQ(
         run("identify -format '%wx%h %[pixel:p{1,1}]' c.png && ! grep acTL c.png"), "20x60 srgb(0,0,255)");
-    saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green});
+    EXPECT_THROW(
+        saveImage(*pages, folder / "b.png", {.type = "public.png", .background = Qt::green}), SavedWithLess);
     EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.png"), "80x40 srgb(128,127,0)");
     saveImage(*pages, folder / "b.jpg", {.box = {30, 30}, .frame = 1});
     EXPECT_EQ(run("identify -format '%wx%h %[pixel:p{1,1}]' b.jpg"), "10x30 srgb(0,0,254)");
@@ -376,14 +377,120 @@ TEST_F(SaveImageTest, OverItselfKeepsWhatOtherProgramsStored)
     }
 }
 
-TEST_F(SaveImageTest, OverItselfKeepsTheOnlyDateOfAScan)
+// Those behind the pixels stay there, where nobody takes them for the picture's comment.
+TEST_F(SaveImageTest, OverItselfKeepsTheTextsOfAPNG)
 {
-    run("convert -size 40x30 xc:red a.jpg && exiftool -q -overwrite_original "
-        "-ModifyDate='2009:05:06 07:08:09' a.jpg");
+    run("convert -size 40x30 xc:red a.png && exiftool -q -overwrite_original -PNG:Author=Ann "
+        "-PNG:Copyright=Ännchen -PNG:Comment=House a.png");
+    const auto texts = [&] {
+        return run("exiftool -a -G1 -s -PNG:Author -PNG:Copyright -PNG:Comment -PNG:Datecreate a.png");
+    };
+    const std::string before = texts();
+    const auto image = IVImage::imageWithPath(folder / "a.png");
+    for (int i = 0; i < 2; ++i) {
+        image->load();
+        saveImage(*image, folder / "a.png", {.type = "public.png"}, {.replaces = true});
+        EXPECT_EQ(texts(), before);
+    }
+}
+
+TEST_F(SaveImageTest, SaysWhenThePictureWasTakenAndNeverTodayInstead)
+{
+    const QVariant typed = QDateTime(QDate(1938, 1, 1), QTime(0, 0));
+    const std::string shot = "-DateTimeOriginal='2000:02:03 04:05:06' -CreateDate='2000:02:03 04:05:07' "
+                             "-SubSecTimeOriginal=77 -OffsetTimeOriginal=+03:00 "
+                             "-XMP:DateTimeOriginal='2000:02:03 04:05:06'";
+    const struct {
+        std::string tags;
+        QVariant edited;
+        std::string dates; // of original, digital copy and change, as far as they aren't of today
+    } cases[] = {
+        {"-Artist=Ann", typed, "1938 1938 1938"},
+        {"-ModifyDate='2009:05:06 07:08:09'", {}, "2009"},
+        {"-ModifyDate='2009:05:06 07:08:09'", "", ""},
+        {shot, {}, "2000 2000"},
+        {shot, typed, "1938 1938 1938"},
+        {shot, "", "2000 2000"},
+    };
+    int seed = 0; // another one makes another picture, without the edits of the last
+    for (const bool isOverItself : {false, true}) {
+        for (const auto &[tags, edited, dates] : cases) {
+            SCOPED_TRACE(tags + ' ' + edited.toString().toStdString() + (isOverItself ? " itself" : ""));
+            run("rm -f *.jpg; convert -size 40x30 -seed " + std::to_string(seed++)
+                + " plasma: a.jpg; exiftool -q -overwrite_original " + tags + " a.jpg");
+            const auto image = IVImage::imageWithPath(folder / "a.jpg");
+            image->load();
+            image->editingObject().change([&](Edits &edits) {
+                if (edited.isValid())
+                    edits.iptc[FileFacts::typedDateKey] = edited;
+            });
+            edits.saveChanges();
+            edits.discardAttributesForPath(image->path()); // as after another start
+            const QDateTime shown = image->exifDate();
+            const fs::path file = folder / (isOverItself ? "a.jpg" : "b.jpg");
+            saveImage(*image, file, {}, {.replaces = true});
+            std::string years = run("exiftool -s3 -d %Y -DateTimeOriginal -CreateDate -ModifyDate "
+                + quoted(file) + " | grep -v $(date +%Y) | xargs");
+            years.pop_back();
+            EXPECT_EQ(years, dates);
+            EXPECT_EQ(IVImage::imageWithPath(file)->exifDate(), shown);
+            if (edited == typed) {
+                EXPECT_EQ(run("exiftool -SubSecTime* -OffsetTime* " + quoted(file)), "");
+            }
+        }
+    }
+}
+
+TEST_F(SaveImageTest, OverItselfLeavesItsWordsToTheFileWhereOthersCorrectThem)
+{
+    const QString typed =
+        "Exif.IPTC.DateCreated Exif.IPTC.Headline Exif.IPTC.TimeCreated Exif.Image.DateTime "
+        "UserComment";
+    for (const auto &[type, name, left] :
+        {std::tuple("public.jpeg", "a.jpg", QString()), {"com.microsoft.bmp", "a.bmp", typed}}) {
+        const fs::path file = folder / name;
+        run("convert -size 40x30 gradient:red-blue " + quoted(file));
+        if (left.isEmpty())
+            run("exiftool -q -overwrite_original -City=Rome -ImageDescription=Camera " + quoted(file));
+        const auto image = IVImage::imageWithPath(file);
+        image->load();
+        image->editingObject().change([](Edits &edits) {
+            edits.iptc = {{"UserComment", "Größe"}, {"Exif.IPTC.Headline", "Onkel Max"},
+                {"Exif.IPTC.City", ""}, {"Exif.IPTC.Caption-Abstract", ""},
+                {"Exif.IPTC.DateCreated", "19380101"}, {"Exif.IPTC.TimeCreated", "120000+0100"},
+                {FileFacts::typedDateKey, QDateTime(QDate(1938, 1, 1), QTime(0, 0))}};
+            edits.location = GeoLocation{48.1, 11.5};
+        });
+        edits.saveChanges();
+        const Edits before = image->edits();
+        std::function<void()> undo;
+        saveImage(*image, file, {.type = type},
+            {.replaces = true, .hasReplacedItself = [&](const auto &bringBack) { undo = bringBack; }});
+        edits.saveChanges();
+        EXPECT_EQ(image->edits().iptc.keys().join(' '), left) << name;
+        EXPECT_EQ(image->edits().location.has_value(), !left.isEmpty()) << name;
+        EXPECT_EQ(StoredEdits::read(file).edits, image->edits()) << name;
+        EXPECT_EQ(image->propertyForName("Exif.IPTC.Headline"), "Onkel Max") << name;
+        undo();
+        EXPECT_EQ(image->edits(), before) << name;
+    }
     const auto image = IVImage::imageWithPath(folder / "a.jpg");
-    image->load();
-    saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
-    EXPECT_EQ(run("exiftool -s3 -ModifyDate a.jpg"), "2009:05:06 07:08:09\n");
+    saveImage(*image, image->path(), {}, {.replaces = true});
+    EXPECT_EQ(run("exiftool -City -Description -ImageDescription a.jpg"), "");
+    run("exiftool -q -overwrite_original -Headline='Onkel Moritz' a.jpg");
+    image->contentChanged();
+    EXPECT_EQ(image->propertyForName("Exif.IPTC.Headline"), "Onkel Moritz");
+}
+
+TEST_F(SaveImageTest, TellsWhenOnlyTheFirstPageOfALetterWasSaved)
+{
+    run("convert -size 8x8 xc:red xc:blue letter.tif && convert -size 8x8 xc:red xc:blue animation.gif");
+    const auto letter = IVImage::imageWithPath(folder / "letter.tif");
+    EXPECT_THROW(saveImage(*letter, folder / "a.jpg", {}), SavedWithLess);
+    EXPECT_TRUE(fs::exists(folder / "a.jpg"));
+    saveImage(*letter, folder / "b.jpg", {.frame = 1}); // who chose it has seen that there are several
+    saveImage(*letter, folder / "c.tif", {.type = "public.tiff"});
+    saveImage(*IVImage::imageWithPath(folder / "animation.gif"), folder / "d.jpg", {});
 }
 
 TEST_F(SaveImageTest, OverItselfTakesWhatTheUserRemovedFromEveryCopyOfIt)
@@ -404,6 +511,18 @@ TEST_F(SaveImageTest, OverItselfTakesWhatTheUserRemovedFromEveryCopyOfIt)
         saveImage(*image, folder / name, {.type = type}, {.replaces = true});
         EXPECT_EQ(readFile(folder / name).find("Rome"), std::string::npos) << name;
         EXPECT_EQ(run("exiftool -a -G1 -s -Rating " + std::string(name)), "") << name;
+    }
+}
+
+TEST_F(SaveImageTest, OverItselfKeepsTheCommentOfAJPEGUntilItsCaptionChanges)
+{
+    run("convert -size 60x40 xc:red -set comment 'Oma 1950' a.jpg");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    for (const std::string comment : {"Oma 1950\n", ""}) {
+        image->load();
+        saveImage(*image, folder / "a.jpg", {}, {.replaces = true});
+        EXPECT_EQ(run("exiftool -s3 -Comment a.jpg"), comment);
+        image->editingObject().change([](Edits &edits) { edits.iptc["Exif.IPTC.Caption-Abstract"] = ""; });
     }
 }
 
@@ -537,6 +656,10 @@ TEST_F(SaveImageTest, OverItselfTellsWhatItCantKeep)
         {"b.png", "convert a.png PNG48:b.png", "public.png", "8 bits"},
         {"b.tif", "convert -size 30x20 gradient:red-blue -depth 16 b.tif", "public.tiff", "8 bits"},
         {"b.psd", "convert a.png a.png a.png b.psd", "com.adobe.photoshop-image", "layers"},
+        {"b.bmp", "convert a.png -alpha set -channel A -evaluate set 50% b.bmp", "com.microsoft.bmp",
+            "transparency"},
+        {"b.gif", "convert a.png b.gif && exiftool -q -overwrite_original -XMP:Title=House b.gif",
+            "com.compuserve.gif", "metadata"},
         {"m.tif", "convert a.png m.tif && exiftool -q -IFD0:PixelScale='1 1 0' m.tif", "public.tiff", "map"},
         {"b.jpg",
             "convert a.png a.jpg && (printf '\\xFF\\xD8\\xFF\\xE1\\0\\x0AFLIR\\0\\1\\0\\0'; tail -c +3 "

@@ -20,7 +20,8 @@ protected:
         std::set<std::string> paths;
         const std::string list =
             output("find " + quoted(folder.path()) + " -maxdepth " + std::to_string(depth + 1)
-                + " -type f ! -path '*/.*' ! -iname '*.xmp' ! -iname '*.json' ! -name 'Thumbs.db' -print0");
+                + " -type f ! -path '*/.*' ! -iname '*.xmp' ! -iname '*.json' ! -name 'Thumbs.db'"
+                + " ! -name '*_original' ! -name '*.pp3' -print0");
         for (size_t start = 0; start < list.size(); start = list.find('\0', start) + 1)
             paths.insert(list.c_str() + start);
         return paths;
@@ -43,7 +44,8 @@ protected:
 
 TEST_F(IVDirectoryTest, staysTrueToTheDisk)
 {
-    makeFiles({"a.jpg", "b.jpg", ".hidden.jpg", "b.xmp", "sub/c.jpg", "a.jpg.JSON", "Thumbs.db", "raw.cap"});
+    makeFiles({"a.jpg", "b.jpg", ".hidden.jpg", "b.xmp", "sub/c.jpg", "a.jpg.JSON", "a.jpg_original",
+        "b.jpg.pp3", "Thumbs.db", "raw.cap"});
     const auto directory = root.directoryAtPath(folder.path());
     const auto scan = directory->scan();
     ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));

@@ -63,9 +63,9 @@ struct NaiveList {
 
     bool isShown(const Image &image) const
     {
+        if (std::to_string(image.number).find(filter.searchKey.toStdString()) == std::string::npos)
+            return false;
         switch (filter.mode) {
-        case SearchEngine::Name:
-            return std::to_string(image.number).find(filter.searchKey.toStdString()) != std::string::npos;
         case SearchEngine::Rated:
             return image.rating > 0;
         case SearchEngine::Selected:
@@ -189,9 +189,10 @@ TEST_F(IVObjectsControllerTest, agreesWithANaiveListWhateverHappens)
         },
         [&] {
             const SearchEngine filters[] = {{}, {SearchEngine::Name, "1"}, {SearchEngine::Name, "23"},
-                {SearchEngine::Rated}, {SearchEngine::Selected}};
+                {SearchEngine::Rated}, {SearchEngine::Rated, "1"}, {SearchEngine::Selected},
+                {SearchEngine::Selected, "2"}};
             naive.chosen = naive.selected;
-            naive.filter = filters[below(3) ? 0 : below(5)];
+            naive.filter = filters[below(3) ? 0 : below(int(std::size(filters)))];
             naive.keepVisible();
             list.setSearchEngine(naive.filter);
         },

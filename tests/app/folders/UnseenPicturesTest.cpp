@@ -29,7 +29,7 @@ protected:
             convert -size 32x32 xc:red png:misnamed.jpg
             convert -size 80x120 xc:red upright.jpg
             exiftool -q -Rating=4 stars.jpg -execute -Rating=2 fewer.jpg \
-                -execute -IPTC:Keywords=Zebra words.jpg \
+                -execute -IPTC:Keywords=Zebra -UserComment='Onkel Max' -State=Hessen words.jpg \
                 -execute -GPSLatitude=48 -GPSLatitudeRef=N -GPSLongitude=11 -GPSLongitudeRef=W place.jpg \
                 -execute -GPSLatitude=0 -GPSLatitudeRef=N -GPSLongitude=0 -GPSLongitudeRef=E nowhere.jpg \
                 -execute -Model=Box -FNumber=2.8 -ExposureTime=1/50 -ExposureCompensation=1 -ISO=200 \
@@ -80,6 +80,8 @@ TEST_F(UnseenPicturesTest, AreFoundByEveryFilter)
         {{Name, "zebra stars"}, "$FileName =~ /stars/"},
         {{NameOrMetadata, "zebra stars"}, "$FileName =~ /stars/ or $Keywords"},
         {{Metadata, "zebra stars"}, "$Keywords"},
+        {{Metadata, "onkel"}, "$Keywords"},
+        {{Metadata, "hessen"}, "$Keywords"},
         {{Metadata, "cmyk"}, "$ColorComponents == 4"},
         {{Metadata, "portrait"}, "$ImageWidth <= $ImageHeight"},
         {{Rated}, "$Rating" + beside},
@@ -89,6 +91,8 @@ TEST_F(UnseenPicturesTest, AreFoundByEveryFilter)
         {{RatedFive}, "($Rating or 0) >= 5" + beside},
         {{Unrated}, "not ($Rating" + beside + ")"},
         {{WithLocation}, "$GPSLatitude != 0"},
+        {{Rated, "stars"}, "$Rating and $FileName =~ /stars/"},
+        {{Unrated, "zebra", Metadata}, "$Keywords and not $Rating"},
     };
     for (const auto &[filter, condition] : cases) {
         const Names expected = judged(condition);
@@ -182,7 +186,9 @@ TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)
         cjxl stars.jpg turned.jxl 2>/dev/null
         for type in webp tiff gif bmp psd jp2; do convert stars.jpg other.$type; done
         convert stars.jpg -colorspace Gray -interlace JPEG grey.jpg
-        ffmpeg -v error -f lavfi -i color=s=64x32:d=0.1 -metadata creation_time=2020-05-06T07:08:09Z film.mp4)");
+        ffmpeg -v error -f lavfi -i color=s=64x32:d=0.1 -metadata creation_time=2020-05-06T07:08:09Z film.mp4
+        ffmpeg -v error -i film.mp4 -c copy -movflags use_metadata_tags \
+            -metadata com.apple.quicktime.creationdate=2020-05-05T23:08:09-0800 phone.mov)");
     for (const auto &file : std::filesystem::directory_iterator(folder.path())) {
         if (file.path().filename().native().starts_with('.'))
             continue;
@@ -198,6 +204,8 @@ TEST_F(UnseenPicturesTest, TellWhatTheyTellWhenDecoded)
     }
     EXPECT_EQ(IVImage::imageWithPath(folder / "film.mp4")->exifDate(),
         QDateTime(QDate(2020, 5, 6), QTime(7, 8, 9), Qt::UTC));
+    EXPECT_EQ(IVImage::imageWithPath(folder / "phone.mov")->exifDate(),
+        QDateTime(QDate(2020, 5, 5), QTime(23, 8, 9))); // by the clocks there, as of a photo
 }
 
 // As in a folder of another computer, where nobody tells what has changed, and the folder's time may stand

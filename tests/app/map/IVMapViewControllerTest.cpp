@@ -77,9 +77,10 @@ protected:
         pane->show();
     }
 
-    std::shared_ptr<IVImage> picture(std::optional<GeoLocation> place)
+    std::shared_ptr<IVImage> picture(std::optional<GeoLocation> place, const char *subfolder = "")
     {
-        const auto path = folder / (std::to_string(images.size()) + ".jpg");
+        std::filesystem::create_directory(folder / subfolder);
+        const auto path = folder / subfolder / (std::to_string(images.size()) + ".jpg");
         QImage(8, 8, QImage::Format_Mono).save(path.c_str());
         images.append(IVImage::imageWithPath(path));
         images.last()->editingObject().change([=](Edits &edits) { edits.location = place; });
@@ -197,6 +198,26 @@ TEST_F(IVMapViewControllerTest, GoesToAPictureThatWasSelectedBeforeItsPinWasBuil
     pane->setActive(true);
     list.selectImages({images[0]});
     ASSERT_TRUE(getsPins(2));
+    EXPECT_EQ(view().region().centre, positionOf(rio));
+}
+
+TEST_F(IVMapViewControllerTest, GoesWhereTheFolderWasUnlessTheHandIsFaster)
+{
+    const GeoLocation rio{-23, -43};
+    const GeoLocation oslo{60, 11};
+    picture(rio, "Rio");
+    picture(oslo, "Oslo");
+    const auto goesTo = [this](const GeoLocation &place) {
+        return waitFor([&] { return view().region().centre == positionOf(place); });
+    };
+    for (const auto &[name, place] : {std::pair("Rio", rio), {"Oslo", oslo}, {"Rio", rio}}) {
+        list.setDirectories({root.directoryAtPath(folder / name)});
+        EXPECT_TRUE(goesTo(place)) << name;
+    }
+    list.setDirectories({root.directoryAtPath(folder / "Oslo")});
+    view().zoomBy(-1, view().region().middle());
+    ASSERT_TRUE(getsPins(1));
+    EXPECT_TRUE(waitFor([&] { return !list.isBusy(); }));
     EXPECT_EQ(view().region().centre, positionOf(rio));
 }
 

@@ -49,10 +49,8 @@ protected:
     {
         panel.selectionDidChange(images, images.first());
         const auto *name = panel.findChild<ExifNameTextField *>();
-        ASSERT_TRUE(waitFor([&] {
-            return images.size() > 1 ? name->placeholderText() == "Various"
-                                     : name->text() == images.first()->name();
-        }));
+        ASSERT_TRUE(waitFor(
+            [&] { return images.size() > 1 ? !name->isVisible() : name->text() == images.first()->name(); }));
     }
 
     // A field among those of its class, from the top.
@@ -369,6 +367,41 @@ TEST_F(MetadataPanelTest, EmptiesADateLikeAText)
     };
     EXPECT_EQ(yearAfter(""), QDate().year());
     EXPECT_EQ(yearAfter("2012"), 2012);
+    EXPECT_EQ(image->exifDate(), QDateTime(QDate(2012, 1, 1), QTime(0, 0)));
+    EXPECT_EQ(yearAfter("19"), QDate().year()); // half a one
+}
+
+TEST_F(MetadataPanelTest, ProposesNoDateBeforeSomebodyTypes)
+{
+    const ImageList images{makeImage("a.jpg", "-DateTimeOriginal='2011:01:10 21:09:00'"), makeImage("b.jpg")};
+    auto *date = field<QDateTimeEdit>(0);
+    select({images[0]});
+    EXPECT_EQ(date->date().year(), 2011); // which counts
+    select(images);
+    date->setFocus();
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down, Qt::Key_Return, Qt::Key_Tab})
+        QTest::keyClick(date, key);
+    EXPECT_FALSE(date->hasFocus());
+    EXPECT_EQ(undo.undoManager().count(), 0);
+    type(date, "1938", Qt::Key_Return);
+    for (const auto &image : images)
+        EXPECT_EQ(image->exifDate(), QDateTime(QDate(1938, 1, 1), QTime(0, 0)));
+}
+
+TEST_F(MetadataPanelTest, EscapeTakesBackWhatWasTyped)
+{
+    const auto image = makeImage("a.jpg", "-UserComment=Old -DateTimeOriginal='2011:01:10 21:09:00'");
+    select({image});
+    auto *name = panel.findChild<ExifNameTextField *>();
+    type(name, "new", Qt::Key_Escape);
+    type(comment(), "New", Qt::Key_Escape);
+    type(field<QDateTimeEdit>(0), "2", Qt::Key_Escape);
+    type(keywords(), "sea", Qt::Key_Escape);
+    panel.setFocus();
+    EXPECT_EQ(name->text(), "a.jpg");
+    EXPECT_EQ(comment()->toPlainText(), "Old");
+    EXPECT_EQ(image->path(), folder / "a.jpg");
+    EXPECT_EQ(undo.undoManager().count(), 0);
 }
 
 TEST_F(MetadataPanelTest, KeepsTheTimeZoneOfADate)

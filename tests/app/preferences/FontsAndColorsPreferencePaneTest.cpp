@@ -53,6 +53,13 @@ TEST(FontsAndColorsPreferencePane, ChangesACopyOfABuiltInTheme)
     EXPECT_TRUE(prefs.drawsThumbnailBorder());
     prefs.themes.select("Default");
     EXPECT_FALSE(button(&pane, box)->isChecked());
+
+    prefs.themes.select("Copy of Default");
+    for (const char *answer : {"Cancel", "Delete"}) {
+        EXPECT_TRUE(prefs.themes.names().contains("Copy of Default"));
+        click(&pane, "Delete", {answer});
+    }
+    EXPECT_FALSE(prefs.themes.names().contains("Copy of Default"));
 }
 
 TEST(FontsAndColorsPreferencePane, MakesTheProgramLightOrDarkAtOnce)

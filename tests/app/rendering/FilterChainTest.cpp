@@ -139,6 +139,14 @@ Color fromHSL(const Color &color)
     return {part(red > 1 ? red - 1 : red), part(h), part(blue < 0 ? blue + 1 : blue)};
 }
 
+// Darker, no colour gets stronger than it was.
+double keptSaturation(double saturation, double lightness, double newLightness)
+{
+    const auto room = [](double l) { return std::min(l, 1 - l); };
+    return newLightness < lightness ? saturation * std::min(1.0, room(lightness) / room(newLightness))
+                                    : saturation;
+}
+
 // Colours with less between their parts follow lightness in another way, which has a test of its own.
 constexpr double pale = 0.199;
 
@@ -235,14 +243,15 @@ TEST(FilterChain, WhiteBalance)
     }
 }
 
-// Ends where a part reaches 0, so that crimson doesn't turn scarlet.
+// Ends where a part reaches 0 or 1, so that crimson doesn't turn scarlet, nor a sunset yellow.
 Color vibrant(const Color &color, double vibrance)
 {
     const double v = vibrance < 0 ? 0.5 * (vibrance + 1) + 0.5 : vibrance + 1;
     const double grey = 0.299 * color[0] + 0.587 * color[1] + 0.114 * color[2];
-    const double smallest = std::ranges::min(color);
-    const double factor = grey > smallest ? std::min(v, grey / (grey - smallest)) : v;
-    return each(color, [=](double c) { return grey + (c - grey) * factor; });
+    const auto [smallest, largest] = std::ranges::minmax(color);
+    const double most =
+        largest > smallest ? std::min(grey / (grey - smallest), (1 - grey) / (largest - grey)) : v;
+    return each(color, [=](double c) { return grey + (c - grey) * std::min(v, most); });
 }
 
 // The next test has those near skin.
@@ -359,7 +368,8 @@ TEST(FilterChain, ToneCurves)
         if (spread(all) < pale)
             return filtered(settings, color);
         const auto [h, s, l] = toHSL(all);
-        return each(fromHSL({h, s, through(100, 60, l)}), limited);
+        const double light = through(100, 60, l);
+        return each(fromHSL({h, keptSaturation(s, l, light), light}), limited);
     });
 }
 
@@ -384,9 +394,10 @@ TEST(FilterChain, SelectiveColor)
         const Filters::Shift &b = shifts[(band + 1) % 8];
         const auto mix = [t](double low, double high) { return low + (high - low) * t; };
         const double hue = h + 0.0016 * mix(a.hue, b.hue);
-        const double light = 0.5 * mix(a.lightness, b.lightness) / 100;
-        return fromHSL({hue - std::floor(hue), s * (1 + mix(a.saturation, b.saturation) / 100),
-            l + light * (light > 0 ? std::min(l, 2 * (1 - l)) : l)});
+        const double change = 0.5 * mix(a.lightness, b.lightness) / 100;
+        const double light = l + change * (change > 0 ? std::min(l, 2 * (1 - l)) : l);
+        const double saturation = s * (1 + mix(a.saturation, b.saturation) / 100);
+        return fromHSL({hue - std::floor(hue), keptSaturation(saturation, l, light), light});
     });
 }
 

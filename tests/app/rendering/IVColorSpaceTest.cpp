@@ -1,5 +1,6 @@
 #include "IVColorSpace.h"
 
+#include "ColorTransform.h"
 #include "LayerFormat.h"
 #include "PixelSpan.h"
 #include "sRGB.h"
@@ -9,8 +10,6 @@
 
 #include <QDate>
 #include <QtEndian>
-
-#include <lcms2.h>
 
 namespace {
 
@@ -45,6 +44,46 @@ Color fromSRGB(const IVColorSpace &space, const Color &color)
     PixelSpan span = spanOf(color);
     space.fromSRGB(span);
     return colorOf(span);
+}
+
+// From the samples of Adobe RGB to Lab, or back, as calibrators write it.
+void writeTable(cmsHPROFILE profile, cmsTagSignature tag, cmsHTRANSFORM way)
+{
+    cmsStage *const colors = cmsStageAllocCLut16bit(nullptr, 33, 3, 3, nullptr);
+    cmsStageSampleCLut16bit(
+        colors,
+        [](const cmsUInt16Number *from, cmsUInt16Number *to, void *way) {
+            cmsDoTransform(way, from, to, 1);
+            return 1;
+        },
+        way, 0);
+    cmsPipeline *const table = cmsPipelineAlloc(nullptr, 3, 3);
+    for (cmsStage *stage :
+        {cmsStageAllocToneCurves(nullptr, 3, nullptr), colors, cmsStageAllocToneCurves(nullptr, 3, nullptr)})
+        cmsPipelineInsertStage(table, cmsAT_END, stage);
+    cmsWriteTag(profile, tag, table);
+    cmsPipelineFree(table);
+    cmsDeleteTransform(way);
+}
+
+QByteArray adobeRGBWithTables()
+{
+    const QByteArray &adobe = IVColorSpace::adobeRGB1998()->profile();
+    const Profile plain(cmsOpenProfileFromMem(adobe.constData(), cmsUInt32Number(adobe.size())));
+    const Profile lab(cmsCreateLab4Profile(nullptr));
+    const Profile profile(cmsOpenProfileFromMem(adobe.constData(), cmsUInt32Number(adobe.size())));
+    cmsSetPCS(profile.get(), cmsSigLabData);
+    const auto way = [](const Profile &from, int fromFormat, const Profile &to, int toFormat) {
+        return cmsCreateTransform(from.get(), cmsUInt32Number(fromFormat), to.get(),
+            cmsUInt32Number(toFormat), INTENT_RELATIVE_COLORIMETRIC, 0);
+    };
+    writeTable(profile.get(), cmsSigAToB0Tag, way(plain, TYPE_RGB_16, lab, TYPE_Lab_16));
+    writeTable(profile.get(), cmsSigBToA0Tag, way(lab, TYPE_Lab_16, plain, TYPE_RGB_16));
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile.get(), nullptr, &size);
+    QByteArray bytes(size, Qt::Uninitialized);
+    cmsSaveProfileToMem(profile.get(), bytes.data(), &size);
+    return bytes;
 }
 
 testing::Matcher<Color> isNear(const Color &color, float tolerance = 0.002f)
@@ -82,6 +121,28 @@ TEST(IVColorSpace, KeepsColorsThatSRGBCannotHold)
     EXPECT_THAT(fromSRGB(*IVColorSpace::adobeRGB1998(), green), isNear({0, 1, 0, 1}));
     EXPECT_THAT(
         toSRGB(*IVColorSpace::adobeRGB1998(), {0.5f, 0.5f, 0.5f, 1}), isNear({0.5038f, 0.5038f, 0.5038f, 1}));
+}
+
+// Many monitors have such a profile, and some pictures.
+TEST(IVColorSpace, KeepsThemOnTheWayThroughTables)
+{
+    const auto tables = IVColorSpace::profileWithData(adobeRGBWithTables());
+    ASSERT_TRUE(tables);
+    ASSERT_FALSE(*tables == *IVColorSpace::adobeRGB1998());
+    struct Case {
+        Color color;
+        float tolerance = 0.02f;
+    };
+    // Between the steps of a table, its corners are round.
+    for (const auto &[color, tolerance] : {Case{{0, 1, 0, 1}, 0.1f}, Case{{0.2f, 0.9f, 0.3f, 1}},
+             Case{{0.5f, 0.5f, 0.5f, 1}}, Case{{1, 1, 1, 1}}}) {
+        const Color seen = toSRGB(*IVColorSpace::adobeRGB1998(), color);
+        EXPECT_THAT(toSRGB(*tables, color), isNear(seen, tolerance));
+        EXPECT_THAT(fromSRGB(*tables, seen), isNear(color, tolerance));
+        PixelSpan span = spanOf(seen);
+        tables->proof(span);
+        EXPECT_THAT(colorOf(span), isNear(seen, tolerance));
+    }
 }
 
 TEST(IVColorSpace, ReadsInksGreyAndLab)

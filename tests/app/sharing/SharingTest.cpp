@@ -80,6 +80,18 @@ public Q_SLOTS:
     }
 };
 
+// The question for the keyring's password, which nobody answers.
+class OpenPrompt : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.gnome.keyring.internal.Prompter")
+public:
+    bool isShown = false;
+
+public Q_SLOTS:
+    void BeginPrompting(const QDBusObjectPath &) { isShown = true; }
+    void StopPrompting(const QDBusObjectPath &) { isShown = false; }
+};
+
 class WebBrowser : public QObject {
     Q_OBJECT
 public:
@@ -123,7 +135,8 @@ protected:
         setDefaultMailProgram("true");
         desktop.registerObject("/org/freedesktop/Notifications", &reports, QDBusConnection::ExportAllSlots);
         desktop.registerService("org.freedesktop.Notifications");
-        addShareCommands(commands, parent, [this] { return images; });
+        addShareCommands(
+            commands, parent, [this] { return images; }, [this] { return !images.isEmpty(); });
         parent.show();
     }
     ~SharingTest() override { QDBusConnection::disconnectFromBus("desktop"); }
@@ -149,6 +162,13 @@ protected:
         if (!waitFor(isShown))
             throw std::runtime_error(std::string("No window ") + Window::staticMetaObject.className());
         return *found;
+    }
+
+    static void lockKeyring()
+    {
+        output("gdbus call --session -d org.freedesktop.secrets -o /org/freedesktop/secrets "
+               "-m org.freedesktop.Secret.Service.Lock "
+               "\"[objectpath '/org/freedesktop/secrets/aliases/default']\"");
     }
 
     void signIn()
@@ -466,12 +486,27 @@ TEST_F(SharingTest, TellsOfAKeyringThatStaysLocked)
     desktop.registerService("org.gnome.keyring.SystemPrompter");
     const WebAccountObject account = accounts.newAccount("Flickr");
     account.setCredentials({"token", "secret"}, {});
-    output(
-        "gdbus call --session -d org.freedesktop.secrets -o /org/freedesktop/secrets "
-        "-m org.freedesktop.Secret.Service.Lock \"[objectpath '/org/freedesktop/secrets/aliases/default']\"");
+    lockKeyring();
     EXPECT_THROW(account.credentials({}), std::runtime_error);
     accounts.removeAccount(account);
     EXPECT_THAT(report(), AllOf(HasSubstr("may still be in the keyring"), HasSubstr("It stayed locked.")));
+}
+
+TEST_F(SharingTest, GivesUpOnAKeyringWithoutEndingIt)
+{
+    OpenPrompt prompt;
+    desktop.registerObject("/org/gnome/keyring/Prompter", &prompt, QDBusConnection::ExportAllSlots);
+    desktop.registerService("org.gnome.keyring.SystemPrompter");
+    const WebAccountObject account = accounts.newAccount("Flickr");
+    account.setCredentials({"token", "secret"}, {});
+    lockKeyring();
+    std::stop_source stop;
+    auto answer = std::async(std::launch::async, [&] { account.credentials(stop.get_token()); });
+    EXPECT_TRUE(waitFor([&] { return prompt.isShown; }));
+    stop.request_stop();
+    EXPECT_THROW(answer.get(), std::runtime_error);
+    output("gdbus wait --session --timeout 1 org.freedesktop.secrets");
+    EXPECT_TRUE(prompt.isShown);
 }
 
 TEST_F(SharingTest, FlickrReplacesAnAlbumOnlyByAllPhotos)

@@ -16,6 +16,7 @@
 
 #include <QCheckBox>
 #include <QImage>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
@@ -253,6 +254,31 @@ TEST_F(SmartFoldersTest, StaysWithItsFolder)
     EXPECT_TRUE(comesToShow(*best, {"1.png"}));
     EXPECT_EQ(browserPrefs.searchList(), searches.definitions());
     EXPECT_NO_THROW(PropertyList::toXml(searches.definitions()));
+}
+
+TEST_F(SmartFoldersTest, FindsNothingWithoutItsFolderAndSaysWhy)
+{
+    fs::create_directories(fs::path(getenv("HOME")) / "Pictures");
+    makePicture("1.png", 5);
+    output("cp " + quoted(folder / "1.png") + " ~/Pictures/1.png");
+    const auto best = searches.add(fiveStars());
+    const auto scan = best->scan();
+    EXPECT_TRUE(comesToShow(*best, {"1.png"}));
+    QWidget window;
+    window.show();
+    for (const QString &path : {QString(), QString("Pictures"), QString::fromStdString(folder / "gone")}) {
+        QVariantMap options = best->infoDict();
+        options["folders"] = QVariantList{path};
+        best->setInfoDictFromOptions(smartFolderOptions::withQuery(options));
+        EXPECT_TRUE(comesToShow(*best, {})) << path.toStdString();
+        QWidget *settings = best->showInfo(window, {});
+        EXPECT_TRUE(waitFor([&] {
+            return std::ranges::any_of(settings->findChildren<QLabel *>(), [](const QLabel *label) {
+                return label->isVisible() && label->text().contains("othing is found");
+            });
+        }));
+        settings->close();
+    }
 }
 
 TEST_F(SmartFoldersTest, SearchesWithADamagedIndex)

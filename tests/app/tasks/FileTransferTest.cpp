@@ -229,6 +229,17 @@ TEST_F(Transfers, ShareASidecarUntilTheLastLeaves)
     EXPECT_THAT(names(folder / "b"), testing::ElementsAre("1.jpg", "1.raw", "1.xmp"));
 }
 
+TEST_F(Transfers, TakeAlongWhatOtherProgramsPutBesideAPicture)
+{
+    const TempFolder folder;
+    for (const char *name : {"1.JPG", "1.JPG_original", "1.NEF", "1.NEF.pp3", "1.pp3", "1_original"})
+        writeFile(folder / name, name);
+    moveItem(folder / "1.NEF", folder / "2.NEF");
+    moveItem(folder / "1.JPG", folder / "3.JPG");
+    EXPECT_THAT(names(folder.path()),
+        ElementsAre("1.pp3", "1_original", "2.NEF", "2.NEF.pp3", "3.JPG", "3.JPG_original"));
+}
+
 TEST_F(Transfers, TakeAlongWhatPhonesAndWebServicesNoted)
 {
     const TempFolder folder;

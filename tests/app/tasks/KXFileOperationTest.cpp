@@ -127,6 +127,20 @@ TEST_F(KXFileOperationTest, AsksOnceForAllNamesThatAreTaken)
     EXPECT_EQ(contents(from.path()), before);
 }
 
+TEST_F(KXFileOperationTest, KeepsAllOfASelectionWhoseNamesAreAlike)
+{
+    const TempFolder more;
+    Paths items{from / "a.jpg", from / "b.jpg"};
+    for (const char *name : {"1/a.jpg", "1/b.jpg", "2/b.jpg"}) {
+        fs::create_directories((more / name).parent_path());
+        writeFile(items.emplace_back(more / name), name);
+    }
+    const NextAlert alert("Replace", true);
+    copy(items, to.path());
+    EXPECT_EQ(contents(to.path()),
+        "./a 1.jpg:1/a.jpg ./a.jpg:new a.jpg ./b 1.jpg:1/b.jpg ./b 2.jpg:2/b.jpg ./b.jpg:new b.jpg ");
+}
+
 TEST_F(KXFileOperationTest, ReplacesAPictureWithItsEdits)
 {
     const auto old = IVImage::imageWithPath(to / "b.jpg");

@@ -218,6 +218,17 @@ TEST_F(ListThumbnailViewTest, RenamesInPlace)
     EXPECT_TRUE(waitFor([&] { return std::filesystem::exists(folder / "rot.png"); })) << listing();
 }
 
+// Or Delete would take it unseen.
+TEST_F(ListThumbnailViewTest, KeepsARenamedPictureInSight)
+{
+    view.resize(1500, 120);
+    controller.selectImages({image("black")});
+    std::filesystem::rename(folder / "black.png", folder / "zebra.png");
+    ASSERT_TRUE(waitFor([&] { return controller.indexOfImage(image("zebra")) == 6; }));
+    EXPECT_THAT(selected(), ElementsAre("zebra"));
+    EXPECT_TRUE(view.viewport()->rect().contains(placeOf(6, ListColumn::Name)));
+}
+
 TEST_F(ListThumbnailViewTest, KeepsANameBeingTypedAsLongAsItsImage)
 {
     const auto lists = [&](int count) { return waitFor([&] { return view.model()->rowCount() == count; }); };

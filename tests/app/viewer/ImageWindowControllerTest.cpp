@@ -4,11 +4,14 @@
 
 #include "FileTransfer.h"
 #include "IVCamera.h"
+#include "fileUrls.h"
 #include "openPromptly.h"
 
 #include <atomic>
 #include <thread>
 
+#include <QClipboard>
+#include <QMimeData>
 #include <QSlider>
 
 namespace fs = std::filesystem;
@@ -185,8 +188,29 @@ TEST_F(ImageWindowControllerTest, TrashesTheImageOnScreen)
     actions.run("moveToTrash");
     EXPECT_FALSE(fs::exists(folder / "b.png"));
     EXPECT_TRUE(shows("c.png"));
-    undo.undoManager().undo();
+    undo.undo();
     EXPECT_TRUE(fs::exists(folder / "b.png"));
+    EXPECT_TRUE(shows("b.png"));
+}
+
+TEST_F(ImageWindowControllerTest, CopiesTheFileAndWhatTheScreenShowsOfIt)
+{
+    open("b.png");
+    imageEdits::setCrop({viewer->image()}, QRect(0, 0, 7, 9), 0, Edits::AllFrames);
+    ASSERT_TRUE(actions.run("copy"));
+    const QMimeData &copied = *QApplication::clipboard()->mimeData();
+    EXPECT_THAT(filesOf(copied), testing::ElementsAre(folder / "b.png"));
+    EXPECT_EQ(QImage::fromData(copied.data("image/png")).size(), QSize(7, 9));
+}
+
+TEST_F(ImageWindowControllerTest, HandsOutWhatIsInTheFrameOfACrop)
+{
+    open("b.png");
+    viewer->tools().doCropAction();
+    viewer->tools().setCropFrame({0, 0, 7, 9});
+    ASSERT_TRUE(actions.run("saveDocumentAs"));
+    EXPECT_FALSE(viewer->tools().isCropEnabled());
+    EXPECT_EQ(viewer->image()->size(), QSize(7, 9));
 }
 
 // The camera library's own driver for folders plays the camera.

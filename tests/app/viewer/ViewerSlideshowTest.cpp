@@ -139,6 +139,13 @@ TEST_F(ViewerSlideshowTest, ShufflesACopyRoundByRound)
     EXPECT_FALSE(viewer->imageController()->isLoop());
 }
 
+TEST_F(ViewerSlideshowTest, BeginsWithTheFirstSelectedPicture)
+{
+    browser.selectImages(browser.allImages().sliced(1));
+    startFromBrowser();
+    EXPECT_EQ(viewer->image()->name(), "b.png");
+}
+
 TEST_F(ViewerSlideshowTest, PlaysTheSelectionWithoutWhatIsDamagedOrGone)
 {
     browserPrefs.hideUnknownImages.set(false);

@@ -1,6 +1,7 @@
 #include "CodedColors.h"
 
 #include "Handle.h"
+#include "transferCurves.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,39 +34,6 @@ constexpr Gamut gamuts[] = {
     {CodedColors::DisplayP3, "Display P3", p3Primaries},
 };
 
-// Light is 1 at the white of paper. Up to the knee it stays; all above bends towards the screen's white.
-double withShoulder(double light)
-{
-    constexpr double knee = 0.7;
-    const double above = light - knee;
-    return above <= 0 ? light : knee + (1 - knee) * above / (above + 1 - knee);
-}
-
-double lightOfPQ(double signal)
-{
-    constexpr double brightestNits = 10000;
-    constexpr double paperNits = 203;
-    const double root = std::pow(signal, 1 / 78.84375);
-    const double part = std::max(root - 0.8359375, 0.0) / (18.8515625 - 18.6875 * root);
-    return withShoulder(std::pow(part, 1 / 0.1593017578125) * brightestNits / paperNits);
-}
-
-double lightOfHLG(double signal)
-{
-    constexpr double paperSignal = 0.75;
-    constexpr double screenGamma = 1.2;
-    const auto scene = [](double value) {
-        return value <= 0.5 ? value * value / 3
-                            : (std::exp((value - 0.55991073) / 0.17883277) + 0.28466892) / 12;
-    };
-    return withShoulder(std::pow(scene(signal) / scene(paperSignal), screenGamma));
-}
-
-double lightOfSRGB(double signal)
-{
-    return signal <= 0.04045 ? signal / 12.92 : std::pow((signal + 0.055) / 1.055, 2.4);
-}
-
 struct TransferCurve {
     int code;
     const char *suffix;
@@ -74,7 +42,7 @@ struct TransferCurve {
 
 // The curves of television are missing on purpose: still pictures that name them were made for sRGB's.
 constexpr TransferCurve transferCurves[] = {
-    {CodedColors::SRGB, "", lightOfSRGB},
+    {CodedColors::SRGB, "", decodedSRGB},
     {4, " Gamma 2.2", [](double signal) { return std::pow(signal, 2.2); }},
     {5, " Gamma 2.8", [](double signal) { return std::pow(signal, 2.8); }},
     {CodedColors::Linear, " Linear", [](double signal) { return signal; }},

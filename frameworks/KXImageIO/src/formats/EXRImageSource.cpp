@@ -2,6 +2,7 @@
 
 #include "ImageSourceFactory.h"
 #include "claims.h"
+#include "transferCurves.h"
 
 #include <algorithm>
 #include <cmath>
@@ -53,32 +54,28 @@ private:
     const Gaps m_gaps;
 };
 
-// Brings linear light, which has no upper end, into the range of a screen.
-class Gamma {
-public:
-    Gamma(float gamma, float exposure)
-        : m_values(1 << 16)
-    {
-        const float factor = std::exp2(exposure + 2.47393f);
-        const float scale = std::exp2(-3.5f * gamma);
-        for (size_t bits = 0; bits < m_values.size(); ++bits) {
-            const float light = imath_half_to_float(uint16_t(bits)) * factor;
-            m_values[bits] = light > 0 ? std::min(std::pow(light, gamma) * scale, 1.0f) : 0;
+// Linear light as samples of sRGB, one for each half. It has no upper end, and 1 is the screen's white.
+const std::vector<float> &codedLight()
+{
+    static const std::vector<float> samples = [] {
+        std::vector<float> coded(1 << 16);
+        for (size_t bits = 0; bits < coded.size(); ++bits) {
+            const double light = imath_half_to_float(uint16_t(bits));
+            coded[bits] = light > 0 ? float(encodedSRGB(std::min(light, 1.0))) : 0;
         }
-    }
-
-    float operator()(half light) const { return m_values[light.bits()]; }
-
-private:
-    std::vector<float> m_values; // one for each half
-};
+        return coded;
+    }();
+    return samples;
+}
 
 // Colours are stored multiplied by alpha. Light without cover, as of a flame, stays as it is.
-void showPixel(const Imf::Rgba &stored, const Gamma &gamma, float *pixel)
+void showPixel(const Imf::Rgba &stored, const std::vector<float> &coded, float *pixel)
 {
     const float alpha = stored.a;
     const bool covers = alpha > 0 && alpha < 1;
-    const auto color = [&](half value) { return gamma(covers ? half(float(value) / alpha) : value); };
+    const auto color = [&](half value) {
+        return coded[(covers ? half(float(value) / alpha) : value).bits()];
+    };
     pixel[0] = color(stored.r);
     pixel[1] = color(stored.g);
     pixel[2] = color(stored.b);
@@ -213,7 +210,7 @@ public:
             const int64_t row = rows.start + y - m_shown.y - top;
             float *pixel = &pixels[size_t(row * m_shown.width + m_columns.start - m_shown.x) * 4];
             for (int64_t x = 0; x < m_columns.length; ++x)
-                showPixel(light[x], m_gamma, pixel + x * 4);
+                showPixel(light[x], m_coded, pixel + x * 4);
         }
         return pixels;
     }
@@ -239,7 +236,7 @@ private:
     const KXRect m_shown;
     const KXRect m_stored;
     const Span m_columns;
-    const Gamma m_gamma{1 / 2.2f, 0};
+    const std::vector<float> &m_coded = codedLight();
     std::vector<Imf::Rgba> m_light;
 };
 

@@ -259,6 +259,8 @@ void LRAWImageSource::setUpDevelopment(LibRaw &raw)
     params.user_flip = 0; // whoever draws turns the picture
     params.user_qual = 4;
     params.output_bps = 8;
+    params.gamm[0] = 1 / 2.4; // the curve of sRGB, not that of television
+    params.gamm[1] = 12.92;
     params.no_auto_bright = 1;
     params.use_auto_wb = 0;
     params.use_camera_wb = 1;

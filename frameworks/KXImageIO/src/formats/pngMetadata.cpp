@@ -1,5 +1,6 @@
 #include "pngMetadata.h"
 
+#include "MetadataBlocks.h"
 #include "TagText.h"
 #include "inflated.h"
 
@@ -7,11 +8,15 @@
 #include <charconv>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace KXImageIO {
 
 namespace {
+
+constexpr std::string_view xmpKey = "xml:com.adobe.xmp";
+constexpr std::string_view profileKey = "raw profile type ";
 
 // Takes the text up to a separator, and that as well.
 std::string_view takeField(std::string_view &text, char separator)
@@ -59,7 +64,7 @@ public:
             const int64_t length = stream.readInt32BE();
             std::string type(4, 0);
             stream.readExactly(type.data(), type.size());
-            position += length + bytesAroundData;
+            const int64_t start = std::exchange(position, position + length + bytesAroundData);
             if (type == "IEND" || type[0] == 0 || position > end)
                 return;
             m_isBehindPixels |= type == "IDAT";
@@ -67,16 +72,20 @@ public:
                 type == "IHDR" || type == "eXIf" || type == "tEXt" || type == "zTXt" || type == "iTXt";
             if (!isWanted || size_t(length) > m_room)
                 continue;
-            std::string data(size_t(length), 0);
-            stream.readExactly(data.data(), data.size());
-            m_room -= data.size();
-            readChunk(type, data);
+            std::string chunk(size_t(length + bytesAroundData), 0);
+            stream.seek(start);
+            stream.readExactly(chunk.data(), chunk.size());
+            m_room -= size_t(length);
+            readChunk(type, chunk);
         }
     }
 
 private:
-    void readChunk(std::string_view type, std::string_view data)
+    void readChunk(std::string_view type, std::string_view chunk)
     {
+        constexpr size_t bytesBefore = 8; // length and type
+        constexpr size_t bytesBehind = 4;
+        std::string_view data = chunk.substr(bytesBefore, chunk.size() - bytesBefore - bytesBehind);
         if (type == "IHDR") {
             constexpr size_t placeOfBits = 8;
             if (data.size() > placeOfBits && data[placeOfBits] == 16) // which the pixels don't tell any more
@@ -88,6 +97,10 @@ private:
             return;
         }
         const std::string key = inSmallLetters(std::string(takeField(data, 0)));
+        if (key != xmpKey && !key.starts_with(profileKey)) {
+            BlockRecorder::append(m_isBehindPixels ? &MetadataBlocks::textsBehind : &MetadataBlocks::texts,
+                bytesOfChunk(chunk));
+        }
         if (type == "tEXt") {
             readText(key, data);
         } else if (type == "zTXt" && !data.empty()) {
@@ -104,11 +117,10 @@ private:
     void readText(std::string_view key, std::string_view text)
     {
         constexpr size_t longestComment = 1 << 20; // programs note there how they made a picture
-        constexpr std::string_view profile = "raw profile type ";
-        if (key == "xml:com.adobe.xmp")
+        if (key == xmpKey)
             m_metadata.readXMPPacket(bytesOfChunk(text));
-        else if (key.starts_with(profile))
-            readProfile(key.substr(profile.size()), rawProfile(text));
+        else if (key.starts_with(profileKey))
+            readProfile(key.substr(profileKey.size()), rawProfile(text));
         // Behind the pixels, converters list dates and tags, which must not take the comment's place.
         else if (text.size() <= longestComment
             && (!m_isBehindPixels || key == "comment" || key == "description"))

@@ -50,6 +50,12 @@ void BlockRecorder::record(std::vector<uint8_t> MetadataBlocks::*kind, std::span
         (recorded->*kind).assign(block.begin(), block.end());
 }
 
+void BlockRecorder::append(std::vector<uint8_t> MetadataBlocks::*kind, std::span<const uint8_t> block)
+{
+    if (recorded)
+        (recorded->*kind).insert((recorded->*kind).end(), block.begin(), block.end());
+}
+
 bool BlockRecorder::isRecording()
 {
     return recorded;

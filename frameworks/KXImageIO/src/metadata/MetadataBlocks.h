@@ -15,6 +15,10 @@ struct MetadataBlocks {
     std::vector<uint8_t> photoshop = {}; // all of Photoshop's resources, IPTC too
     std::vector<uint8_t> xmp = {};
     std::vector<uint8_t> xmpExtension = {}; // of a packet too long for its place in a JPEG
+    std::vector<uint8_t> texts = {}; // chunks of a PNG, before its pixels
+    std::vector<uint8_t> textsBehind = {};
+
+    bool operator==(const MetadataBlocks &) const = default;
 
     // These throw for what can't be read.
     Exiv2::IptcData iptcData() const; // texts as UTF-8
@@ -34,6 +38,8 @@ public:
 
     // Readers tell every block that they could read.
     static void record(std::vector<uint8_t> MetadataBlocks::*kind, std::span<const uint8_t> block);
+    // Of those that a file has several of.
+    static void append(std::vector<uint8_t> MetadataBlocks::*kind, std::span<const uint8_t> block);
     static bool isRecording();
 
 private:

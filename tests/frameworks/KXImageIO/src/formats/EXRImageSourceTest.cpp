@@ -13,14 +13,11 @@ using namespace KXImageIO;
 
 namespace {
 
-// Linear light is shown with a gamma of 2.2, and 1 is not quite white.
-#define SHOWN                                                                                                \
-    "convert picture -set colorspace sRGB -channel RGB -evaluate pow 0.45454545 -evaluate multiply 0.72394"
-
 const Made madeFiles[] = {
-    {"Colors", "convert photo.png EXR:picture", SHOWN, 0.1},
-    {"Grey", "convert photo.png -define exr:color-type=Y EXR:picture", SHOWN, 0.1},
-    {"Tiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture", SHOWN, 0.1},
+    {"Colors", "convert photo.png EXR:picture", "convert picture", 0.001},
+    {"Grey", "convert photo.png -define exr:color-type=Y EXR:picture", "convert picture", 0.001},
+    {"Tiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture",
+        "convert picture", 0.001},
 };
 
 INSTANTIATE_TEST_SUITE_P(EXR, MadeFileTest, testing::ValuesIn(madeFiles),
@@ -88,7 +85,7 @@ TEST(EXRImageSourceTest, showsTheDisplayWindow)
             for (int x = display.min.x; x <= display.max.x; ++x, pixel += 4) {
                 const bool stored = data.intersects(Imath::V2i(x, y));
                 EXPECT_EQ(pixel[3], stored ? valueAt(x, y) : 0);
-                EXPECT_NEAR(pixel[0], stored ? 0.724 : 0, 0.001);
+                EXPECT_NEAR(pixel[0], stored ? 1 : 0, 0.001);
             }
         }
     }
@@ -118,8 +115,9 @@ TEST(EXRImageSourceTest, showsTheFirstLayerWithColors)
     }
     const Pixels pixels = pixelsOf(*loadBytes(readFile(path)));
     ASSERT_EQ(pixels.size, (KXSize{1, 1}));
-    EXPECT_NEAR(pixels.samples[0], 0.724, 0.001);
-    EXPECT_GT(pixels.samples[1], pixels.samples[2]);
+    EXPECT_NEAR(pixels.samples[0], 1, 0.001);
+    EXPECT_NEAR(pixels.samples[1], 0.735, 0.001);
+    EXPECT_NEAR(pixels.samples[2], 0.537, 0.001);
     EXPECT_EQ(pixels.samples[3], 1);
 }
 

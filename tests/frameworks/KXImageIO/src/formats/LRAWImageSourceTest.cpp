@@ -2,6 +2,7 @@
 #include "Frame.h"
 #include "pictures.h"
 #include "rawPicture.h"
+#include "transferCurves.h"
 
 using namespace KXImageIO;
 
@@ -42,6 +43,14 @@ TEST_F(LRAWImageSourceTest, servesThePreviewUntilFullQualityIsWanted)
     const auto developed = load(ReadingQuality::Full);
     EXPECT_EQ(colorAt(*developed, 20), Red);
     EXPECT_EQ(colorAt(*developed, 100), Blue);
+}
+
+TEST_F(LRAWImageSourceTest, developsAsBrightAsItsProfileSays)
+{
+    writeRawPicture(m_folder / "raw.dng");
+    const Pixels pixels = pixelsOf(*load(ReadingQuality::Full));
+    const float *middle = &pixels.samples[size_t(pixels.size.height / 2 * pixels.size.width + 20) * 4];
+    EXPECT_NEAR(middle[Green], encodedSRGB(3000 / 65535.0), 0.02);
 }
 
 TEST_F(LRAWImageSourceTest, developsWhatHasNoPreview)

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "IVImage.h"
+
+class CameraDrag;
+
+// Puts images on the clipboard: their files, and of a single picture also what the screen shows of it, for
+// texts and mails.
+void copyImages(const ImageList &images);
+
+// The images of a camera that are there, if any: they are no files yet.
+const CameraDrag *copiedFromCamera();
