@@ -14,7 +14,7 @@ public:
     SearchEngine searchEngine() const { return {m_mode, text(), m_textMode}; }
     // Takes the text away, and searches again at once.
     void clearSearchBox();
-    // Of the choice that hides images without any text; empty while there is none.
+    // The title of the choice that hides images without any text; empty while there is none.
     QString filterTitle() const;
     void showAll(); // ends it, and takes the text away as well
 

@@ -9,7 +9,7 @@ class BrowserOutlineView;
 class SidebarMenu : public CommandMenu {
     Q_OBJECT
 public:
-    // Of the row that it was opened on; what takes several folders goes to all the directories.
+    // The menu of the row that it was opened on; what takes several folders goes to all the directories.
     SidebarMenu(
         BrowserOutlineView &view, const QModelIndex &row, const SidebarModel::DirectoryList &directories);
 

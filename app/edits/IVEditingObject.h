@@ -52,7 +52,7 @@ public:
     bool isModified() const { return words()->edits.isModified(); }
     const KXFSRef &fsRef() const { return m_ref; }
     // Counts the pictures that have stood in the file's place. What was meant for one is not for the next.
-    int generation() const { return m_generation; }
+    int pictureCount() const { return m_pictureCount; }
 
     // Whether the file has changed since anybody looked at its attributes, ourselves included: then others
     // may have written into its header, and kept its date.
@@ -93,7 +93,7 @@ private:
     void tellChange(const Edits &before);
 
     const KXFSRef m_ref;
-    mutable std::atomic<int> m_generation = 0;
+    mutable std::atomic<int> m_pictureCount = 0;
     std::atomic<bool> m_isAwaited = false; // a worker reads it for the main thread
 
     mutable QMutex m_fileMutex; // held while the file is read or written; taken before the other

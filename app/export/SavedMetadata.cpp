@@ -216,12 +216,159 @@ QSet<QString> keysOf(const QStringList &keywords)
 
 } // namespace
 
+// The picture's own block, with what is new about the picture.
+class SavedMetadata::ExifRevision {
+public:
+    explicit ExifRevision(const SavedMetadata &saved)
+        : m_saved(saved)
+        , m_block(saved.own->exif)
+    {
+        m_block.removePreviews();
+        m_new["Exif.Image.Software"] = programName;
+        m_new["Exif.Image.Orientation"] = uint16_t(saved.orientation);
+        setDates();
+        setSize();
+        turnSubject();
+        setPlace();
+        setTexts();
+        removeContradictions();
+    }
+
+    QByteArray bytes()
+    {
+        const auto fits = [](const std::vector<uint8_t> &bytes) { return bytes.size() <= roomForExifInJPEG; };
+        std::vector<uint8_t> bytes = revised();
+        if (m_saved.isJPEG && fits(m_saved.own->exif) && !fits(bytes)) {
+            dropDispensable();
+            bytes = revised();
+        }
+        return {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())};
+    }
+
+private:
+    void setDates()
+    {
+        for (const auto &[tags, date] : newDates(m_saved)) {
+            m_block.remove(Exiv2::ExifKey(tags.date));
+            for (const uint16_t tag : tags.zoneAndFraction)
+                m_block.remove(Exiv2::ExifKey(tag, "Photo"));
+            writeDate(m_new, tags, date);
+        }
+    }
+
+    void setSize()
+    {
+        for (const char *name : {"Exif.Image.ImageWidth", "Exif.Photo.PixelXDimension"})
+            retell(name, uint32_t(m_saved.size.width()));
+        for (const char *name : {"Exif.Image.ImageLength", "Exif.Photo.PixelYDimension"})
+            retell(name, uint32_t(m_saved.size.height()));
+        const QSize resolution = m_saved.resolution;
+        if (resolution.width() != resolution.height()) {
+            retell("Exif.Image.XResolution", Exiv2::URational(uint32_t(resolution.width()), 1));
+            retell("Exif.Image.YResolution", Exiv2::URational(uint32_t(resolution.height()), 1));
+            retell("Exif.Image.ResolutionUnit", uint16_t(2));
+        }
+    }
+
+    void turnSubject()
+    {
+        for (const char *name : {"SubjectArea", "SubjectLocation"}) {
+            const Exiv2::ExifKey key(std::string("Exif.Photo.") + name);
+            const auto tag = m_saved.source.getTag(ExifKey(std::string("Exif.Exif.") + name));
+            if (!tag || tag->count < 2 || !m_block.has(key))
+                continue;
+            std::vector<int> area;
+            for (uint32_t i = 0; i < tag->count; ++i)
+                area.push_back(int(tag->integer(i)));
+            Exiv2::UShortValue value;
+            for (const int number : turnedArea(area, m_saved.geometry))
+                value.value_.push_back(uint16_t(number));
+            m_block.remove(key);
+            if (value.count() > 0)
+                m_new.add(key, &value);
+        }
+    }
+
+    void setPlace()
+    {
+        if (m_saved.movesPlace()) {
+            for (uint16_t tag = firstTagOfPlace; tag <= lastTagOfPlace; ++tag)
+                m_block.remove(Exiv2::ExifKey(tag, "GPSInfo"));
+        }
+        if (!m_saved.edits.location)
+            return;
+        writePlace(m_new, *m_saved.edits.location);
+        if (!m_block.has(Exiv2::ExifKey("Exif.GPSInfo.GPSVersionID")))
+            m_new["Exif.GPSInfo.GPSVersionID"] = "2 3 0 0";
+    }
+
+    void setTexts()
+    {
+        for (const auto &[name, field] : describingTags) {
+            if (const QStringList texts = m_saved.textsOf(field); m_saved.changes(field) && !texts.isEmpty())
+                retell(std::string("Exif.Image.") + name, texts.join("; ").toStdString());
+        }
+        if (const QString comment = m_saved.userComment();
+            m_saved.changes("UserComment") && !comment.isEmpty())
+            m_new["Exif.Photo.UserComment"] = commentValue(comment, m_saved.own->exif.front() == 'M');
+    }
+
+    // What says the same as a text that has changed, or gets a place of its own in the new file.
+    void removeContradictions()
+    {
+        for (const auto &[field, twin] : exifTwins) {
+            if (m_saved.changes(field))
+                m_block.remove(Exiv2::ExifKey(twin));
+        }
+        const auto changes = [this](const ConversionTag &field) { return m_saved.changes(field.name); };
+        if (m_saved.changes("Keywords") || std::ranges::any_of(iptcConversionTags(), changes)) {
+            if (!m_saved.own->xmp.empty())
+                m_block.remove(Exiv2::ExifKey(xmpInExif, "Image"));
+            for (const uint16_t tag : iptcInExif) {
+                if (!m_saved.own->iptc.empty())
+                    m_block.remove(Exiv2::ExifKey(tag, "Image"));
+            }
+        }
+        if (!m_saved.own->photoshop.empty())
+            m_block.remove(Exiv2::ExifKey(photoshopInExif, "Image"));
+    }
+
+    // The picture can do without these.
+    void dropDispensable()
+    {
+        eraseTag(m_new, Exiv2::ExifKey("Exif.Image.Software"));
+        for (const char *name : {"Exif.Image.DateTime", "Exif.Image.Orientation"}) {
+            const Exiv2::ExifKey key(name);
+            if (!m_block.has(key) && m_saved.orientation == 1)
+                eraseTag(m_new, key);
+        }
+    }
+
+    // What the file didn't tell isn't missed.
+    void retell(const std::string &name, const auto &value)
+    {
+        if (m_block.has(Exiv2::ExifKey(name)))
+            m_new[name] = value;
+    }
+
+    std::vector<uint8_t> revised() const
+    {
+        KXImageIO::ExifBlock block = m_block;
+        block.set(m_new);
+        return block.bytes();
+    }
+
+    const SavedMetadata &m_saved;
+    KXImageIO::ExifBlock m_block; // what stays of it
+    Exiv2::ExifData m_new;
+};
+
 QByteArray SavedMetadata::exif() const
 {
     KXImageIO::startExiv2();
     try {
         if (own && !own->exif.empty())
-            return revisedExif();
+            return ExifRevision(*this).bytes();
     } catch (const std::runtime_error &) { // it is too damaged to be kept
     }
     return newExif();
@@ -258,95 +405,6 @@ QByteArray SavedMetadata::newExif() const
     Exiv2::Blob block;
     Exiv2::ExifParser::encode(block, Exiv2::littleEndian, exif);
     return {reinterpret_cast<const char *>(block.data()), qsizetype(block.size())};
-}
-
-QByteArray SavedMetadata::revisedExif() const
-{
-    KXImageIO::ExifBlock block(own->exif);
-    block.removePreviews();
-    Exiv2::ExifData exif;
-    exif["Exif.Image.Software"] = programName;
-    for (const auto &[tags, date] : newDates(*this)) {
-        block.remove(Exiv2::ExifKey(tags.date));
-        for (const uint16_t tag : tags.zoneAndFraction)
-            block.remove(Exiv2::ExifKey(tag, "Photo"));
-        writeDate(exif, tags, date);
-    }
-    exif["Exif.Image.Orientation"] = uint16_t(orientation);
-    // What the file didn't tell isn't missed.
-    const auto retell = [&](const std::string &name, const auto &value) {
-        if (block.has(Exiv2::ExifKey(name)))
-            exif[name] = value;
-    };
-    for (const char *name : {"Exif.Image.ImageWidth", "Exif.Photo.PixelXDimension"})
-        retell(name, uint32_t(size.width()));
-    for (const char *name : {"Exif.Image.ImageLength", "Exif.Photo.PixelYDimension"})
-        retell(name, uint32_t(size.height()));
-    if (resolution.width() != resolution.height()) {
-        retell("Exif.Image.XResolution", Exiv2::URational(uint32_t(resolution.width()), 1));
-        retell("Exif.Image.YResolution", Exiv2::URational(uint32_t(resolution.height()), 1));
-        retell("Exif.Image.ResolutionUnit", uint16_t(2));
-    }
-    for (const char *name : {"SubjectArea", "SubjectLocation"}) {
-        const Exiv2::ExifKey key(std::string("Exif.Photo.") + name);
-        const auto tag = source.getTag(ExifKey(std::string("Exif.Exif.") + name));
-        if (!tag || tag->count < 2 || !block.has(key))
-            continue;
-        std::vector<int> area;
-        for (uint32_t i = 0; i < tag->count; ++i)
-            area.push_back(int(tag->integer(i)));
-        Exiv2::UShortValue value;
-        for (const int number : turnedArea(area, geometry))
-            value.value_.push_back(uint16_t(number));
-        block.remove(key);
-        if (value.count() > 0)
-            exif.add(key, &value);
-    }
-    if (movesPlace()) {
-        for (uint16_t tag = firstTagOfPlace; tag <= lastTagOfPlace; ++tag)
-            block.remove(Exiv2::ExifKey(tag, "GPSInfo"));
-    }
-    if (edits.location) {
-        writePlace(exif, *edits.location);
-        if (!block.has(Exiv2::ExifKey("Exif.GPSInfo.GPSVersionID")))
-            exif["Exif.GPSInfo.GPSVersionID"] = "2 3 0 0";
-    }
-    for (const auto &[name, field] : describingTags) {
-        if (const QStringList texts = textsOf(field); changes(field) && !texts.isEmpty())
-            retell(std::string("Exif.Image.") + name, texts.join("; ").toStdString());
-    }
-    if (changes("UserComment") && !userComment().isEmpty())
-        exif["Exif.Photo.UserComment"] = commentValue(userComment(), own->exif.front() == 'M');
-    for (const auto &[field, twin] : exifTwins) {
-        if (changes(field))
-            block.remove(Exiv2::ExifKey(twin));
-    }
-    const auto changesField = [this](const ConversionTag &field) { return changes(field.name); };
-    if (changes("Keywords") || std::ranges::any_of(iptcConversionTags(), changesField)) {
-        if (!own->xmp.empty())
-            block.remove(Exiv2::ExifKey(xmpInExif, "Image"));
-        for (const uint16_t tag : iptcInExif) {
-            if (!own->iptc.empty())
-                block.remove(Exiv2::ExifKey(tag, "Image"));
-        }
-    }
-    if (!own->photoshop.empty()) // they get a place of their own
-        block.remove(Exiv2::ExifKey(photoshopInExif, "Image"));
-    KXImageIO::ExifBlock revised = block;
-    revised.set(exif);
-    const auto fits = [](const std::vector<uint8_t> &bytes) { return bytes.size() <= roomForExifInJPEG; };
-    if (isJPEG && fits(own->exif) && !fits(revised.bytes())) {
-        // What the picture can do without gives way.
-        eraseTag(exif, Exiv2::ExifKey("Exif.Image.Software"));
-        for (const char *name : {"Exif.Image.DateTime", "Exif.Image.Orientation"}) {
-            const Exiv2::ExifKey key(name);
-            if (!block.has(key) && orientation == 1)
-                eraseTag(exif, key);
-        }
-        revised = block;
-        revised.set(exif);
-    }
-    return {reinterpret_cast<const char *>(revised.bytes().data()), qsizetype(revised.bytes().size())};
 }
 
 QStringList SavedMetadata::ownTextsOf(const ConversionTag &field) const

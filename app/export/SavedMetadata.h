@@ -43,8 +43,9 @@ struct SavedMetadata {
     bool movesPlace() const; // to another one than the picture tells
 
 private:
+    class ExifRevision;
+
     QByteArray newExif() const;
-    QByteArray revisedExif() const;
     void reviseXMP(Exiv2::XmpData &xmp) const;
 
     // One for each time that the field stands there.

@@ -46,7 +46,7 @@ public:
     State state() const { return m_state; }
     // Where it is Unreadable and knows better than anybody why.
     virtual QString failure() const { return {}; }
-    // Of a list whose files may be gone: how many are.
+    // How many files of a list are gone.
     virtual int missingFiles() const { return 0; }
 
     // The rows below, in display order. The first question starts the listing; directoriesChanged tells its

@@ -18,7 +18,7 @@ public:
     std::optional<std::shared_ptr<IVDirectory>> innermost(const std::filesystem::path &path) const;
 
 private:
-    // Of all folders above one: it comes and goes with each of them.
+    // Watches on all folders above one: it comes and goes with each of them.
     using Watches = std::vector<std::shared_ptr<QuarvQueue::Watch>>;
     struct Entry {
         std::shared_ptr<IVDiskDirectory> directory = {};

@@ -31,7 +31,6 @@ struct FileFacts {
     QString colorSpace;
     QString colorProfile;
     QString mimeType; // by the content; empty where the name tells more
-    static const std::map<QString, QString> mimeTypesOfContents; // by their identifiers
     QDateTime movieDate;
     // When it was taken, in the order in which they count. Others are missing once there is one.
     QDateTime originalDate;
@@ -41,6 +40,8 @@ struct FileFacts {
     QDateTime dateTaken(const QVariantMap &texts) const;
     static constexpr const char *typedDateKey = "Exif.Image.DateTime";
     static QDateTime typedDate(const QVariantMap &texts);
+
+    static const std::map<QString, QString> mimeTypesOfContents; // by their identifiers
 
     // What lists sort by, search and show beside all that is known without the file as well.
     static bool isListed(const QString &key);

@@ -63,7 +63,7 @@ public:
     // file's header, so ask on a worker, or through a FactsQueue.
     PictureFacts facts() const;
     bool hasFacts() const; // they are answered without a disk
-    size_t version() const; // of the file and sidecar that they are of: PictureState::number
+    size_t versionNumber() const; // of the file and sidecar that they are of: PictureState::number
 
     // The picture, if anybody holds it; it may still be loading.
     std::shared_ptr<Picture> picture() const;
@@ -121,7 +121,7 @@ private:
     // One attempt to load the picture.
     struct Load {
         std::filesystem::path file;
-        int content; // the count of when it began: what comes of it is for that one
+        int changeCount; // when it began: what comes of it is for that one
         PictureState version; // nothing where it is a camera's
         std::optional<QSize> box;
         std::stop_token stop;
@@ -129,10 +129,10 @@ private:
     std::shared_ptr<Picture> loadFromCamera(const Load &load);
     std::shared_ptr<Picture> loadPicture(const Load &load);
     std::shared_ptr<Picture> loadOther(const Load &load, const std::string &type);
-    std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture, int content);
+    std::shared_ptr<Picture> offer(const std::shared_ptr<Picture> &picture, int changeCount);
     void retract(const std::shared_ptr<Picture> &picture);
-    void learn(Kind kind, const Picture &picture, int content);
-    int content() const;
+    void learn(Kind kind, const Picture &picture, int changeCount);
+    int changeCount() const;
     Written written() const;
     bool mayBeMovie() const;
 
@@ -149,13 +149,13 @@ private:
     mutable std::atomic<int> m_kind = -1; // a Kind once it is known
 
     mutable QMutex m_mutex; // held for moments only; small, since there is one for every image
-    int m_content = 0; // counts its changes
+    int m_changeCount = 0; // of its content
     Written m_listed; // none where nobody lists it
     std::weak_ptr<Picture> m_picture;
     size_t m_failure = 0;
     mutable std::shared_ptr<IVEditingObject> m_editingObject;
     mutable FileFactsPtr m_fileFacts;
-    mutable size_t m_version = 0; // with facts
+    mutable size_t m_versionNumber = 0; // with facts
     mutable std::weak_ptr<const KXImageIO::Metadata> m_metadata;
     mutable std::weak_ptr<const KXImageIO::Metadata> m_listedMetadata; // what the facts have of them
     MetadataPtr m_cameraMetadata; // none until the file has come once

@@ -133,7 +133,7 @@ IVImage::MetadataPtr IVImage::metadata() const
 
 IVImage::MetadataPtr IVImage::readMetadata() const
 {
-    const int content = this->content();
+    const int changeCount = this->changeCount();
     const std::filesystem::path file = path();
     const PictureState version = m_cameraFile ? PictureState() : PictureState::of(file);
     // In one piece with its counter, m_metadata would keep its memory.
@@ -148,7 +148,7 @@ IVImage::MetadataPtr IVImage::readMetadata() const
             rememberedFacts::save(file, version, *metadata);
     }
     std::lock_guard lock(m_mutex);
-    if (content == m_content)
+    if (changeCount == m_changeCount)
         m_metadata = metadata;
     return metadata;
 }
@@ -167,7 +167,7 @@ IVImage::MetadataPtr IVImage::metadataWith(const QString &key) const
 {
     if (m_cameraFile || !FileFacts::isListed(key))
         return metadata();
-    const int content = this->content();
+    const int changeCount = this->changeCount();
     {
         std::lock_guard lock(m_mutex);
         if (auto known = m_listedMetadata.lock())
@@ -176,7 +176,7 @@ IVImage::MetadataPtr IVImage::metadataWith(const QString &key) const
     const MetadataPtr listed = fileFacts()->listedMetadata();
     keepForAWhile(listed);
     std::lock_guard lock(m_mutex);
-    if (content == m_content)
+    if (changeCount == m_changeCount)
         m_listedMetadata = listed;
     return listed;
 }

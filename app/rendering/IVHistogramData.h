@@ -16,7 +16,7 @@ public:
     static constexpr QSize countedSize{500, 500};
 
     IVHistogramData() = default;
-    // Of the picture at a size that is quick to count. Transparent pixels don't count.
+    // Counts the picture at a size that is quick to count. Transparent pixels don't count.
     explicit IVHistogramData(RenderImage image, std::stop_token stop = {});
 
     const Counts &counts(Channel channel) const { return m_counts[size_t(channel)]; }

@@ -10,8 +10,8 @@ public:
     IVWhiteBalanceFilter(double temperature, double tint);
     void apply(PixelSpan &pixels) const;
 
-    // Of red, green and blue, the largest being 1. Temperatures are in kelvin; a tint runs from -100
-    // (magenta) to 100 (green).
+    // The factors of red, green and blue, the largest being 1. Temperatures are in kelvin; a tint runs from
+    // -100 (magenta) to 100 (green).
     static std::array<double, 3> factors(double temperature, double tint);
 
     struct Setting {

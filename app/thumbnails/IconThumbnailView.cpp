@@ -66,7 +66,7 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
     , ThumbnailView(this)
     , m_style(style)
     , m_playButton(*viewport(), [this](int cell) { return frameOfImage(cell); })
-    , m_facts(dateOf)
+    , m_texts(dateOf)
     , m_details(imageDetails)
     , m_scrolling(*scrollBar())
 {
@@ -89,10 +89,10 @@ IconThumbnailView::IconThumbnailView(IconLayout::Style style, QWidget *parent)
 
     connect(&m_thumbnails, &ShownThumbnails::changed, this, &IconThumbnailView::updateImage);
     connect(&m_animations, &AnimatedThumbnails::changed, this, &IconThumbnailView::updateImage);
-    connect(&m_facts, &ImageFacts::known, this, &IconThumbnailView::updateImage);
-    connect(&m_facts, &ImageFacts::known, this,
+    connect(&m_texts, &CellTexts::known, this, &IconThumbnailView::updateImage);
+    connect(&m_texts, &CellTexts::known, this,
         [this](const ImagePtr &image) { AccessibleThumbnails::ratingChanged(*this, image); });
-    connect(&m_details, &ImageFacts::known, this, [this] {
+    connect(&m_details, &CellTexts::known, this, [this] {
         if (underMouse())
             showDetails(viewport()->mapFromGlobal(QCursor::pos()));
     });
@@ -112,7 +112,7 @@ void IconThumbnailView::themeChanged()
     m_cell.setTheme();
     if (m_isDark)
         m_cell.setTextColors(dark.color(QPalette::Text), dark.color(QPalette::PlaceholderText));
-    m_facts.clear();
+    m_texts.clear();
     layOut();
 }
 
@@ -210,7 +210,7 @@ void IconThumbnailView::updateVisibleImages()
     const QRect space = m_cell.imageSpace({{}, m_layout.cell()});
     m_thumbnails.setWanted(shown, next, (QSizeF(space.size()) * devicePixelRatioF()).toSize());
     m_animations.setVisibleImages(shown);
-    m_facts.setWanted(shown);
+    m_texts.setWanted(shown);
     keepPlace();
 }
 
@@ -320,7 +320,7 @@ void IconThumbnailView::selectionChanged()
 
 QString IconThumbnailView::ratingText(const ImagePtr &image) const
 {
-    return m_facts.factsOf(image) ? ratingInWords(image->edits()) : QString();
+    return m_texts.textsOf(image) ? ratingInWords(image->edits()) : QString();
 }
 
 // Drawing
@@ -344,7 +344,7 @@ void IconThumbnailView::paintEvent(QPaintEvent *event)
 void IconThumbnailView::setDrawsGeoTag(bool draws)
 {
     if (std::exchange(m_drawsGeoTag, draws) != draws)
-        m_facts.setReader(draws ? dateAndPinOf : dateOf);
+        m_texts.setReader(draws ? dateAndPinOf : dateOf);
 }
 
 ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell, double scale)
@@ -365,10 +365,10 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
     content.spinner = m_thumbnails.spinner(image);
     content.kind = image->kind();
     content.name = ThumbnailCell::displayName(image->name());
-    if (const QStringList *facts = m_facts.factsOf(image)) {
+    if (const QStringList *texts = m_texts.textsOf(image)) {
         content.edits = image->edits();
-        content.date = facts->first();
-        content.hasPin = facts->size() > 1;
+        content.date = texts->first();
+        content.hasPin = texts->size() > 1;
     }
     return content;
 }

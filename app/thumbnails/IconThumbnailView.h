@@ -1,7 +1,7 @@
 #pragma once
 
+#include "CellTexts.h"
 #include "IconLayout.h"
-#include "ImageFacts.h"
 #include "PlayButton.h"
 #include "SmoothScrolling.h"
 #include "ThumbnailCell.h"
@@ -110,8 +110,8 @@ private:
 
     PlayButton m_playButton;
     bool m_drawsGeoTag = false;
-    ImageFacts m_facts; // the date, if it is shown; one more for an image that gets a pin
-    ImageFacts m_details; // for the tool tip
+    CellTexts m_texts; // the date, if it is shown; one more for an image that gets a pin
+    CellTexts m_details; // for the tool tip
     QTimer m_draft; // runs while the size changes: pictures are only stretched
 
     // What the user looks at, and where: it stays there when the layout changes.

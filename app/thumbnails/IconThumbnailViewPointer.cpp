@@ -244,7 +244,7 @@ void IconThumbnailView::showDetails(const QPoint &position)
     if (index < 0)
         return QToolTip::hideText();
     const ImagePtr image = imageAt(index);
-    const QStringList *details = m_details.factsOf(image);
+    const QStringList *details = m_details.textsOf(image);
     if (!details)
         return m_details.setWanted({image});
     QToolTip::showText(viewport()->mapToGlobal(position), image->name() + "\n\n" + details->first(),

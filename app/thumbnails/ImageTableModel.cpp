@@ -10,9 +10,9 @@
 
 ImageTableModel::ImageTableModel(QObject *parent)
     : QAbstractTableModel(parent)
-    , m_facts(ListColumn::texts)
+    , m_texts(ListColumn::texts)
 {
-    connect(&m_facts, &ImageFacts::known, this, &ImageTableModel::updateImage);
+    connect(&m_texts, &CellTexts::known, this, &ImageTableModel::updateImage);
 }
 
 void ImageTableModel::setObjectsController(IVObjectsController *controller)
@@ -30,7 +30,7 @@ void ImageTableModel::setObjectsController(IVObjectsController *controller)
 
 void ImageTableModel::forgetTexts()
 {
-    m_facts.clear();
+    m_texts.clear();
 }
 
 void ImageTableModel::updateImage(const std::shared_ptr<IVImage> &image)
@@ -78,7 +78,7 @@ QVariant ImageTableModel::data(const QModelIndex &index, int role) const
     const auto image = imageAt(index.row());
     if (!image)
         return {};
-    const QStringList *texts = m_facts.factsOf(image);
+    const QStringList *texts = m_texts.textsOf(image);
     switch (index.column()) {
     case ListColumn::Thumbnail:
         if (role == Qt::DecorationRole && pictureOf)

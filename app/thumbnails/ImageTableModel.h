@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ImageFacts.h"
+#include "CellTexts.h"
 
 #include <functional>
 
@@ -18,7 +18,7 @@ public:
 
     // Also when its images have changed. Fields and gestures stay with the rows of their images.
     void setObjectsController(IVObjectsController *controller);
-    void setVisibleImages(const ImageList &images) { m_facts.setWanted(images); }
+    void setVisibleImages(const ImageList &images) { m_texts.setWanted(images); }
     void forgetTexts(); // they are written otherwise now
     void updateImage(const std::shared_ptr<IVImage> &image);
     std::shared_ptr<IVImage> imageAt(int row) const;
@@ -37,5 +37,5 @@ public:
 private:
     QPointer<IVObjectsController> m_controller;
     ImageList m_images; // the rows, until the views are told of others
-    ImageFacts m_facts;
+    CellTexts m_texts;
 };

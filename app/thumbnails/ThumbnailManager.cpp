@@ -134,7 +134,7 @@ bool ThumbnailManager::isReady(const IVImage &image, QSize box) const
         return true;
     // A folder that is shown again has new images. They learn on the way what their files hold by now. A
     // camera's preview teaches nothing, so it isn't fetched for that.
-    const size_t version = image.version();
+    const size_t version = image.versionNumber();
     if (image.isOnDisk() && !version)
         return false;
     const Thumbnails *known = m_thumbnails.object(image.fsRef());

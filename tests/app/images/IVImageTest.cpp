@@ -469,3 +469,9 @@ TEST_F(IVImageTest, NamesNoProfileThatItsFileLacks)
 }
 
 } // namespace
+
+// Some plug-ins of GStreamer lose a table of GLib when they are listed.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libglib-2.0";
+}

@@ -1,49 +1,49 @@
-#include "ImageFacts.h"
+#include "CellTexts.h"
 
 #include "ImageNews.h"
 #include "onMainThread.h"
 
 #include <QPointer>
 
-ImageFacts::ImageFacts(Reader reader, QObject *parent)
+CellTexts::CellTexts(Reader reader, QObject *parent)
     : QObject(parent)
     , m_reader(reader)
 {
-    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ImageFacts::readAgain);
-    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &ImageFacts::readAgain);
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &CellTexts::readAgain);
+    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &CellTexts::readAgain);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::replaced, this,
         [this](const KXFSRef &file) { readAgain({file}); });
 }
 
-void ImageFacts::setWanted(const ImageList &images)
+void CellTexts::setWanted(const ImageList &images)
 {
     m_wanted = images;
     readMissing();
 }
 
-const QStringList *ImageFacts::factsOf(const std::shared_ptr<IVImage> &image) const
+const QStringList *CellTexts::textsOf(const std::shared_ptr<IVImage> &image) const
 {
-    return m_facts.object(image->fsRef());
+    return m_texts.object(image->fsRef());
 }
 
-void ImageFacts::clear()
+void CellTexts::clear()
 {
-    m_facts.clear();
+    m_texts.clear();
     m_missing.clear();
     readMissing();
 }
 
-void ImageFacts::setReader(Reader reader)
+void CellTexts::setReader(Reader reader)
 {
     m_reader = reader;
     clear();
 }
 
-void ImageFacts::readMissing()
+void CellTexts::readMissing()
 {
     ImageList missing;
     for (const auto &image : std::as_const(m_wanted)) {
-        if (!factsOf(image) || m_outdated.contains(image->fsRef()))
+        if (!textsOf(image) || m_outdated.contains(image->fsRef()))
             missing.append(image);
     }
     if (missing == m_missing)
@@ -54,26 +54,26 @@ void ImageFacts::readMissing()
         m_queue.addOperation((*next)->fsRef().identity().device,
             [self = QPointer(this), reader = m_reader, image = *next](std::stop_token) {
                 image->edits();
-                onMainThread([self, image, facts = reader(*image)] {
+                onMainThread([self, image, texts = reader(*image)] {
                     if (self)
-                        self->take(image, facts);
+                        self->take(image, texts);
                 });
             });
     }
 }
 
-void ImageFacts::take(const std::shared_ptr<IVImage> &image, const QStringList &facts)
+void CellTexts::take(const std::shared_ptr<IVImage> &image, const QStringList &texts)
 {
-    m_facts.insert(image->fsRef(), new QStringList(facts));
+    m_texts.insert(image->fsRef(), new QStringList(texts));
     m_outdated.remove(image->fsRef());
     m_missing.removeOne(image);
     Q_EMIT known(image);
 }
 
-void ImageFacts::readAgain(const QSet<KXFSRef> &files)
+void CellTexts::readAgain(const QSet<KXFSRef> &files)
 {
     for (const KXFSRef &file : files) {
-        if (m_facts.contains(file))
+        if (m_texts.contains(file))
             m_outdated.insert(file);
     }
     m_missing.clear();
