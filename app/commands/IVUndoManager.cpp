@@ -24,12 +24,12 @@ struct Change {
     std::shared_ptr<IVEditingObject> object;
     IVEditingObject::Words before;
     IVEditingObject::Words after;
-    int pictureCount = object->pictureCount();
+    int pictureNumber = object->pictureNumber();
 
     // What has changed elsewhere between the two isn't theirs.
     void append(const Change &next)
     {
-        if (next.pictureCount != pictureCount)
+        if (next.pictureNumber != pictureNumber)
             *this = next;
         else if (after != next.before)
             before = std::make_shared<const StoredEdits>(before->withChange(*after, *next.before));
@@ -41,7 +41,7 @@ struct Change {
 
     void apply(const IVEditingObject::Words &from, const IVEditingObject::Words &to) const
     {
-        if (object->pictureCount() == pictureCount) // else others have put another picture there
+        if (object->pictureNumber() == pictureNumber) // else others have put another picture there
             object->replay(from, to);
     }
 };

@@ -200,7 +200,7 @@ void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left, con
     {
         std::lock_guard fileLock(m_fileMutex);
         std::lock_guard lock(m_mutex);
-        ++m_pictureCount;
+        m_pictureNumber = ++m_pictureCount;
         m_readTime = 0; // the new file may have been begun before
         const OwnValues old = std::exchange(m_own, own);
         if (!m_words)
@@ -255,7 +255,7 @@ std::optional<PictureEdits> IVEditingObject::read() const
                                 : shared(found->edits);
     std::unique_lock lock(m_mutex);
     if (isAnother)
-        ++m_pictureCount;
+        m_pictureNumber = ++m_pictureCount;
     const bool hasUnsaved = m_words && *m_words != *m_known;
     m_words = !hasUnsaved || isAnother ? known
         : m_isReplay                   ? shared(m_words->withChange(*m_known, *known))

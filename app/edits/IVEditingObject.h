@@ -45,14 +45,17 @@ public:
     void replay(const Change &change) { replay(change.before, change.after); }
 
     // To be told by whoever has saved the picture over itself: new pixels, same picture. Of its edits those
-    // are left that the new file was given, and what was said meanwhile. No older change is undone any more.
+    // are left that the new file was given, and what was said meanwhile. No older change is undone any more,
+    // until somebody has brought the older picture back.
     void pixelsReplaced(const Edits &before, const Edits &left, const OwnValues &own);
+    void pictureBroughtBack(int pictureNumber) { m_pictureNumber = pictureNumber; }
 
     bool hasChanges() const; // not all is saved yet
     bool isModified() const { return words()->edits.isModified(); }
     const KXFSRef &fsRef() const { return m_ref; }
-    // Counts the pictures that have stood in the file's place. What was meant for one is not for the next.
-    int pictureCount() const { return m_pictureCount; }
+    // Another one for each picture that has stood in the file's place. What was meant for one is not for the
+    // next.
+    int pictureNumber() const { return m_pictureNumber; }
 
     // Whether the file has changed since anybody looked at its attributes, ourselves included: then others
     // may have written into its header, and kept its date.
@@ -94,6 +97,7 @@ private:
 
     const KXFSRef m_ref;
     mutable std::atomic<int> m_pictureCount = 0;
+    mutable std::atomic<int> m_pictureNumber = 0;
     std::atomic<bool> m_isAwaited = false; // a worker reads it for the main thread
 
     mutable QMutex m_fileMutex; // held while the file is read or written; taken before the other

@@ -173,6 +173,7 @@ struct Original {
     FileGroup copy = {}; // in the trash, if there is one
     Edits edits = {};
     Edits left = {}; // of those
+    int pictureNumber = 0;
 };
 using EditsOfVersion = std::function<Edits(const Edits &now)>;
 
@@ -190,6 +191,7 @@ Original replaceVersion(IVImage &image, FileReplacement &replacement, const File
     const SaveHold hold(image.path());
     const Edits before = image.edits();
     const Edits left = editsOf(before);
+    const int pictureNumber = image.editingObject().pictureNumber();
     const FileState mark = FileState::of(file);
     if (!takePlace(replacement, file, version, left))
         keepNewer(image);
@@ -200,7 +202,7 @@ Original replaceVersion(IVImage &image, FileReplacement &replacement, const File
     image.contentChanged(); // first, or the old pixels would be drawn with the new edits
     // With what it says of itself now, or whoever takes stars away at once would see them again.
     manager.pixelsReplaced(image.fsRef(), before, left, OwnValues::of(describedMetadata(file, false)));
-    return {copy, before, left};
+    return {copy, before, left, pictureNumber};
 }
 
 // Edits that were made since stay.
@@ -220,6 +222,7 @@ void bringBack(IVImage &image, const Original &original, const FileState &mark, 
     futimens(replacement.file(), times);
     const auto editsOf = [&](const Edits &now) { return now.withChange(original.left, original.edits); };
     replaceVersion(image, replacement, present, editsOf, {});
+    image.editingObject().pictureBroughtBack(original.pictureNumber);
     SaveHold::saveWhatWaits(image.path());
     TrashedVersion::remove(original.copy);
 }

@@ -506,7 +506,7 @@ TEST(Edits, areNotTakenForAnothersWhenPicturesChangeNames)
     QCoreApplication::processEvents();
     for (size_t i = 0; i < files.size(); ++i) {
         EXPECT_TRUE(waitFor([&] { return objects[i]->edits().rating == int(i + 1) % 3 + 1; }));
-        EXPECT_EQ(objects[i]->pictureCount(), 1) << files[i]; // no undo of the other's edits
+        EXPECT_EQ(objects[i]->pictureNumber(), 1) << files[i]; // no undo of the other's edits
     }
 }
 

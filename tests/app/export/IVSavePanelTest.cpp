@@ -100,6 +100,8 @@ TEST_F(IVSavePanelTest, IsOneStepOfUndo)
         EXPECT_EQ(undo.undoText(), "Rating");
         EXPECT_EQ(image->edits().rating, 3);
     }
+    undo.undo();
+    EXPECT_EQ(image->edits().rating, 0);
 }
 
 TEST_F(IVSavePanelTest, KeepsAGoodJPEG2000AsItIs)

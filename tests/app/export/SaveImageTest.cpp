@@ -849,9 +849,9 @@ TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
 
     EXPECT_TRUE(waitFor([&] { return link->edits() == photo->edits(); }));
 
-    const int count = photo->editingObject().pictureCount();
+    const int count = photo->editingObject().pictureNumber();
     saveImage(*link, folder / "link.jpg", {}, {.replaces = true});
-    EXPECT_NE(photo->editingObject().pictureCount(), count); // or undo would bring the crop back
+    EXPECT_NE(photo->editingObject().pictureNumber(), count); // or undo would bring the crop back
     EXPECT_TRUE(waitFor([&] { return photo->edits().looksLike({}); }));
     edits.saveChanges();
     EXPECT_TRUE(StoredEdits::read(folder / "a.jpg").edits.looksLike({}));
