@@ -13,7 +13,11 @@ IVBaseSpotlightDirectory::IVBaseSpotlightDirectory(IVDirectoryRoot &root)
     : IVListDirectory(root)
 {
     connect(&root.imagesInUse(), &ImagesInUse::changed, this, &IVBaseSpotlightDirectory::letGo);
-    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this, &IVBaseSpotlightDirectory::letGo);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        [this](const std::filesystem::path &from, const std::filesystem::path &to) {
+            keepRenamed(from, to);
+            letGo();
+        });
 }
 
 IVBaseSpotlightDirectory::~IVBaseSpotlightDirectory() = default;
@@ -71,6 +75,20 @@ void IVBaseSpotlightDirectory::take(const SearchNews &news)
     changed.insert(m_kept.begin(), m_kept.end()); // or others have deleted them
     if (!changed.empty())
         refreshPaths(changed);
+}
+
+// A new name may match no longer, either.
+void IVBaseSpotlightDirectory::keepRenamed(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    if (!files() || from.parent_path() != to.parent_path() || !root().imagesInUse().paths().contains(to))
+        return;
+    std::vector<std::string> files = *this->files();
+    const auto file = std::ranges::find(files, from.native());
+    if (file == files.end())
+        return;
+    *file = to;
+    m_kept.insert(to);
+    setFiles(std::move(files), isComplete());
 }
 
 // The user has gone on, or the file has.

@@ -34,6 +34,7 @@ protected:
 
 private:
     void take(const SearchNews &news);
+    void keepRenamed(const std::filesystem::path &from, const std::filesystem::path &to);
     void letGo();
 
     std::unique_ptr<LiveSearch> m_search;

@@ -236,6 +236,26 @@ TEST_F(SmartFoldersTest, KeepsWhatWasEditedUntilTheUserGoesOn)
     EXPECT_TRUE(lists({"1.png", "4.png"}));
 }
 
+TEST_F(SmartFoldersTest, KeepsWhatWasRenamedUntilTheUserGoesOn)
+{
+    for (const char *name : {"IMG 1.png", "IMG 2.png"})
+        makePicture(name);
+    QVariantMap options = fiveStars();
+    options.remove("ratingEnabled");
+    options.insert({{"filenameEnabled", true}, {"filenameOp", 4}, {"filename", "IMG"}});
+    IVObjectsController list;
+    list.setDirectories({searches.add(smartFolderOptions::withQuery(options))});
+    ASSERT_TRUE(waitFor([&] { return list.allImages().size() == 2 && !list.isBusy(); }));
+    const auto image = list.imageAtIndex(0);
+    list.selectImages({image});
+    FileTransfer().move(folder / "IMG 1.png", folder / "castle.png");
+    makePicture("IMG 3.png"); // shows when the search has looked again
+    ASSERT_TRUE(waitFor([&] { return list.allImages().size() == 3 && !list.isBusy(); }));
+    EXPECT_EQ(list.selectedImages(), ImageList{image});
+    list.selectImages({list.neighbourOf(image, 1)});
+    EXPECT_TRUE(waitFor([&] { return list.allImages().size() == 2; }));
+}
+
 TEST_F(SmartFoldersTest, StaysWithItsFolder)
 {
     makePicture("trip/1.png", 5);
