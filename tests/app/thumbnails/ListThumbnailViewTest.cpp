@@ -168,6 +168,7 @@ TEST_F(ListThumbnailViewTest, DragsARowAndSelectsNoneOnTheWay)
 TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
 {
     EXPECT_TRUE(waitFor([&] { return !textAt(0, 6).isEmpty(); }));
+    controller.selectImages({image("black")});
     const QRect cell = view.visualRect(view.model()->index(0, ListColumn::Rating));
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {cell.x() + 10 + 3 * 21 + 8, cell.center().y()});
     EXPECT_EQ(image("black")->edits().rating, 4);
@@ -177,6 +178,22 @@ TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
         output("getfattr --absolute-names --only-values -n user.com.apple.metadata:kMDItemStarRating " + file
             + " | python3 -c 'import plistlib, sys; print(plistlib.loads(sys.stdin.buffer.read()))'"),
         "4.0\n");
+}
+
+TEST_F(ListThumbnailViewTest, OpensWhatTheFirstOfTwoClicksChose)
+{
+    controller.setSearchEngine({SearchEngine::Unrated});
+    ASSERT_TRUE(waitFor([&] { return !controller.isBusy(); }));
+    controller.selectImages({image("black")});
+    image("black")->editingObject().change([](Edits &edits) { edits.rating = 2; });
+    std::vector<std::string> opened;
+    view.openImages = [&] { opened = selected(); };
+
+    const QPoint place = placeOf(3, 0);
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
+    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 6; }));
+    QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, place);
+    EXPECT_THAT(opened, ElementsAre("lime"));
 }
 
 TEST_F(ListThumbnailViewTest, SortsByAClickOnATitle)
@@ -209,8 +226,11 @@ TEST_F(ListThumbnailViewTest, RemembersItsColumns)
 TEST_F(ListThumbnailViewTest, RenamesInPlace)
 {
     view.openImages = [] { ADD_FAILURE() << "Return was the field's"; };
+    view.resize(1500, 120);
     controller.selectImages({image("red")});
+    view.scrollToTop();
     QTest::keyClick(&view, Qt::Key_Return, Qt::AltModifier);
+    EXPECT_TRUE(view.viewport()->rect().contains(placeOf(5, 0)));
     QTest::keyClicks(QApplication::focusWidget(), "rot");
     Q_EMIT view.model()->dataChanged(
         view.model()->index(5, 0), view.model()->index(5, 9)); // a thumbnail came
