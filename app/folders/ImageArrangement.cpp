@@ -33,8 +33,9 @@ ImageArrangement::ImageArrangement()
         [this](const std::filesystem::path &, const std::filesystem::path &to) {
             noteEdits({KXFSRef::known(to)});
         });
+    // Not while a view still works on the click that has chosen others.
     connect(&IVDirectoryRoot::sharedRoot().imagesInUse(), &ImagesInUse::changed, this,
-        &ImageArrangement::filterEdited);
+        &ImageArrangement::filterEdited, Qt::QueuedConnection);
     hideFailedImages();
 }
 

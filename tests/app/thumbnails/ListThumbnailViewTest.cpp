@@ -182,16 +182,18 @@ TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
 
 TEST_F(ListThumbnailViewTest, OpensWhatTheFirstOfTwoClicksChose)
 {
-    controller.setSearchEngine({SearchEngine::Unrated});
-    ASSERT_TRUE(waitFor([&] { return !controller.isBusy(); }));
+    controller.setSearchEngine({SearchEngine::Name, "l"});
     controller.selectImages({image("black")});
-    image("black")->editingObject().change([](Edits &edits) { edits.rating = 2; });
+    std::filesystem::rename(folder / "black.png", folder / "a.png");
+    KXFSRef::moved(folder / "black.png", folder / "a.png");
+    ASSERT_TRUE(waitFor([&] { return textAt(0, 0) == "a.png"; }));
     std::vector<std::string> opened;
     view.openImages = [&] { opened = selected(); };
 
-    const QPoint place = placeOf(3, 0);
+    const QPoint place = placeOf(2, 0);
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
-    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 6; }));
+    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 3; }));
+    EXPECT_EQ(view.selectionModel()->selectedRows().size(), 1);
     QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, place);
     EXPECT_THAT(opened, ElementsAre("lime"));
 }
