@@ -10,6 +10,7 @@
 #include <QUndoCommand>
 #include <QWidget>
 
+#include "FileKind.h"
 #include "FileTransfer.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
@@ -44,6 +45,15 @@ void renameInBackground(const fs::path &file, std::function<void(FileTransfer &)
             }
         },
         [=] { rest(*failure ? &**failure : nullptr); });
+}
+
+// What a new name lacks to tell that the file is a picture, for searches and other programs.
+QString lostEnding(const fs::path &file, const QString &name)
+{
+    std::error_code error;
+    const bool isLost = fileKindOf(file.native()) != FileKind::Other
+        && fileKindOf(name.toStdString()) == FileKind::Other && !fs::is_directory(file, error);
+    return isLost ? QString::fromStdString(file.extension()) : QString();
 }
 
 // Of a file, wherever it is by then.
@@ -141,9 +151,13 @@ void fileCommands::paste(const fs::path &folder)
 
 bool fileCommands::rename(const fs::path &file, const QString &name, QWidget *window)
 {
-    const QString plain = QString(name).replace(QLatin1Char('/'), QLatin1Char(':'));
+    const QString before = QString::fromStdString(file.filename());
+    QString plain = QString(name).replace(QLatin1Char('/'), QLatin1Char(':'));
     // A name that isn't UTF-8 is shown with other letters, which nobody has chosen.
-    if (plain.isEmpty() || plain == QString::fromStdString(file.filename()) || !disksAnswer({file}, window))
+    if (plain.isEmpty() || plain == before || !disksAnswer({file}, window))
+        return false;
+    plain += lostEnding(file, plain);
+    if (plain == before)
         return false;
     const auto refuse = [=, window = QPointer(window)](const QString &why) {
         alert(window, text("The name of item cannot be changed to “%1”.", {plain}),

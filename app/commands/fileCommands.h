@@ -24,7 +24,7 @@ void copyInto(const Paths &files, const std::filesystem::path &folder);
 void moveInto(const Paths &files, const std::filesystem::path &folder,
     const std::function<void()> &ended = {}, const std::function<void()> &undone = {});
 
-// False when that failed. A "/" becomes ":".
+// False when that failed. A "/" becomes ":", and a picture keeps its ending unless it gets another one.
 bool rename(const std::filesystem::path &file, const QString &name, QWidget *window);
 // Answers its path; empty when that failed.
 std::filesystem::path createUntitledFolder(const std::filesystem::path &folder, QWidget *window);

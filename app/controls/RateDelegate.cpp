@@ -38,15 +38,17 @@ bool RateDelegate::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched != m_viewport)
         return QStyledItemDelegate::eventFilter(watched, event);
-    const auto place = [event] { return static_cast<QMouseEvent *>(event)->position().toPoint(); };
     switch (event->type()) {
     case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonDblClick:
-        return static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton && press(place());
+        return m_isRating = press(*static_cast<QMouseEvent *>(event));
+    case QEvent::MouseButtonDblClick: // belongs to the click before it, which may have selected the row
+        if (m_isRating)
+            press(*static_cast<QMouseEvent *>(event));
+        return m_isRating;
     case QEvent::MouseMove:
         if (!m_pressed.isValid())
             return false;
-        drag(place());
+        drag(static_cast<QMouseEvent *>(event)->position().toPoint());
         return true;
     case QEvent::MouseButtonRelease: {
         const QPersistentModelIndex pressed = std::exchange(m_pressed, QPersistentModelIndex());
@@ -66,11 +68,14 @@ std::optional<int> RateDelegate::ratingAt(const QModelIndex &index, const QPoint
     return m_cell.ratingAt(m_view->visualRect(index), point);
 }
 
-bool RateDelegate::press(const QPoint &point)
+bool RateDelegate::press(const QMouseEvent &event)
 {
+    const QPoint point = event.position().toPoint();
     const QModelIndex index = m_view->indexAt(point);
-    if (m_view->itemDelegateForIndex(index) != this || !index.flags().testFlag(Qt::ItemIsEditable)
-        || !ratingAt(index, point))
+    const bool isSelecting =
+        event.modifiers() != Qt::NoModifier || !m_view->selectionModel()->isSelected(index);
+    if (event.button() != Qt::LeftButton || isSelecting || m_view->itemDelegateForIndex(index) != this
+        || !index.flags().testFlag(Qt::ItemIsEditable) || !ratingAt(index, point))
         return false;
     m_pressed = index;
     drag(point);

@@ -6,9 +6,10 @@
 #include "RateViewCell.h"
 
 class QAbstractItemView;
+class QMouseEvent;
 
-// A column of ratings in a list or a table. A selected row shows all places; a click on one, or a drag across
-// them, sets the number in the model and leaves the selection alone.
+// A column of ratings in a list or a table. Only a selected row shows all places: a click on one, or a drag
+// across them, sets the number in the model and leaves the selection alone. In others a click selects.
 class RateDelegate : public QStyledItemDelegate {
     Q_OBJECT
 
@@ -25,7 +26,7 @@ private:
     }
     bool eventFilter(QObject *watched, QEvent *event) override;
     std::optional<int> ratingAt(const QModelIndex &index, const QPoint &point) const;
-    bool press(const QPoint &point);
+    bool press(const QMouseEvent &event);
     void drag(const QPoint &point);
 
     QAbstractItemView *m_view;
@@ -33,4 +34,5 @@ private:
     const RateViewCell m_cell;
     QPersistentModelIndex m_pressed; // shows m_rating until the button is released
     int m_rating = 0;
+    bool m_isRating = false; // the last click was on a star
 };

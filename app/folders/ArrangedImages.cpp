@@ -167,7 +167,7 @@ ArrangedImages::Step ArrangedImages::merged(
     next.m_placed.reserve(staying.size() + coming.size());
     std::ranges::merge(std::as_const(staying), coming, std::back_inserter(next.m_placed),
         ComesBefore{rules.order.ascending});
-    next.show(rules.hidden);
+    next.show(rules, *this);
 
     Step step{.images = next, .shown = {.added = next.missingIn(*this)}, .numbers = rules.numbers};
     if (m_visible.size() + step.shown.added.size() != next.m_visible.size())
@@ -177,15 +177,16 @@ ArrangedImages::Step ArrangedImages::merged(
     return step;
 }
 
-void ArrangedImages::show(const QSet<KXFSRef> &hidden)
+void ArrangedImages::show(const Rules &rules, const ArrangedImages &before)
 {
     m_visible.reserve(m_placed.size());
     m_indexes.reserve(m_placed.size());
     for (const auto &placed : std::as_const(m_placed)) {
         m_hasEstimates |= placed->isEstimate;
         const KXFSRef &file = placed->image->fsRef();
+        const bool stays = rules.edited.contains(file) && before.indexOf(file) >= 0;
         // Folders may overlap, when subfolders are shown with them.
-        if (!placed->isMatch || hidden.contains(file) || m_indexes.contains(file))
+        if (!(placed->isMatch || stays) || rules.hidden.contains(file) || m_indexes.contains(file))
             continue;
         m_indexes.insert(file, int(m_visible.size()));
         m_visible.append(placed->image);

@@ -18,6 +18,7 @@ public:
         SearchEngine filter;
         QSet<KXFSRef> chosen; // what the filter shows when it asks for the selected images
         QSet<KXFSRef> hidden;
+        QSet<KXFSRef> edited; // while people use them: they stay, whatever the filter says by now
         QHash<KXFSRef, double> numbers; // for the manual order and the random one
         QHash<QByteArray, double> places; // numbers of the manual order from the last time, by path
         double last = 1e9; // the manual order's number for new images. Those that share it go by name
@@ -52,7 +53,7 @@ private:
     PlacedImages without(const ImageSet &leaving) const;
     Step merged(PlacedImages staying, const PlacedImages &coming, const Rules &rules,
         const QSet<KXFSRef> &edited = {}) const;
-    void show(const QSet<KXFSRef> &hidden);
+    void show(const Rules &rules, const ArrangedImages &before);
     ImageList missingIn(const ArrangedImages &other) const;
 
     PlacedImages m_placed; // in order

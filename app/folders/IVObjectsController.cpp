@@ -2,7 +2,6 @@
 
 #include "DisplayPrefs.h"
 #include "IVDirectoryRoot.h"
-#include "ImageNews.h"
 #include "Trash.h"
 #include "isGone.h"
 #include "onMainThread.h"
@@ -26,15 +25,7 @@ IVObjectsController::IVObjectsController(QObject *parent)
     : QObject(parent)
 {
     follow(std::make_shared<ImageArrangement>());
-    const auto noteEdits = [this](const QSet<KXFSRef> &files) {
-        m_edited += files;
-        filterEdited();
-    };
-    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, noteEdits);
-    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, noteEdits);
-    ImagesInUse &inUse = IVDirectoryRoot::sharedRoot().imagesInUse();
-    inUse.addList(*this);
-    connect(&inUse, &ImagesInUse::changed, this, &IVObjectsController::filterEdited);
+    IVDirectoryRoot::sharedRoot().imagesInUse().addList(*this);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &from, const std::filesystem::path &to) {
             if (Trash::isInTrash(from))
@@ -276,22 +267,6 @@ void IVObjectsController::setSelection(const ImageList &images)
     Q_EMIT selectionDidChange();
     tellRelatives();
     Q_EMIT imagesInUseChanged();
-}
-
-void IVObjectsController::filterEdited()
-{
-    if (m_list->filter().cost() == FileCost::Nothing)
-        m_edited.clear();
-    const ImagesInUse &inUse = IVDirectoryRoot::sharedRoot().imagesInUse();
-    QSet<KXFSRef> left;
-    for (const KXFSRef &file : std::as_const(m_edited)) {
-        if (!inUse.contains(file))
-            left.insert(file);
-    }
-    m_edited -= left;
-    const bool isParentsList = m_parentList && m_parentList->m_list == m_list; // which sees to it
-    if (!left.isEmpty() && !isParentsList)
-        m_list->filterAgain(left);
 }
 
 void IVObjectsController::selectImages(const ImageList &images, bool clearSelection)

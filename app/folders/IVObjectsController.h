@@ -110,7 +110,6 @@ private:
     void setSelection(const ImageList &images);
     void followSelection(const std::shared_ptr<IVImage> &image);
     void tellRelatives();
-    void filterEdited();
 
     std::shared_ptr<ImageArrangement> m_list; // shared with children
     QPointer<IVObjectsController> m_parentList;
@@ -120,7 +119,6 @@ private:
     QSet<KXFSRef> m_selectedFiles; // the same
     bool m_isSelectionChosen = true;
     bool m_isSelectingAll = false; // also those that are still to come
-    QSet<KXFSRef> m_edited; // since the filter has looked at them
     bool m_isFollowing = false; // the selection of a relative, or a relative follows this one's
 
     KXFSRef m_broughtBack; // from the trash, until its image is listed

@@ -2,6 +2,7 @@
 
 #include "BrowserPrefs.h"
 #include "IVDirectoryRoot.h"
+#include "ImageNews.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -26,6 +27,15 @@ ImageArrangement::ImageArrangement()
             m_rules.numbers.clear();
             startOver();
         });
+    connect(&ImageNews::shared(), &ImageNews::metadataChanged, this, &ImageArrangement::noteEdits);
+    connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ImageArrangement::noteEdits);
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        [this](const std::filesystem::path &, const std::filesystem::path &to) {
+            noteEdits({KXFSRef::known(to)});
+        });
+    // Not while a view still works on the click that has chosen others.
+    connect(&IVDirectoryRoot::sharedRoot().imagesInUse(), &ImagesInUse::changed, this,
+        &ImageArrangement::filterEdited, Qt::QueuedConnection);
     hideFailedImages();
 }
 
@@ -182,15 +192,34 @@ void ImageArrangement::setNumbers(const ImageList &images)
 void ImageArrangement::setFilter(const SearchEngine &filter, const ImageList &chosen)
 {
     m_rules.filter = filter;
+    m_rules.edited.clear();
     m_rules.chosen.clear();
     for (const auto &image : chosen)
         m_rules.chosen.insert(image->fsRef());
     startOver();
 }
 
-void ImageArrangement::filterAgain(const QSet<KXFSRef> &files)
+void ImageArrangement::noteEdits(const QSet<KXFSRef> &files)
 {
-    m_waiting.changes.append({.edited = files});
+    m_rules.edited += files;
+    filterEdited();
+}
+
+// Those that nobody uses any more. They keep their places.
+void ImageArrangement::filterEdited()
+{
+    if (!m_rules.filter.isFilterEnabled())
+        m_rules.edited.clear();
+    const ImagesInUse &inUse = IVDirectoryRoot::sharedRoot().imagesInUse();
+    QSet<KXFSRef> left;
+    for (const KXFSRef &file : std::as_const(m_rules.edited)) {
+        if (!inUse.contains(file))
+            left.insert(file);
+    }
+    if (left.isEmpty())
+        return;
+    m_rules.edited -= left;
+    m_waiting.changes.append({.edited = left});
     arrangeNext();
 }
 
@@ -198,6 +227,7 @@ void ImageArrangement::rearrange()
 {
     if (m_rules.order.key == SortKey::Shuffle)
         m_rules.numbers.clear();
+    m_rules.edited.clear();
     startOver();
 }
 

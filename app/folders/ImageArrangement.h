@@ -32,8 +32,6 @@ public:
     // The chosen ones are shown when the filter asks for the selected images.
     void setFilter(const SearchEngine &filter, const ImageList &chosen);
     const SearchEngine &filter() const { return m_rules.filter; }
-    // After edits. The images keep their places.
-    void filterAgain(const QSet<KXFSRef> &files);
     void rearrange(); // after ratings and the like have changed
     // More images are to come: a folder is still being read, or what was read has no place yet.
     bool isFilling() const;
@@ -60,6 +58,8 @@ private:
     void removeAll();
     void change(const ImageList &added, const ImageList &updated, const ImageList &removed);
     void hideFailedImages();
+    void noteEdits(const QSet<KXFSRef> &files);
+    void filterEdited();
     void readPlaces(); // from the last time
     void setNumbers(const ImageList &images); // by their places in the list
     ImageList withHiddenImages(const ImageList &shown, const QSet<std::shared_ptr<IVImage>> &moved) const;

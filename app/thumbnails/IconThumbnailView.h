@@ -94,7 +94,6 @@ private:
     void startBand(const QMouseEvent &event);
     void stretchBand();
     void scrollAtEdge();
-    bool isReordering(const QDropEvent &event) const;
     void hover(const QPoint &position);
     void showDetails(const QPoint &position);
 
@@ -132,7 +131,7 @@ private:
     QTimer m_edgeScrolling;
     QPoint m_pointer;
     ImagePtr m_pressed; // the picture under the pressed button
-    std::weak_ptr<IVImage> m_clicked; // the cell of the last press, which a second one opens
+    std::optional<Qt::KeyboardModifiers> m_waiting; // keys of a click that counts unless a drag comes of it
     bool m_isPointerChoosing = false; // what it chooses must stay under it
     QPoint m_pressPosition;
     int m_insertion = -1; // where dragged images would go

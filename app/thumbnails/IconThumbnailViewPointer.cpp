@@ -42,10 +42,12 @@ void IconThumbnailView::mousePressEvent(QMouseEvent *event)
     const Qt::KeyboardModifiers held = m_allowsMultipleSelection
         ? event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)
         : Qt::NoModifier;
-    if (held || !objectsController()->isImageSelected(image))
+    m_pressed = image;
+    m_waiting.reset();
+    if (objectsController()->isImageSelected(image) && !held.testFlag(Qt::ShiftModifier))
+        m_waiting = held;
+    else
         chooseByPointer(image, held);
-    if (objectsController()->isImageSelected(image))
-        m_pressed = image;
 }
 
 void IconThumbnailView::chooseByPointer(const ImagePtr &image, Qt::KeyboardModifiers modifiers)
@@ -72,7 +74,7 @@ void IconThumbnailView::mouseMoveEvent(QMouseEvent *event)
         drag(std::exchange(m_pressed, nullptr));
 }
 
-// A click on one of several selected images chooses it alone, but not before it is clear that nobody drags.
+// A click on a selected image chooses it alone or deselects it, but not before it is clear that nobody drags.
 void IconThumbnailView::mouseReleaseEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
@@ -82,22 +84,16 @@ void IconThumbnailView::mouseReleaseEvent(QMouseEvent *event)
     if (m_band) {
         m_band.reset();
         viewport()->update();
-    } else if (pressed && event->modifiers() == Qt::NoModifier && selectedImages().size() > 1) {
-        chooseByPointer(pressed);
+    } else if (pressed && m_waiting) {
+        chooseByPointer(pressed, *m_waiting);
     }
 }
 
 void IconThumbnailView::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    const ImagePtr image = m_clicked.lock();
-    if (event->button() == Qt::LeftButton && indexOf(image) >= 0 && event->modifiers() == Qt::NoModifier) {
-        m_pressed.reset();
-        m_band.reset();
-        chooseByPointer(image);
-        open();
-    } else {
+    const QScopedValueRollback choosing(m_isPointerChoosing, true);
+    if (!opensClicked(*event))
         mousePressEvent(event);
-    }
 }
 
 // The menu belongs to what is selected.
@@ -173,13 +169,6 @@ void IconThumbnailView::scrollAtEdge()
 
 // Dragging
 
-// Only in the manual order do places mean anything.
-bool IconThumbnailView::isReordering(const QDropEvent &event) const
-{
-    return event.source() == this && objectsController()
-        && objectsController()->sortOrder().key == SortKey::Manual;
-}
-
 void IconThumbnailView::dragEnterEvent(QDragEnterEvent *event)
 {
     noteDraggedFiles(*event);
@@ -190,12 +179,11 @@ void IconThumbnailView::dragEnterEvent(QDragEnterEvent *event)
 void IconThumbnailView::dragMoveEvent(QDragMoveEvent *event)
 {
     m_pointer = event->position().toPoint();
-    const Qt::DropAction action = event->source() == this ? Qt::MoveAction : fileAction(*event);
     const int insertion = isReordering(*event) ? m_layout.insertionIndex(m_pointer + offset()) : -1;
     if (std::exchange(m_insertion, insertion) != insertion)
         viewport()->update();
-    event->setDropAction(action);
-    event->setAccepted(action != Qt::IgnoreAction && (event->source() != this || insertion >= 0));
+    event->setDropAction(insertion >= 0 ? Qt::MoveAction : fileAction(*event));
+    event->setAccepted(event->dropAction() != Qt::IgnoreAction);
 }
 
 void IconThumbnailView::dragLeaveEvent(QDragLeaveEvent *)
@@ -209,15 +197,11 @@ void IconThumbnailView::dropEvent(QDropEvent *event)
 {
     const int insertion = m_insertion;
     dragLeaveEvent(nullptr);
-    if (event->source() != this) {
-        event->setAccepted(dropsFiles(*event));
-    } else if (isReordering(*event) && insertion >= 0) {
-        event->setDropAction(Qt::MoveAction);
-        event->accept();
-        arrangeImages(*objectsController(), selectedImages(), insertion);
-    } else {
-        event->ignore();
-    }
+    if (insertion < 0)
+        return event->setAccepted(dropsFiles(*event));
+    event->setDropAction(Qt::MoveAction);
+    event->accept();
+    arrangeImages(*objectsController(), selectedImages(), insertion);
 }
 
 void IconThumbnailView::hover(const QPoint &position)

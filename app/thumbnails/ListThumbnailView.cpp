@@ -136,7 +136,6 @@ ListThumbnailView::ListThumbnailView(QWidget *parent)
     verticalHeader()->hide();
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     setUpHeader();
-    connect(this, &QTableView::doubleClicked, this, [this] { open(); });
 
     const BrowserPrefs &browser = BrowserPrefs::sharedPrefs();
     const FontsAndColorsPrefs &theme = FontsAndColorsPrefs::sharedPrefs();
@@ -457,6 +456,18 @@ void ListThumbnailView::selectRowAlone(int row)
     }
 }
 
+void ListThumbnailView::mousePressEvent(QMouseEvent *event)
+{
+    m_clicked = m_model->imageAt(indexAt(event->position().toPoint()).row());
+    QTableView::mousePressEvent(event);
+}
+
+void ListThumbnailView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (!opensClicked(*event))
+        mousePressEvent(event);
+}
+
 void ListThumbnailView::keyPressEvent(QKeyEvent *event)
 {
     if (state() == EditingState)
@@ -487,6 +498,7 @@ void ListThumbnailView::editName()
         return;
     const QModelIndex index =
         m_model->index(objectsController()->indexOfImage(selectedImages().first()), column);
+    scrollTo(index);
     edit(index);
     if (auto *field = qobject_cast<QLineEdit *>(indexWidget(index)))
         NameEditor::selectBaseName(*field);
@@ -522,12 +534,11 @@ void ListThumbnailView::dragEnterEvent(QDragEnterEvent *event)
 
 void ListThumbnailView::dragMoveEvent(QDragMoveEvent *event)
 {
-    const bool isReordering = event->source() == this;
-    if (isReordering)
+    m_insertion = isReordering(*event) ? rowForInsertionAt(event->position().toPoint()) : -1;
+    if (m_insertion >= 0)
         QTableView::dragMoveEvent(event); // scrolls near the edges
-    m_insertion = isReordering ? rowForInsertionAt(event->position().toPoint()) : -1;
     viewport()->update();
-    event->setDropAction(isReordering ? Qt::MoveAction : fileAction(*event));
+    event->setDropAction(m_insertion >= 0 ? Qt::MoveAction : fileAction(*event));
     event->setAccepted(event->dropAction() != Qt::IgnoreAction);
 }
 
@@ -544,13 +555,11 @@ void ListThumbnailView::dropEvent(QDropEvent *event)
     viewport()->update();
     stopAutoScroll();
     setState(NoState);
-    if (event->source() != this) {
-        event->setAccepted(dropsFiles(*event));
-    } else if (insertion >= 0) {
-        event->setDropAction(Qt::MoveAction);
-        event->accept();
-        arrangeImages(*objectsController(), selectedImages(), insertion);
-    }
+    if (insertion < 0)
+        return event->setAccepted(dropsFiles(*event));
+    event->setDropAction(Qt::MoveAction);
+    event->accept();
+    arrangeImages(*objectsController(), selectedImages(), insertion);
 }
 
 void ListThumbnailView::paintEvent(QPaintEvent *event)

@@ -54,6 +54,17 @@ void ThumbnailView::open() const
         openImages();
 }
 
+bool ThumbnailView::opensClicked(const QMouseEvent &doubleClick)
+{
+    const auto image = m_clicked.lock();
+    if (doubleClick.button() != Qt::LeftButton || doubleClick.modifiers() != Qt::NoModifier || !m_controller
+        || m_controller->indexOfImage(image) < 0)
+        return false;
+    m_controller->selectImages({image});
+    open();
+    return true;
+}
+
 void ThumbnailView::showMenu(const QPoint &globalPosition)
 {
     CommandMenu menu;
@@ -179,11 +190,17 @@ void ThumbnailView::noteDraggedFiles(const QDropEvent &event)
         && volumes.volumeOf(files.front()) != volumes.volumeOf(m_controller->directories().first()->path());
 }
 
+// Only in the manual order do places mean anything.
+bool ThumbnailView::isReordering(const QDropEvent &event) const
+{
+    return event.source() == m_widget && m_controller && m_controller->sortOrder().key == SortKey::Manual;
+}
+
 // Files move within their volume, as in a file manager, unless their owner or the user wants a copy.
 Qt::DropAction ThumbnailView::fileAction(const QDropEvent &event) const
 {
     const bool wantsCopy = m_isDragFromOtherVolume || event.modifiers().testFlag(Qt::ControlModifier);
-    if (!dropFiles || !event.mimeData()->hasUrls())
+    if (!dropFiles || !event.mimeData()->hasUrls() || event.source() == m_widget)
         return Qt::IgnoreAction;
     if (event.possibleActions().testFlag(Qt::MoveAction) && !wantsCopy)
         return Qt::MoveAction;

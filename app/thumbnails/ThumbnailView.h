@@ -15,6 +15,7 @@ class QAbstractScrollArea;
 class QDropEvent;
 class QKeyEvent;
 class QMenu;
+class QMouseEvent;
 
 // What all views of thumbnails have in common: they show the images of one list, and its selection is theirs.
 class ThumbnailView {
@@ -57,6 +58,8 @@ protected:
     ImageList selectedImages() const;
     void showMenu(const QPoint &globalPosition);
     void open() const;
+    // A double click opens what its first click has chosen, even when another image has come to stand there.
+    bool opensClicked(const QMouseEvent &doubleClick);
 
     // The next image whose name starts with what the user types, letter by letter; -1 for none.
     int findName(const QKeyEvent &key);
@@ -66,12 +69,14 @@ protected:
     // All selected images, by one of them.
     void drag(const std::shared_ptr<IVImage> &pressed);
     void noteDraggedFiles(const QDropEvent &event); // when they enter
+    bool isReordering(const QDropEvent &event) const; // else the view's own images can't be dropped on it
     // What becomes of files dropped here. Ignored without files that the window would take.
     Qt::DropAction fileAction(const QDropEvent &event) const;
     bool dropsFiles(QDropEvent &event) const; // false when they can't be taken
 
     ShownThumbnails m_thumbnails;
     AnimatedThumbnails m_animations; // of what the view names as visible
+    std::weak_ptr<IVImage> m_clicked; // at the last press
 
 private:
     QPixmap dragPicture(const std::shared_ptr<IVImage> &pressed);

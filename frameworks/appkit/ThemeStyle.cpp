@@ -6,17 +6,23 @@
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QDragEnterEvent>
 #include <QFocusEvent>
 #include <QFocusFrame>
 #include <QHash>
 #include <QLabel>
 #include <QLayout>
+#include <QLineEdit>
 #include <QMenu>
+#include <QMimeData>
 #include <QPainter>
+#include <QPlainTextEdit>
 #include <QPointer>
 #include <QScrollArea>
 #include <QSlider>
 #include <QStyleOption>
+#include <QTextEdit>
+#include <QUrl>
 
 #include "AccessibleButton.h"
 #include "focusRing.h"
@@ -246,6 +252,23 @@ void nameByToolTip(QAbstractButton &button)
         button.setAccessibleName(button.toolTip());
 }
 
+// Dragged files bring their names along as text, which would replace what stands in a field.
+class FileDropGuard : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::DragEnter
+            || !std::ranges::any_of(
+                static_cast<QDragEnterEvent *>(event)->mimeData()->urls(), &QUrl::isLocalFile))
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+
 class ButtonNames : public QObject {
 public:
     using QObject::QObject;
@@ -266,6 +289,7 @@ ThemeStyle::ThemeStyle()
     , m_wheelGuard(new WheelGuard(this))
     , m_areaFocus(new AreaFocus(this))
     , m_buttonNames(new ButtonNames(this))
+    , m_fileDropGuard(new FileDropGuard(this))
 {
     QAccessible::installFactory(AccessibleButton::make);
 }
@@ -287,6 +311,10 @@ void ThemeStyle::polish(QWidget *widget)
     // After all who fill it: a menu gets its style when it opens first.
     if (auto *menu = qobject_cast<QMenu *>(widget))
         connect(menu, &QMenu::aboutToShow, menu, [menu] { assignMnemonics(*menu); });
+    if (qobject_cast<QLineEdit *>(widget))
+        widget->installEventFilter(m_fileDropGuard);
+    if (qobject_cast<QTextEdit *>(widget) || qobject_cast<QPlainTextEdit *>(widget))
+        static_cast<QAbstractScrollArea *>(widget)->viewport()->installEventFilter(m_fileDropGuard);
     if (qobject_cast<QAbstractScrollArea *>(widget))
         widget->installEventFilter(m_areaFocus);
     if (!qobject_cast<QSlider *>(widget) && !qobject_cast<QComboBox *>(widget)

@@ -33,4 +33,5 @@ private:
     QObject *const m_wheelGuard;
     QObject *const m_areaFocus;
     QObject *const m_buttonNames;
+    QObject *const m_fileDropGuard;
 };

@@ -360,6 +360,19 @@ TEST_F(FileCommandsTest, TellsWhyAFileKeepsItsName)
     EXPECT_EQ(fileCommands::createUntitledFolder(folder.path(), nullptr), folder / "untitled folder 1");
 }
 
+TEST_F(FileCommandsTest, KeepsTheEndingThatTellsAPicture)
+{
+    EXPECT_TRUE(fileCommands::rename(folder / "a.jpg", "Party 1.5.2024", nullptr));
+    EXPECT_EQ(readFile(folder / "Party 1.5.2024.jpg"), "a.jpg");
+    EXPECT_FALSE(fileCommands::rename(folder / "Party 1.5.2024.jpg", "Party 1.5.2024", nullptr));
+    EXPECT_TRUE(fileCommands::rename(folder / "Party 1.5.2024.jpg", "c.jpeg", nullptr));
+    EXPECT_TRUE(fs::exists(folder / "c.jpeg"));
+
+    fs::create_directory(folder / "Shots.raw");
+    EXPECT_TRUE(fileCommands::rename(folder / "Shots.raw", "Shots", nullptr));
+    EXPECT_TRUE(fs::exists(folder / "Shots"));
+}
+
 TEST_F(FileCommandsTest, TakesBackANewNameWhereverTheFileIs)
 {
     EXPECT_TRUE(fileCommands::rename(folder / "a.jpg", "c.jpg", nullptr));

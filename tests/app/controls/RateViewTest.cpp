@@ -32,7 +32,7 @@ TEST(RateView, KeepsTheLastStarOfADrag)
     EXPECT_EQ(view.rating(), 4);
 }
 
-TEST(RateDelegate, RatesRowsWithoutSelectingThem)
+TEST(RateDelegate, RatesOnlySelectedRows)
 {
     QStandardItemModel model(2, 2);
     QTableView table;
@@ -43,11 +43,16 @@ TEST(RateDelegate, RatesRowsWithoutSelectingThem)
     table.show();
 
     const QRect cell = table.visualRect(model.index(1, 1));
-    QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, {cell.x() + 10 + 2 * 21 + 4, cell.center().y()});
+    const QPoint star(cell.x() + 10 + 2 * 21 + 4, cell.center().y());
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, star);
+    QTest::mouseDClick(table.viewport(), Qt::LeftButton, {}, star);
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, Qt::ShiftModifier, star);
+    EXPECT_FALSE(model.index(1, 1).data().isValid());
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, star);
     EXPECT_EQ(model.index(1, 1).data(), 3);
-    EXPECT_FALSE(table.selectionModel()->hasSelection());
+    EXPECT_EQ(table.selectionModel()->selectedIndexes(), QModelIndexList{model.index(1, 1)});
     // A column of something else at the same place is none of its business.
     QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, table.visualRect(model.index(0, 0)).center());
     EXPECT_FALSE(model.index(0, 0).data().isValid());
-    EXPECT_TRUE(table.selectionModel()->hasSelection());
+    EXPECT_EQ(table.selectionModel()->selectedIndexes(), QModelIndexList{model.index(0, 0)});
 }

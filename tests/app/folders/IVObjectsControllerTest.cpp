@@ -537,6 +537,29 @@ TEST_F(IVObjectsControllerTest, filtersWhatWasEditedOnceTheUserTurnsToOthers)
     EXPECT_TRUE(lists({"0.jpg", "1.jpg", "2.jpg", "3.jpg"}));
 }
 
+TEST_F(IVObjectsControllerTest, keepsARenamedImageInASearchUntilTheUserTurnsToOthers)
+{
+    const ImageList images = makeImages({"a 1.jpg", "b 1.jpg", "c 1.jpg"});
+    list.setDirectories({root.directoryAtPath(folder.path())});
+    list.setSearchEngine({SearchEngine::Name, "1"});
+    const auto lists = [&](const std::vector<std::string> &expected) {
+        return waitFor([&] { return names(list.allImages()) == expected && !list.isBusy(); });
+    };
+    ASSERT_TRUE(lists({"a 1.jpg", "b 1.jpg", "c 1.jpg"}));
+
+    const auto rename = [&](const char *from, const char *to) {
+        std::filesystem::rename(folder / from, folder / to);
+        KXFSRef::moved(folder / from, folder / to);
+    };
+    list.selectImages({images[0]});
+    rename("a 1.jpg", "wedding.jpg");
+    rename("b 1.jpg", "party.jpg");
+    ASSERT_TRUE(lists({"c 1.jpg", "wedding.jpg"}));
+    EXPECT_EQ(names(list.selectedImages()), std::vector<std::string>{"wedding.jpg"});
+    list.selectImages({images[2]});
+    EXPECT_TRUE(lists({"c 1.jpg"}));
+}
+
 TEST_F(IVObjectsControllerTest, sharesItsImagesWithAViewerThatKeepsThem)
 {
     const ImageList images = makeImages({"1/a.jpg", "1/b.jpg", "2/c.jpg"});

@@ -95,7 +95,9 @@ TEST_F(IconThumbnailViewTest, SelectsWithThePointer)
     EXPECT_THAT(selected(), ElementsAre("blue"));
     click(3, Qt::ControlModifier);
     EXPECT_THAT(selected(), ElementsAre("blue", "lime"));
-    click(1, Qt::ControlModifier);
+    QTest::mousePress(view.viewport(), Qt::LeftButton, Qt::ControlModifier, middleOf(1));
+    EXPECT_THAT(selected(), ElementsAre("blue", "lime")); // a drag may come of it, to copy both
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, Qt::ControlModifier, middleOf(1));
     EXPECT_THAT(selected(), ElementsAre("lime"));
     click(5, Qt::ShiftModifier);
     EXPECT_THAT(selected(), ElementsAre("lime", "magenta", "red"));

@@ -168,6 +168,7 @@ TEST_F(ListThumbnailViewTest, DragsARowAndSelectsNoneOnTheWay)
 TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
 {
     EXPECT_TRUE(waitFor([&] { return !textAt(0, 6).isEmpty(); }));
+    controller.selectImages({image("black")});
     const QRect cell = view.visualRect(view.model()->index(0, ListColumn::Rating));
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {cell.x() + 10 + 3 * 21 + 8, cell.center().y()});
     EXPECT_EQ(image("black")->edits().rating, 4);
@@ -177,6 +178,24 @@ TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
         output("getfattr --absolute-names --only-values -n user.com.apple.metadata:kMDItemStarRating " + file
             + " | python3 -c 'import plistlib, sys; print(plistlib.loads(sys.stdin.buffer.read()))'"),
         "4.0\n");
+}
+
+TEST_F(ListThumbnailViewTest, OpensWhatTheFirstOfTwoClicksChose)
+{
+    controller.setSearchEngine({SearchEngine::Name, "l"});
+    controller.selectImages({image("black")});
+    std::filesystem::rename(folder / "black.png", folder / "a.png");
+    KXFSRef::moved(folder / "black.png", folder / "a.png");
+    ASSERT_TRUE(waitFor([&] { return textAt(0, 0) == "a.png"; }));
+    std::vector<std::string> opened;
+    view.openImages = [&] { opened = selected(); };
+
+    const QPoint place = placeOf(2, 0);
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
+    ASSERT_TRUE(waitFor([&] { return controller.numberOfVisibleImages() == 3; }));
+    EXPECT_EQ(view.selectionModel()->selectedRows().size(), 1);
+    QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, place);
+    EXPECT_THAT(opened, ElementsAre("lime"));
 }
 
 TEST_F(ListThumbnailViewTest, SortsByAClickOnATitle)
@@ -209,8 +228,11 @@ TEST_F(ListThumbnailViewTest, RemembersItsColumns)
 TEST_F(ListThumbnailViewTest, RenamesInPlace)
 {
     view.openImages = [] { ADD_FAILURE() << "Return was the field's"; };
+    view.resize(1500, 120);
     controller.selectImages({image("red")});
+    view.scrollToTop();
     QTest::keyClick(&view, Qt::Key_Return, Qt::AltModifier);
+    EXPECT_TRUE(view.viewport()->rect().contains(placeOf(5, 0)));
     QTest::keyClicks(QApplication::focusWidget(), "rot");
     Q_EMIT view.model()->dataChanged(
         view.model()->index(5, 0), view.model()->index(5, 9)); // a thumbnail came

@@ -14,11 +14,13 @@
 #include <QDBusVariant>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QDragEnterEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QMessageBox>
+#include <QMimeData>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -26,6 +28,7 @@
 #include <QSpinBox>
 #include <QTabBar>
 #include <QTest>
+#include <QTextEdit>
 #include <QTimer>
 #include <QToolButton>
 #include <QToolTip>
@@ -267,6 +270,29 @@ TEST(ThemeStyle, LeavesTheWheelToAPageThatScrolls)
     }
     EXPECT_EQ(onPage->value(), 0);
     EXPECT_EQ(elsewhere.value(), 1);
+}
+
+TEST(ThemeStyle, KeepsDraggedFilesOutOfTextFields)
+{
+    ThemeStyle style;
+    QLineEdit line;
+    QTextEdit page;
+    for (QWidget *field : std::initializer_list<QWidget *>{&line, &page}) {
+        field->setStyle(&style);
+        field->ensurePolished();
+    }
+    QMimeData text;
+    text.setText("a.jpg");
+    QMimeData file;
+    file.setText("a.jpg");
+    file.setUrls({QUrl("file:///a.jpg")});
+    for (QWidget *field : {static_cast<QWidget *>(&line), page.viewport()}) {
+        for (const QMimeData *data : {&text, &file}) {
+            QDragEnterEvent enter({5, 5}, Qt::CopyAction, data, Qt::LeftButton, {});
+            QCoreApplication::sendEvent(field, &enter);
+            EXPECT_EQ(enter.isAccepted(), data == &text);
+        }
+    }
 }
 
 TEST(ThemeStyle, LetsTabReachTheButtonsOfADialogAsTheyStand)
