@@ -4,10 +4,12 @@
 #include "IVSLFilterSlider.h"
 #include "ImageViewCanvas.h"
 #include "text.h"
+#include "textCommands.h"
 
 #include <QApplication>
 #include <QComboBox>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QToolButton>
 
@@ -80,6 +82,16 @@ void IVToolsBlockView::cancelButtonAction()
         m_tools.abortTool();
     else
         m_tools.doResetCropAction();
+}
+
+// Return comes here once the field has stored the angle. The next one is the picture's, and crops.
+void IVToolsBlockView::keyPressEvent(QKeyEvent *event)
+{
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && hasCursor(*m_angle))
+        window()->focusWidget()->clearFocus();
+    else
+        IVFilterBlockView::keyPressEvent(event);
 }
 
 void IVToolsBlockView::reloadData()

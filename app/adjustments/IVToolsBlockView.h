@@ -22,6 +22,7 @@ private:
     QToolButton *addToolButton(
         IVSLControl *row, CanvasTools::Tool tool, const QString &icon, const QString &toolTip);
     void cancelButtonAction();
+    void keyPressEvent(QKeyEvent *event) override;
 
     CanvasTools &m_tools;
     QComboBox *const m_cropPopUp;

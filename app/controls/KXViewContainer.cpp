@@ -1,6 +1,7 @@
 #include "KXViewContainer.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QVBoxLayout>
@@ -14,11 +15,22 @@ namespace {
 constexpr int barHeight = 30;
 constexpr int longestButton = 160;
 
+// Never scrolls sideways, and leaves those arrows to the window, which steps through the pictures.
+class PanelScrollArea : public QScrollArea {
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)
+            event->ignore();
+        else
+            QScrollArea::keyPressEvent(event);
+    }
+};
+
 } // namespace
 
 KXViewContainer::KXViewContainer(QWidget *parent)
     : QWidget(parent)
-    , m_scrollView(new QScrollArea)
+    , m_scrollView(new PanelScrollArea)
     , m_buttonBar(new KXAnchoredButtonBar)
 {
     setMinimumSize(50, 50);

@@ -45,6 +45,7 @@ public:
 
     CanvasTools &tools() const { return m_tools; }
     const std::shared_ptr<IVImage> &masterImage() const { return m_masterImage; }
+    bool isOneOfSeveral() const { return m_images.size() > 1; } // the master image
     bool isChosen() const { return m_isChosen; }
 
 Q_SIGNALS:

@@ -44,7 +44,8 @@ void ImageCorrectionInspectorWindowController::followActiveWindow()
 void ImageCorrectionInspectorWindowController::showMasterImage()
 {
     if (m_pane)
-        m_pane->selectionDidChange(m_inspector->masterImage(), false, m_inspector->isChosen());
+        m_pane->selectionDidChange(
+            m_inspector->masterImage(), m_inspector->isOneOfSeveral(), m_inspector->isChosen());
 }
 
 void ImageCorrectionInspectorWindowController::keyPressEvent(QKeyEvent *event)

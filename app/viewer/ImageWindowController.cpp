@@ -45,7 +45,7 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
     const auto directory = image ? IVDirectoryRoot::sharedRoot().directoryAtPath(path) : nullptr;
     if (!directory)
         return nullptr;
-    return viewerWith(image, [&](QObject &viewer) {
+    return viewerWith(image, nullptr, [&](QObject &viewer) {
         auto *list = new IVObjectsController(&viewer);
         ImageSorting::sharedPrefs().follow(*list);
         list->setDirectories({directory});
@@ -56,21 +56,23 @@ ImageWindowController *ImageWindowController::viewerWithPath(const std::filesyst
 ImageWindowController *ImageWindowController::viewerWithImage(
     const std::shared_ptr<IVImage> &image, IVObjectsController &list)
 {
-    return viewerWith(image, [&](QObject &viewer) { return list.createChild(&viewer); });
+    return viewerWith(image, &list, [&](QObject &viewer) { return list.createChild(&viewer); });
 }
 
 ImageWindowController *ImageWindowController::viewerWithImages(
     const ImageList &images, IVObjectsController &list)
 {
-    return viewerWith(images.first(), [&](QObject &viewer) { return list.createCopy(images, &viewer); });
+    return viewerWith(
+        images.first(), &list, [&](QObject &viewer) { return list.createCopy(images, &viewer); });
 }
 
 ImageWindowController *ImageWindowController::viewerWith(const std::shared_ptr<IVImage> &image,
-    const std::function<IVObjectsController *(QObject &viewer)> &makeList)
+    IVObjectsController *source, const std::function<IVObjectsController *(QObject &viewer)> &makeList)
 {
     const auto request = ImageManager::shared().loadImage(image); // while its window is made
     ImageWindowController &viewer = viewerToUse();
     viewer.m_slideshow->stop(false);
+    viewer.m_source = source;
     viewer.viewImage(image, makeList(viewer));
     return &viewer;
 }
@@ -89,6 +91,7 @@ ImageWindowController *ImageWindowController::viewerWithSlideshow(
     ImageWindowController &viewer = viewerToUse();
     const bool isNew = !viewer.imageController();
     viewer.m_opensInFullScreen = true;
+    viewer.m_source = &list;
     viewer.m_slideshow->interrupt();
     viewer.viewImage(first, isPart ? list.createCopy(images, &viewer) : list.createChild(&viewer));
     if (!viewer.isVisible())
@@ -423,8 +426,12 @@ void ImageWindowController::deleteFiles()
 
 void ImageWindowController::showInBrowser()
 {
+    const auto image = imageController()->currentImage();
+    if (m_source)
+        m_source->selectImages({image}, !m_source->isImageSelected(image));
     // In this order, since the program ends with its last window.
     ActionRouter::sharedRouter()->run("browseViewedImage");
+    activateSource();
     close();
 }
 
@@ -436,6 +443,16 @@ void ImageWindowController::performEsc()
         m_canvas->setFocus();
     else
         close();
+}
+
+// The desktop might choose another browser, and the next key would meet what is selected there.
+void ImageWindowController::activateSource()
+{
+    auto *browser = m_source ? qobject_cast<QWidget *>(m_source->parent()) : nullptr;
+    if (!browser)
+        return;
+    browser->raise();
+    browser->activateWindow();
 }
 
 bool ImageWindowController::isInspectorCollapsed() const
@@ -515,6 +532,8 @@ void ImageWindowController::closeWithoutImage()
 void ImageWindowController::closeEvent(QCloseEvent *event)
 {
     s_viewers.removeAll(this);
+    if (isActiveWindow() && s_viewers.isEmpty()) // other viewers come first
+        activateSource();
     m_slideshow->interrupt();
     m_loader->stop();
     m_canvas->setPlaysMovies(false);

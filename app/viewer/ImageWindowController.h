@@ -53,7 +53,7 @@ public:
 private:
     ImageWindowController();
     static ImageWindowController *viewerWith(const std::shared_ptr<IVImage> &image,
-        const std::function<IVObjectsController *(QObject &viewer)> &makeList);
+        IVObjectsController *source, const std::function<IVObjectsController *(QObject &viewer)> &makeList);
     static ImageWindowController &viewerToUse();
     void viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list);
     void connectCanvas();
@@ -74,6 +74,7 @@ private:
     void deleteFiles();
     void showInBrowser();
     void performEsc();
+    void activateSource();
     bool isInspectorCollapsed() const;
     void showInspector();
     void inspectImage();
@@ -101,6 +102,7 @@ private:
     ViewerSizing *const m_sizing;
     ViewerSlideshow *const m_slideshow;
     bool m_opensInFullScreen;
+    QPointer<IVObjectsController> m_source; // the list that the image was chosen from, if any
     IVSidebarViewController *m_inspector = nullptr;
     QPointer<QWidget> m_field; // had the cursor when full screen began, with the same image
     std::array<IVThumbnailCollectionController *, 2> m_frameLists{}; // of pictures, of documents

@@ -89,18 +89,20 @@ private:
     bool m_isSpent = false;
 };
 
-// A text without changes of its own leaves undoing to its window, but not to one behind a dialog.
-bool leavesToWindow(const QWidget *widget, const QString &name)
+// A text without changes of its own leaves undoing to its window, but not to one behind a dialog. Changes
+// that were taken back are still its own: one key too many must not go on with the pictures.
+bool leavesToWindow(QWidget *text, const QString &name)
 {
-    return (name == "undo" || name == "redo") && !widget->window()->isModal();
+    const auto canRun = [text](const char *step) { return textCommand(text, step)->canRun(); };
+    return (name == "undo" || name == "redo") && !text->window()->isModal() && !canRun("undo")
+        && !canRun("redo");
 }
 
 std::optional<Command> commandOf(QWidget *widget, const QString &name)
 {
     if (!isShown(widget))
         return std::nullopt;
-    if (auto command = textCommand(widget, name);
-        command && (command->canRun() || !leavesToWindow(widget, name)))
+    if (auto command = textCommand(widget, name); command && !leavesToWindow(widget, name))
         return command;
     const auto *target = dynamic_cast<CommandTarget *>(widget);
     const Command *command = target ? target->command(name) : nullptr;

@@ -333,6 +333,22 @@ TEST_F(AdjustmentsTest, CropsAtAnAngleThatIsStillBeingTyped)
     EXPECT_EQ(canvas.focusWidget(), &canvas);
 }
 
+TEST_F(AdjustmentsTest, ReturnStoresATypedAngleAndTheNextOneCrops)
+{
+    tools.addToolKeys(pane);
+    button("Edit")->click();
+    auto *field = row("Tools", 0).findChild<NumberField *>();
+    QApplication::setActiveWindow(&pane);
+    field->setFocus();
+    field->selectAll();
+    QTest::keyClicks(field, "12");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_EQ(tools.straightenAngle(), 12);
+    EXPECT_TRUE(tools.isCropEnabled());
+    QTest::keyClick(&pane, Qt::Key_Return);
+    EXPECT_EQ(image->edits().frame(0).angle, 12);
+}
+
 TEST_F(AdjustmentsTest, OffersNothingForNothingOrADocument)
 {
     writeFile(folder / "b.pdf", "%PDF-1.4");
@@ -414,6 +430,19 @@ TEST_F(AdjustmentsTest, ACurveStaysWithItsImage)
     EXPECT_EQ(first->edits().filters->curve({})[1], QPointF(128, 200));
     undo.undoManager().undo();
     EXPECT_TRUE(waitFor([&] { return editor->currentCurve().points().size() == 2; }));
+}
+
+TEST_F(AdjustmentsTest, ACurveWithoutASelectedPointLeavesTheArrowsToThePictures)
+{
+    auto *editor = pane.findChild<IVCurvesView *>();
+    const QPoint middle = editor->areaRect().center();
+    drag(editor, middle, middle - QPoint(0, 40));
+    QTest::keyClick(editor, Qt::Key_Delete);
+    for (const Qt::Key key : {Qt::Key_Left, Qt::Key_Right}) {
+        QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier);
+        QApplication::sendEvent(editor, &press);
+        EXPECT_FALSE(press.isAccepted());
+    }
 }
 
 TEST_F(AdjustmentsTest, ShiftsTheSelectedFamilyAndRedsTogether)

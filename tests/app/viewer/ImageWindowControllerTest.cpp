@@ -114,6 +114,31 @@ TEST_F(ImageWindowControllerTest, LeavesForTheBrowserBeforeTheImageHasArrived)
     EXPECT_EQ(told->name(), "a.png");
 }
 
+TEST_F(ImageWindowControllerTest, GoesBackToTheWindowThatItsImageWasChosenIn)
+{
+    QWidget browser;
+    QWidget other;
+    auto *list = new IVObjectsController(&browser);
+    list->setDirectories({IVDirectoryRoot::sharedRoot().directoryAtPath(folder.path())});
+    ASSERT_TRUE(waitFor([&] { return list->numberOfVisibleImages() == 4; }));
+    browser.show();
+    displayPrefs.syncBrowserViewerWindows.set(false);
+    for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Return}) {
+        viewer = ImageWindowController::viewerWithImage(list->imageAtIndex(0), *list);
+        ASSERT_TRUE(shows("a.png"));
+        other.show();
+        other.activateWindow();
+        ASSERT_TRUE(waitFor([&] { return other.isActiveWindow(); }));
+        viewer->activateWindow();
+        ASSERT_TRUE(waitFor([&] { return viewer->isActiveWindow(); }));
+        press(Qt::Key_Right);
+        ASSERT_TRUE(shows("b.png"));
+        press(key);
+        EXPECT_TRUE(waitFor([&] { return !viewer && browser.isActiveWindow(); }));
+    }
+    EXPECT_EQ(list->selectedImages(), ImageList{list->imageAtIndex(1)});
+}
+
 TEST_F(ImageWindowControllerTest, SharesAnImageOnItsWayButTrashesNoneUnseen)
 {
     static std::atomic isSilent = true; // the disk, to all but this thread

@@ -174,8 +174,10 @@ TEST_F(Commands, EditTheTextThatHasTheFocus)
     EXPECT_EQ(field->text(), "");
     press(field, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(field->text(), "red");
+    // One too many isn't about something else yet.
+    press(field, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_TRUE(ran.empty());
-    // The text is as it was, so that the next undo is about something else.
+    field->setText("blue");
     press(field, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_THAT(ran, ElementsAre("undo"));
 }
