@@ -434,6 +434,8 @@ void ImageWindowController::performEsc()
         m_tools.abortTool();
     else if (m_inspector->isAncestorOf(focusWidget()))
         m_canvas->setFocus();
+    else if (command("stopSlideshow")->canRun())
+        command("stopSlideshow")->run();
     else
         close();
 }

@@ -82,12 +82,12 @@ TEST_F(ViewerSlideshowTest, ReturnsToWhereItBegan)
 {
     displayPrefs.lionFullscreen.set(true);
     startFromBrowser();
-    actions.run("stopSlideshow");
-    ASSERT_TRUE(waitFor([&] { return !viewer; }));
+    closeViewer();
 
     open("a.png");
     const std::tuple<bool, const char *, bool> cases[]{{false, "stopSlideshow", false},
-        {true, "stopSlideshow", true}, {true, "exitFullscreen", false}, {true, "toggleFullScreen", false}};
+        {false, "performEsc", false}, {true, "performEsc", true}, {true, "exitFullscreen", false},
+        {true, "toggleFullScreen", false}};
     for (const auto &[before, command, after] : cases) {
         if (viewer->isFullScreen() != before)
             actions.run("toggleFullScreen");
