@@ -375,8 +375,9 @@ int ImageWindowController::frameInSight() const
 
 ImageList ImageWindowController::commandImages() const
 {
+    const auto &leaving = m_slideshow->leavingImage();
+    const auto &image = leaving ? leaving : visibleImage();
     // One that has gone stays on the screen until the next is loaded.
-    const auto &image = visibleImage();
     return image && !Trash::contains(image->path()) ? ImageList{image} : ImageList();
 }
 

@@ -78,6 +78,22 @@ TEST_F(ViewerSlideshowTest, UncoversTheCanvasInAPauseAndTrashesNothingUnseen)
     EXPECT_FALSE(showsA<SlideshowView>());
 }
 
+TEST_F(ViewerSlideshowTest, MarksThePictureThatFillsTheScreen)
+{
+    slideshowPrefs.transition.set(0);
+    slideshowPrefs.transitionDuration.set(30);
+    startFromBrowser();
+    const auto marked = [this] { return viewer->markedImages().first()->name(); };
+    EXPECT_EQ(nextSlide(), "b.png");
+    EXPECT_EQ(marked(), "a.png");
+    press(Qt::Key_Right);
+    EXPECT_TRUE(shows("c.png"));
+    EXPECT_EQ(marked(), "c.png");
+    slideshowPrefs.transitionDuration.set(1);
+    EXPECT_EQ(nextSlide(), "d.png");
+    EXPECT_TRUE(waitFor([&] { return marked() == "d.png"; }));
+}
+
 TEST_F(ViewerSlideshowTest, ReturnsToWhereItBegan)
 {
     displayPrefs.lionFullscreen.set(true);
