@@ -20,6 +20,8 @@
 #include <QRandomGenerator>
 #include <QStandardPaths>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 std::chrono::milliseconds transitionDuration()
@@ -57,6 +59,10 @@ Slideshow::Slideshow(ImageViewCanvas &canvas, CanvasLoader &loader, QObject *par
 {
     m_clock.setTimerType(Qt::PreciseTimer);
     connect(&m_clock, &QTimer::timeout, this, &Slideshow::advance);
+    m_halfway.setSingleShot(true);
+    connect(&m_halfway, &QTimer::timeout, this, &Slideshow::forgetLeavingImage);
+    // Who asks for another picture means that one at once.
+    connect(&loader, &CanvasLoader::imageWanted, this, &Slideshow::forgetLeavingImage);
     connect(&canvas, &ImageViewCanvas::imageDisplayed, this, [this] {
         m_image.reset(); // its file may have changed
         followCanvas();
@@ -134,6 +140,7 @@ void Slideshow::setState(State state)
     if (!isPlaying)
         setMusicPlaying(false);
     m_clock.stop();
+    forgetLeavingImage();
     const auto position = m_movie && m_image && !m_isNewSlide ? m_movie->position() : MoviePlayback::Time();
     dropMovie();
     m_canvas.setPlaysMovies(!isPlaying);
@@ -181,12 +188,15 @@ void Slideshow::advance()
 {
     if (m_loader.isBehind() || isUserAtWorkIn(*m_canvas.window()))
         return;
+    const auto leaving = m_canvas.image();
     const IVObjectsController &list = *m_loader.list();
     const bool isRoundOver = list.neighbourOf(list.currentImage(), 1) == list.imageAtIndex(0);
     if (m_unshuffled && isRoundOver)
         shuffleFrom(nullptr);
     else
         m_loader.step(1);
+    if (m_state == State::Playing) // a damaged one ends that
+        m_leaving = leaving;
 }
 
 // ---- Slides
@@ -261,8 +271,10 @@ void Slideshow::slideDrawn(Slide slide)
     slide.movie = m_movie;
     if (!std::exchange(m_isNewSlide, false))
         return m_view->replaceSlide(std::move(slide));
-    m_view->showSlide(std::move(slide),
-        m_view->isHidden() ? SlideshowView::Transition::None : chosenTransition(), transitionDuration());
+    const auto transition = m_view->isHidden() ? SlideshowView::Transition::None : chosenTransition();
+    const auto duration = transition == SlideshowView::Transition::None ? 0ms : transitionDuration();
+    m_view->showSlide(std::move(slide), transition, duration);
+    m_halfway.start(duration / 2);
     m_view->show();
     if (!m_movie) {
         setMusicPlaying(true);
@@ -319,4 +331,11 @@ void Slideshow::stay()
 {
     const std::chrono::seconds delay(std::clamp(SlideshowPrefs::sharedPrefs().delay(), 0, 24 * 3600));
     m_clock.start(std::exchange(m_initialDelay, {}) + transitionDuration() + delay);
+}
+
+void Slideshow::forgetLeavingImage()
+{
+    m_halfway.stop();
+    if (std::exchange(m_leaving, nullptr))
+        Q_EMIT stateChanged(); // commands mean the next one now
 }

@@ -30,6 +30,9 @@ public:
     void pause();
     void stop();
     void advance(); // as when the time of a slide is over
+    // The one that gives way by the clock, as long as it fills more of the screen than the next, which the
+    // canvas may have already.
+    const std::shared_ptr<IVImage> &leavingImage() const { return m_leaving; }
 
 Q_SIGNALS:
     void stateChanged();
@@ -45,6 +48,7 @@ private:
     void dropMovie();
     void setMusicPlaying(bool isPlaying);
     void stay();
+    void forgetLeavingImage();
 
     ImageViewCanvas &m_canvas;
     CanvasLoader &m_loader;
@@ -61,4 +65,6 @@ private:
     std::stop_source m_drawing;
     std::chrono::milliseconds m_initialDelay{};
     QTimer m_clock;
+    std::shared_ptr<IVImage> m_leaving;
+    QTimer m_halfway; // of a transition
 };

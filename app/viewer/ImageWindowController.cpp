@@ -378,8 +378,9 @@ int ImageWindowController::frameInSight() const
 
 ImageList ImageWindowController::commandImages() const
 {
+    const auto &leaving = m_slideshow->leavingImage();
+    const auto &image = leaving ? leaving : visibleImage();
     // One that has gone stays on the screen until the next is loaded.
-    const auto &image = visibleImage();
     return image && !Trash::contains(image->path()) ? ImageList{image} : ImageList();
 }
 
@@ -441,6 +442,8 @@ void ImageWindowController::performEsc()
         m_tools.abortTool();
     else if (m_inspector->isAncestorOf(focusWidget()))
         m_canvas->setFocus();
+    else if (command("stopSlideshow")->canRun())
+        command("stopSlideshow")->run();
     else
         close();
 }

@@ -15,6 +15,7 @@ public:
         ZoomController &zoom, CanvasTools &tools, CanvasLoader &loader);
 
     bool isPlaying() const { return m_show.state() == Slideshow::State::Playing; }
+    const std::shared_ptr<IVImage> &leavingImage() const { return m_show.leavingImage(); }
     void start(bool closesWindow = false); // when it is stopped
     // Leaves the window as it is.
     void interrupt() { m_show.stop(); }

@@ -78,16 +78,32 @@ TEST_F(ViewerSlideshowTest, UncoversTheCanvasInAPauseAndTrashesNothingUnseen)
     EXPECT_FALSE(showsA<SlideshowView>());
 }
 
+TEST_F(ViewerSlideshowTest, MarksThePictureThatFillsTheScreen)
+{
+    slideshowPrefs.transition.set(0);
+    slideshowPrefs.transitionDuration.set(30);
+    startFromBrowser();
+    const auto marked = [this] { return viewer->markedImages().first()->name(); };
+    EXPECT_EQ(nextSlide(), "b.png");
+    EXPECT_EQ(marked(), "a.png");
+    press(Qt::Key_Right);
+    EXPECT_TRUE(shows("c.png"));
+    EXPECT_EQ(marked(), "c.png");
+    slideshowPrefs.transitionDuration.set(1);
+    EXPECT_EQ(nextSlide(), "d.png");
+    EXPECT_TRUE(waitFor([&] { return marked() == "d.png"; }));
+}
+
 TEST_F(ViewerSlideshowTest, ReturnsToWhereItBegan)
 {
     displayPrefs.lionFullscreen.set(true);
     startFromBrowser();
-    actions.run("stopSlideshow");
-    ASSERT_TRUE(waitFor([&] { return !viewer; }));
+    closeViewer();
 
     open("a.png");
     const std::tuple<bool, const char *, bool> cases[]{{false, "stopSlideshow", false},
-        {true, "stopSlideshow", true}, {true, "exitFullscreen", false}, {true, "toggleFullScreen", false}};
+        {false, "performEsc", false}, {true, "performEsc", true}, {true, "exitFullscreen", false},
+        {true, "toggleFullScreen", false}};
     for (const auto &[before, command, after] : cases) {
         if (viewer->isFullScreen() != before)
             actions.run("toggleFullScreen");
