@@ -1,5 +1,6 @@
 #include "ArrivalStep.h"
 
+#include <ranges>
 #include <utility>
 
 #include "KXFileOperation.h"
@@ -28,7 +29,8 @@ ArrivalStep::ArrivalStep(
 void ArrivalStep::undo()
 {
     std::vector<TransferStep> steps;
-    for (const ArrivedFile &file : m_files) {
+    // Backwards, since what came later may hold the names of sidecars that were replaced before.
+    for (const ArrivedFile &file : std::views::reverse(m_files)) {
         steps.push_back({file.file.name(), file.file.path(),
             std::bind(file.takeBack, std::placeholders::_1, std::chrono::steady_clock::now())});
         // At once, so that a sidecar there is never without a picture, and taken for the next copy's own.

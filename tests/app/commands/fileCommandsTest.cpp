@@ -514,6 +514,20 @@ TEST_F(FileCommandsTest, BringsBackAPairWithItsSidecar)
     EXPECT_EQ(run("grep -r . there | sort"), before);
 }
 
+TEST_F(FileCommandsTest, BringsBackAPictureThatAPairHasReplaced)
+{
+    run("mkdir there");
+    makeFiles({"a.cr2", "a.xmp", "there/a.jpg", "there/a.xmp"});
+    const std::string before = run("grep -r . there | sort");
+    const NextAlert question("Replace", true);
+    fileCommands::copyInto({folder / "a.jpg", folder / "a.cr2"}, folder / "there");
+    finish();
+    EXPECT_EQ(run("cat there/*"), "a.cr2a.jpga.xmp");
+    undo.undoManager().undo();
+    finish();
+    EXPECT_EQ(run("grep -r . there | sort"), before);
+}
+
 TEST_F(FileCommandsTest, ShowsNothingOfTheTrashAfterAReplacement)
 {
     fs::create_directory(folder / "shown");

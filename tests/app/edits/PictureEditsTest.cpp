@@ -290,6 +290,20 @@ TEST_F(PictureEditsTest, goWithPicturesThatAreSavedUnderEachOthersNames)
     }
 }
 
+TEST_F(PictureEditsTest, goWithPicturesThatAreWrittenOverEachOther)
+{
+    for (const char *change : {"-Artist=me", "-AllDates="}) {
+        run("exiftool -q -overwrite_original a.jpg c.jpg " + std::string(change));
+        edit(stars(4), "a.jpg");
+        edit(stars(2), "c.jpg");
+        for (const auto &[first, second] : {std::pair(2, 4), std::pair(4, 2)}) { // and back
+            run("cp a.jpg old; cp c.jpg a.jpg; cp old c.jpg");
+            EXPECT_EQ(editsOfRead(folder / "a.jpg"), stars(first)) << change;
+            EXPECT_EQ(editsOfRead(folder / "c.jpg"), stars(second)) << change;
+        }
+    }
+}
+
 // They were taken in the same second. Cameras tell its fraction, but not all of them.
 TEST_F(PictureEditsTest, goWithNeighboursOfABurstThatAreSavedUnderEachOthersNames)
 {
