@@ -39,7 +39,7 @@ void ArrivalStep::undo()
                 [old](FileTransfer &transfer) { transfer.restore(old); }});
     }
     const auto task = std::make_shared<TransferTask>(
-        TransferTask::Kind::Moves, ::text("Some copies can't be moved to the Trash."), std::move(steps));
+        TransferTask::Kind::Moves, ::text("Some changes can't be undone."), std::move(steps));
     task->ended = m_undone;
     if (m_pace == Pace::Brief)
         TransferTask::carryOut(task);

@@ -34,6 +34,12 @@ void turn(
     });
 }
 
+bool haveLabel(const ImageList &images, int label)
+{
+    return std::ranges::all_of(
+        images, [=](const auto &image) { return KXFinderLabel::containsLabel(image->edits().tags, label); });
+}
+
 } // namespace
 
 void imageEdits::rotateLeft(const ImageList &images)
@@ -138,6 +144,23 @@ void imageEdits::removeKeyword(const ImageList &images, const QString &keyword)
 
 void imageEdits::changeFinderLabel(const ImageList &images, int label, KXFinderLabel::Operation operation)
 {
-    change("Color Tags", images,
-        [=](Edits &edits) { edits.tags = KXFinderLabel::changeColorTag(edits.tags, label, operation); });
+    using enum KXFinderLabel::Operation;
+    IVUndoManager &undo = IVUndoManager::sharedUndoManager();
+    undo.commands().whenKnown(images, [=, &undo] {
+        const auto forAll = operation != Toggle ? operation : haveLabel(images, label) ? Remove : Add;
+        undo.change("Color Tags", images,
+            [=](Edits &edits) { edits.tags = KXFinderLabel::changeColorTag(edits.tags, label, forAll); });
+    });
+}
+
+QList<KXColorTag> imageEdits::commonLabels(const ImageList &images)
+{
+    QList<KXColorTag> labels;
+    if (images.isEmpty() || !areReadAtOnce(images))
+        return labels;
+    for (int label = 1; label <= KXFinderLabel::count; ++label) {
+        if (haveLabel(images, label))
+            labels.append({KXFinderLabel::localizedNameForLabel(label), label});
+    }
+    return labels;
 }

@@ -34,6 +34,8 @@ void changeKeywords(const ImageList &images, const QStringList &before, const QS
 void addKeyword(const ImageList &images, const QString &keyword);
 void removeKeyword(const ImageList &images, const QString &keyword); // however it is written
 
+// Toggling labels all images, unless all have the label: then all lose it.
 void changeFinderLabel(const ImageList &images, int label, KXFinderLabel::Operation operation);
+QList<KXColorTag> commonLabels(const ImageList &images); // none of a whole large folder
 
 } // namespace imageEdits

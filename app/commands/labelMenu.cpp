@@ -12,7 +12,7 @@ void addLabelMenu(QMenu &menu, const std::function<ImageList()> &images)
     QObject::connect(&menu, &QMenu::aboutToShow, labels, [=] {
         const ImageList labelled = images();
         labels->setEnabled(areOnDisk(labelled));
-        labels->setColorTags(labelled.isEmpty() ? QList<KXColorTag>() : labelled.last()->edits().tags);
+        labels->setColorTags(imageEdits::commonLabels(labelled));
     });
     QObject::connect(labels, &KXColorMenuView::chosen, labels,
         [=](int label, auto operation) { imageEdits::changeFinderLabel(images(), label, operation); });

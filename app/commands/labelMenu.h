@@ -6,5 +6,5 @@
 
 class QMenu;
 
-// A row of colours, which shows the labels of the last image and changes those of all.
+// A row of colours, which shows the labels that all images have, and changes those of all.
 void addLabelMenu(QMenu &menu, const std::function<ImageList()> &images);

@@ -196,6 +196,20 @@ void writeDate(Exiv2::ExifData &exif, const DateTags &tags, const QDateTime &dat
         exif[tags.date] = date.toString("yyyy:MM:dd HH:mm:ss").toStdString();
 }
 
+// XMP has in one field what IPTC has in two: "19380101" and "120000+0100", where the zone may be missing.
+QStringList xmpDateOf(const QString &date, QString time)
+{
+    const QDate day = QDate::fromString(date, "yyyyMMdd");
+    const QTime clock = QTime::fromString(time.remove(':').left(6), "HHmmss");
+    if (!day.isValid())
+        return {};
+    if (!clock.isValid())
+        return {day.toString(Qt::ISODate)};
+    const QString zone = time.mid(6);
+    return {QDateTime(day, clock).toString(Qt::ISODate)
+        + (zone.size() == 5 ? zone.left(3) + ':' + zone.right(2) : QString())};
+}
+
 QStringList itemsIn(const Metadata &source, const QString &key)
 {
     QStringList items;
@@ -563,6 +577,9 @@ QByteArray SavedMetadata::xmp() const
         setXMP(xmp, "Xmp.dc.subject", keywords());
     if (own)
         reviseXMP(xmp);
+    if (!own || changes("DateCreated") || changes("TimeCreated"))
+        setXMP(xmp, "Xmp.photoshop.DateCreated",
+            xmpDateOf(textsOf("DateCreated").join(""), textsOf("TimeCreated").join("")));
     if (own && xmp.empty())
         return {};
     return QByteArray::fromStdString(KXImageIO::encodeXMP(xmp));

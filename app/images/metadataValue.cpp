@@ -71,8 +71,9 @@ QDateTime iptcDateOf(const QString &date, const QString &time)
     const QDateTime found = QDateTime::fromString(date + ' ' + zoned, "yyyyMMdd HHmmsst");
     if (found.isValid())
         return found;
-    // Without a time that makes sense, the day holds.
-    const QDateTime day(QDate::fromString(date, "yyyyMMdd"), QTime(0, 0), Qt::UTC);
+    // Presets write no zone. Without a time that makes sense, the day holds.
+    const QTime clock = QTime::fromString(zoned, "HHmmss");
+    const QDateTime day(QDate::fromString(date, "yyyyMMdd"), clock.isValid() ? clock : QTime(0, 0), Qt::UTC);
     return dateFromIso8601(date + 'T' + zoned).value_or(day);
 }
 

@@ -269,7 +269,7 @@ void IVMapView::mouseReleaseEvent(QMouseEvent *event)
     unsetCursor();
     const Gesture gesture = *std::exchange(m_gesture, std::nullopt);
     if (gesture.hasMoved)
-        Q_EMIT imagesPlaced(gesture.pin->images, locationAt(m_movedPin->position));
+        Q_EMIT pinMoved(gesture.pin->images, m_movedPin->position - gesture.pin->position);
     else
         Q_EMIT pinClicked(gesture.pin->images);
 }

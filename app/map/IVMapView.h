@@ -31,7 +31,8 @@ public:
 Q_SIGNALS:
     void regionChanged(); // its centre or its zoom
     void pinClicked(const ImageList &images);
-    void imagesPlaced(const ImageList &images, const GeoLocation &place); // by a drop, or by their pin
+    void imagesPlaced(const ImageList &images, const GeoLocation &place); // by a drop
+    void pinMoved(const ImageList &images, QPointF way); // between two positions
 
 private:
     struct Gesture {

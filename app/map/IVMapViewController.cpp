@@ -75,6 +75,7 @@ IVMapViewController::IVMapViewController(IVObjectsController &images)
     connect(&m_pinBuilder, &PinBuilder::built, this, &Self::pinsBuilt);
     connect(m_mapView, &IVMapView::pinClicked, this, &Self::select);
     connect(m_mapView, &IVMapView::imagesPlaced, this, &Self::place);
+    connect(m_mapView, &IVMapView::pinMoved, this, &Self::movePin);
     connect(m_mapView, &IVMapView::regionChanged, this, [this] {
         m_hasRegion = true;
         m_awaitsSelectedPin = false;
@@ -245,10 +246,27 @@ void IVMapViewController::addPin()
 
 void IVMapViewController::place(const ImageList &images, const GeoLocation &location)
 {
+    changePlaces(images, [=](const IVImage &) { return location; });
+}
+
+// Those that share a pin stay as far from each other as they were.
+void IVMapViewController::movePin(const ImageList &images, QPointF way)
+{
+    changePlaces(images, [=](const IVImage &image) {
+        const auto place = image.geoLocation();
+        return place ? std::optional(locationAt(positionOf(*place) + way)) : std::nullopt;
+    });
+}
+
+void IVMapViewController::changePlaces(
+    const ImageList &images, const std::function<std::optional<GeoLocation>(const IVImage &)> &placeOf)
+{
     m_hasRegion = true;
     m_awaitsSelectedPin = false; // the map stays under the hand
     IVUndoManager &undo = IVUndoManager::sharedUndoManager();
-    undo.commands().whenKnown(images,
-        [=, &undo] { undo.change("Location", images, [=](Edits &edits) { edits.location = location; }); });
+    undo.commands().whenKnown(images, [=, &undo] {
+        undo.change(
+            "Location", images, [=](Edits &edits, const IVImage &image) { edits.location = placeOf(image); });
+    });
     m_pinBuilder.build(); // a dragged pin goes back if nothing has changed
 }

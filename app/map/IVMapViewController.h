@@ -38,6 +38,9 @@ private:
     void pinsBuilt(const MapPins &pins, bool isComplete);
     void select(const ImageList &images);
     void place(const ImageList &images, const GeoLocation &location);
+    void movePin(const ImageList &images, QPointF way);
+    void changePlaces(
+        const ImageList &images, const std::function<std::optional<GeoLocation>(const IVImage &)> &placeOf);
     void followSelection();
     bool centerOnFirstOf(const ImageList &images);
 

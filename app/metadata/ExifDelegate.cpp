@@ -209,6 +209,19 @@ void ExifDelegate::keepTyped(const TagItem &item, const QVariant &text)
     changeText(item, text);
 }
 
+void ExifDelegate::takeBackTyped()
+{
+    const int typing = std::exchange(m_typing, IVUndoManager::NoGesture);
+    if (typing == IVUndoManager::NoGesture)
+        return;
+    IVUndoManager &undo = IVUndoManager::sharedUndoManager();
+    undo.commands().whenKnown({}, [=, &steps = undo.undoManager()] {
+        const QUndoCommand *last = steps.command(steps.index() - 1);
+        if (last && last->id() == typing)
+            steps.undo();
+    });
+}
+
 void ExifDelegate::edit(const TagItem &item, const QVariant &value)
 {
     const auto end = qScopeGuard([this] {

@@ -25,6 +25,7 @@ public:
     void edit(const TagItem &item, const QVariant &value);
     // A part of a text, which the next edit finishes. Both are one step of undo.
     void keepTyped(const TagItem &item, const QVariant &text);
+    void takeBackTyped(); // each image has its own text again
     ImageList wantedImages() const { return imagesOf(m_wanted); } // those that the panel is about
     ImageList editedImages() const; // the same, once their values are shown: an edit goes to them
     // Why the last edits of the image shown can't be written to its file. Empty when they can.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 
 #include "ValueEditor.h"
 
@@ -28,6 +29,7 @@ public:
 Q_SIGNALS:
     void edited(const TagItem &item, const QVariant &value);
     void typed(const TagItem &item, const QVariant &value); // so far
+    void typingTakenBack(); // what was handed over shall be as if nobody had typed
     void titleWidthDragged(int width);
 
 private:
@@ -35,7 +37,7 @@ private:
         ValueEditor control;
         TagItem item;
         QVariant shown; // as the control has it
-        bool isKept = false; // a part of what is being typed
+        std::optional<QVariant> beforeTyping = {}; // once a part of it was handed over
     };
     struct Row {
         TagItem item;

@@ -130,6 +130,7 @@ void IVMetadataSidebarViewController::addBlock()
     m_blocks->addBlockView(new IVBlockView(table));
     connect(table, &ExifTableView::edited, &m_delegate, &ExifDelegate::edit);
     connect(table, &ExifTableView::typed, &m_delegate, &ExifDelegate::keepTyped);
+    connect(table, &ExifTableView::typingTakenBack, &m_delegate, &ExifDelegate::takeBackTyped);
     connect(table, &ExifTableView::titleWidthDragged, this, [this](int width) {
         for (ExifTableView *table : m_tables)
             table->setTitleWidth(width);

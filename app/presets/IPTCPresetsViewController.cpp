@@ -1,13 +1,13 @@
 #include "IPTCPresetsViewController.h"
 
 #include <QCheckBox>
-#include <QDateTimeEdit>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QVBoxLayout>
 
+#include "ExifDatePicker.h"
 #include "nameControls.h"
 #include "text.h"
 #include "theme.h"
@@ -122,17 +122,22 @@ IPTCPresetsViewController::Editor IPTCPresetsViewController::dateEditor(const IP
     const QString timeKey = IVMakeIPTCTag(field.timeKey);
     const bool hasTime = field.kind == IPTCField::DateAndTime;
 
-    QDateTime moment = QDateTime::currentDateTime();
-    if (const QDate date = QDate::fromString(m_values.value(key).toString(), dateFormat); date.isValid())
-        moment = QDateTime(date, QTime::fromString(m_values.value(timeKey).toString(), timeFormat));
-    auto *picker = new QDateTimeEdit(moment);
+    QDate date = QDate::currentDate();
+    QTime time = QTime::currentTime();
+    if (m_values.contains(key)) {
+        date = QDate::fromString(m_values[key].toString(), dateFormat);
+        time = QTime::fromString(m_values.value(timeKey).toString(), timeFormat);
+    }
+    auto *picker = new ExifDatePicker(hasTime);
+    picker->setButtonSymbols(QAbstractSpinBox::UpDownArrows);
     picker->setCalendarPopup(true);
-    picker->setDisplayFormat(hasTime ? "yyyy-MM-dd HH:mm:ss" : "yyyy-MM-dd");
+    picker->setMoment({date, time, Qt::UTC});
 
     const auto store = [=, this] {
-        m_values.insert(key, picker->date().toString(dateFormat));
+        const QDateTime moment = picker->moment();
+        m_values.insert(key, moment.date().toString(dateFormat));
         if (hasTime)
-            m_values.insert(timeKey, picker->time().toString(timeFormat));
+            m_values.insert(timeKey, moment.time().toString(timeFormat));
         Q_EMIT valuesChanged(m_values);
     };
     connect(picker, &QDateTimeEdit::dateTimeChanged, this, store);

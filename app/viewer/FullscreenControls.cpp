@@ -74,7 +74,7 @@ void FullscreenControls::showState()
     m_flagButton->setIcon(icon(edits.flagged ? "flagged" : "flag"));
     if (!m_rateView->underMouse() || !QGuiApplication::mouseButtons()) // not while stars are being chosen
         m_rateView->setRating(edits.rating);
-    m_colors->setColorTags(edits.tags);
+    m_colors->setColorTags(imageEdits::commonLabels(images));
     m_rateView->setEnabled(areOnDisk(images));
     m_colors->setEnabled(areOnDisk(images));
 }

@@ -42,6 +42,22 @@ protected:
 
 } // namespace
 
+TEST_F(IVUndoManagerTest, switchesALabelForAllImagesAlike)
+{
+    constexpr int red = 6;
+    const auto areRed = [&](const ImageList &images) {
+        return KXFinderLabel::containsLabel(imageEdits::commonLabels(images), red);
+    };
+    imageEdits::changeFinderLabel({images[0], images[1]}, red, KXFinderLabel::Operation::Toggle);
+    EXPECT_TRUE(areRed({images[0], images[1]}));
+    EXPECT_FALSE(areRed(images));
+    imageEdits::changeFinderLabel(images, red, KXFinderLabel::Operation::Toggle);
+    EXPECT_TRUE(areRed(images));
+    imageEdits::changeFinderLabel(images, red, KXFinderLabel::Operation::Toggle);
+    for (const auto &image : images)
+        EXPECT_TRUE(image->edits().tags.isEmpty());
+}
+
 TEST_F(IVUndoManagerTest, bringsBackWhatEachImageHad)
 {
     images[1]->editingObject().change([](Edits &edits) { edits.rating = 3; });

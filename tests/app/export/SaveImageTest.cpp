@@ -441,6 +441,28 @@ TEST_F(SaveImageTest, SaysWhenThePictureWasTakenAndNeverTodayInstead)
     }
 }
 
+TEST_F(SaveImageTest, TellsTheDateOfCreationAlikeInAllItsBlocks)
+{
+    run("convert -size 40x30 gradient:red-blue a.jpg; exiftool -q -overwrite_original "
+        "'-DateTimeOriginal=2014:05:06 07:08:09' '-XMP-photoshop:DateCreated=2014:05:06 07:08:09' "
+        "-IPTC:DateCreated=2014:05:06 -IPTC:TimeCreated=07:08:09+00:00 a.jpg");
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    image->load();
+    image->editingObject().change([](Edits &edits) {
+        edits.iptc = {{"Exif.IPTC.DateCreated", "19750614"}, {"Exif.IPTC.TimeCreated", "123000+0200"}};
+    });
+    for (const auto &[type, name] : {std::pair("public.heif", "b.heic"), {"public.jpeg", "a.jpg"}}) {
+        saveImage(*image, folder / name, {.type = type}, {.replaces = true});
+        const auto saved = IVImage::imageWithPath(folder / name);
+        EXPECT_EQ(saved->propertyForName("Exif.IPTC.DateCreated").toDateTime(),
+            QDateTime(QDate(1975, 6, 14), QTime(10, 30), Qt::UTC))
+            << name;
+        EXPECT_EQ(saved->exifDate().date().year(), 2014) << name;
+        EXPECT_EQ(run("exiftool -s3 -XMP-photoshop:DateCreated " + std::string(name)),
+            "1975:06:14 12:30:00+02:00\n");
+    }
+}
+
 TEST_F(SaveImageTest, OverItselfLeavesItsWordsToTheFileWhereOthersCorrectThem)
 {
     const QString typed =
@@ -480,6 +502,37 @@ TEST_F(SaveImageTest, OverItselfLeavesItsWordsToTheFileWhereOthersCorrectThem)
     run("exiftool -q -overwrite_original -Headline='Onkel Moritz' a.jpg");
     image->contentChanged();
     EXPECT_EQ(image->propertyForName("Exif.IPTC.Headline"), "Onkel Moritz");
+}
+
+TEST_F(SaveImageTest, OverItselfLeavesItsStarsAndKeywordsToTheFileWhereOthersCorrectThem)
+{
+    for (const bool isByUser : {false, true}) {
+        const std::string name = isByUser ? "user.jpg" : "others.jpg";
+        run("convert -size 40x30 -seed " + std::to_string(isByUser) + " plasma: " + name);
+        if (!isByUser)
+            run("exiftool -q -overwrite_original -XMP:Rating=3 -IPTC:Keywords=sea " + name);
+        const auto image = IVImage::imageWithPath(folder / name);
+        image->load();
+        if (isByUser)
+            image->editingObject().change([](Edits &edits) { edits.rating = 3, edits.keywords = {"sea"}; });
+        edits.saveChanges();
+        std::function<void()> undo;
+        const auto save = [&] {
+            saveImage(*image, image->path(), {},
+                {.replaces = true, .hasReplacedItself = [&](const auto &bringBack) { undo = bringBack; }});
+            edits.saveChanges();
+        };
+        save();
+        EXPECT_EQ(image->facts().edits.rating, 3);
+        undo();
+        EXPECT_EQ(image->facts().edits.rating, 3);
+        EXPECT_THAT(image->facts().edits.keywords, ElementsAre("sea"));
+        save();
+        run("exiftool -q -overwrite_original -XMP:Rating=5 -IPTC:Keywords=sun -XMP:Subject=sun " + name);
+        image->contentChanged();
+        EXPECT_EQ(image->facts().edits.rating, 5) << name;
+        EXPECT_THAT(image->facts().edits.keywords, ElementsAre("sun")) << name;
+    }
 }
 
 TEST_F(SaveImageTest, TellsWhenOnlyTheFirstPageOfALetterWasSaved)

@@ -146,6 +146,22 @@ TEST_F(IVMapViewControllerTest, AClusterSelectsItsPicturesAndTheMapFollowsOtherS
     EXPECT_TRUE(getsPins(0));
 }
 
+TEST_F(IVMapViewControllerTest, PicturesThatShareAPinKeepTheirDistance)
+{
+    mapsPrefs.useCluster.set(true);
+    list.setImages({picture({{46, 7}}), picture({{46.1, 7.2}})});
+    ASSERT_TRUE(getsPins(1));
+    ASSERT_TRUE(waitFor([&] { return view().pins().pins().front().images.size() == 2; }));
+    const GeoLocation first = locationAt(view().pins().pins().front().position);
+    const QPoint target = headOf({48, 10});
+    hold(headOf(first), target);
+    QTest::mouseRelease(&view(), Qt::LeftButton, {}, target);
+    ASSERT_TRUE(waitFor([&] { return undo.undoManager().count() == 1; }));
+    EXPECT_NEAR(images[1]->geoLocation()->longitude - images[0]->geoLocation()->longitude, 0.2, 1e-4);
+    EXPECT_NEAR(images[1]->geoLocation()->latitude - images[0]->geoLocation()->latitude, 0.1, 0.01);
+    EXPECT_NEAR(images[0]->geoLocation()->latitude, 48, 0.2);
+}
+
 TEST_F(IVMapViewControllerTest, OnlyAFinishedDragOfAnUnlockedPinMovesItsPictures)
 {
     const GeoLocation home{46, 7};

@@ -260,6 +260,37 @@ TEST_F(MetadataPanelTest, KeepsHalfATextAsAPartOfTheWholeStep)
     EXPECT_EQ(image->edits(), Edits());
 }
 
+TEST_F(MetadataPanelTest, TakesBackWhatIsKeptOfATextThatNobodyWants)
+{
+    const ImageList images{makeImage("a.jpg", "-UserComment=Sea"), makeImage("b.jpg", "-UserComment=Sky")};
+    select(images);
+    const auto typeAndKeep = [&](Qt::Key key) {
+        QTest::keyClick(comment(), key);
+        for (ExifTableView *table : panel.findChildren<ExifTableView *>())
+            table->keepTyping();
+    };
+    const auto comments = [&] {
+        return QStringList{images[0]->propertyForName("Exif.Exif.UserComment").toString(),
+            images[1]->propertyForName("Exif.Exif.UserComment").toString()};
+    };
+    const QStringList before = comments();
+    for (const Qt::Key end : {Qt::Key_Escape, Qt::Key_Backspace}) {
+        comment()->setFocus();
+        typeAndKeep(Qt::Key_X);
+        EXPECT_EQ(comments(), QStringList({"x", "x"}));
+        EXPECT_TRUE(waitFor([&] { return !comment()->toPlainText().isEmpty(); }));
+        QTest::keyClick(comment(), end);
+        QTest::keyClick(comment(), Qt::Key_Tab);
+        EXPECT_EQ(comments(), before);
+        EXPECT_EQ(comment()->toPlainText(), "");
+        EXPECT_FALSE(undo.undoManager().canUndo());
+    }
+    comment()->setFocus();
+    typeAndKeep(Qt::Key_X);
+    typeAndKeep(Qt::Key_Backspace);
+    EXPECT_EQ(comments(), before);
+}
+
 TEST_F(MetadataPanelTest, GivesEveryWordToItsImageWhileTheDiskIsSlow)
 {
     const ImageList images{makeImage("a.jpg"), makeImage("b.jpg", "-UserComment=Old"), makeImage("c.jpg")};
@@ -350,6 +381,39 @@ TEST_F(MetadataPanelTest, ReplacesTheClickedPartOfADate)
     QTest::keyClick(date, Qt::Key_Return);
     EXPECT_EQ(image->edits().iptc.value("Exif.Image.DateTime").toDateTime(),
         QDateTime(QDate(2012, 1, 10), QTime(21, 9)));
+}
+
+TEST_F(MetadataPanelTest, TakesADateTypedAsItIsShown)
+{
+    const QDateTime later(QDate(2018, 2, 28), QTime(3, 4, 5));
+    const struct {
+        std::string tags;
+        bool isAll; // selected, else the year
+        QString typed;
+        QDateTime date;
+    } cases[] = {
+        {"-ModifyDate='2011:01:31 21:09:00'", false, "2018-02-28 03:04:05", later},
+        {"-ModifyDate='2011:01:31 21:09:00'", true, "2018-02-28 03:04:05", later},
+        {"-ModifyDate='2011:01:31 21:09:00'", true, "20180228030405", later},
+        {"-ModifyDate='2011:01:31 21:09:00'", false, "2018-2-28 3:4:5", later},
+        {"-Artist=Ann", false, "2018-02-28 03:04:05", later},
+        {"-Artist=Ann", true, "2018-02-28 03:04:05", later},
+    };
+    int number = 0;
+    for (const auto &[tags, isAll, typed, expected] : cases) {
+        const auto image = makeImage(std::to_string(number++) + ".jpg", tags);
+        select({image});
+        auto *date = field<QDateTimeEdit>(0);
+        date->setFocus();
+        if (isAll)
+            date->selectAll();
+        else
+            date->setSelectedSection(QDateTimeEdit::YearSection);
+        QTest::keyClicks(date, typed);
+        QTest::keyClick(date, Qt::Key_Return);
+        EXPECT_EQ(image->edits().iptc.value("Exif.Image.DateTime").toDateTime(), expected)
+            << tags << isAll << typed.toStdString();
+    }
 }
 
 TEST_F(MetadataPanelTest, EmptiesADateLikeAText)

@@ -49,6 +49,17 @@ TEST(IPTCPresets, HoldTheFieldsSwitchedOn)
     EXPECT_EQ(view.values(), QVariantMap({{"IPTC/ObjectName", "Bridge"}, {"IPTC/Other", "kept"}}));
 }
 
+TEST(IPTCPresets, TakeADateTypedAsItIsShown)
+{
+    IPTCPresetsViewController view(IPTCPresetsViewController::SuppliedFields);
+    view.setValues(QVariantMap{{"IPTC/ReleaseDate", "20200102"}, {"IPTC/ReleaseTime", "030405"}});
+    auto *picker = view.findChild<QDateTimeEdit *>();
+    picker->setSelectedSection(QDateTimeEdit::YearSection);
+    QTest::keyClicks(picker, "1987-06-14 12:30:00");
+    const QVariantMap typed{{"IPTC/ReleaseDate", "19870614"}, {"IPTC/ReleaseTime", "123000"}};
+    EXPECT_EQ(view.values(), typed);
+}
+
 TEST(IPTCPresets, ReachTheirFileWhenTheWindowIsConfirmed)
 {
     const auto edit = [](const QString &answer) {

@@ -93,8 +93,13 @@ void ExifDatePicker::keyPressEvent(QKeyEvent *event)
     const bool isAll = lineEdit()->selectedText() == lineEdit()->text();
     if (isAll && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace))
         return setDateTime(noDate);
-    if (dateTime() == noDate && !event->text().isEmpty() && event->text().front().isDigit()) {
-        setDateTime(begunDate); // or the number would go into the date that stands for none
+    const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
+    // A full part has given way to the next one, which a separator would skip.
+    if (typed.isPrint() && !typed.isDigit() && lineEdit()->hasSelectedText())
+        return;
+    if (typed.isDigit() && (isAll || dateTime() == noDate)) {
+        if (dateTime() == noDate)
+            setDateTime(begunDate); // or the number would go into the date that stands for none
         setSelectedSection(sectionAt(0));
     }
     QDateTimeEdit::keyPressEvent(event);
