@@ -37,7 +37,7 @@ void ArrivalStep::undo()
                 [old](FileTransfer &transfer) { transfer.restore(old); }});
     }
     const auto task = std::make_shared<TransferTask>(
-        TransferTask::Kind::Moves, ::text("Some copies can't be moved to the Trash."), std::move(steps));
+        TransferTask::Kind::Moves, ::text("Some files stay as they are."), std::move(steps));
     task->ended = m_undone;
     if (m_pace == Pace::Brief)
         TransferTask::carryOut(task);

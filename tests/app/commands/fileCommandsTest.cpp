@@ -605,8 +605,7 @@ TEST_F(FileCommandsTest, TakesBackCopiesThatOthersHaveRenamedAndNamesThoseThatAr
     const NextAlert alert("Ok");
     undo.undoManager().undo();
     EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
-    EXPECT_EQ(
-        alert.text(), "Some copies can't be moved to the Trash.\nb.jpg: It was moved or deleted since.");
+    EXPECT_EQ(alert.text(), "Some files stay as they are.\nb.jpg: It was moved or deleted since.");
     EXPECT_EQ(output("ls -R " + quoted(to.path())),
         to.path().string() + ":\nin\n\n" + (to / "in").string() + ":\nb.jpg\n");
 }
