@@ -7,9 +7,9 @@
 #include <QFile>
 #include <QMimeData>
 #include <QPointer>
-#include <QUndoCommand>
 #include <QWidget>
 
+#include "FileStep.h"
 #include "FileTransfer.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
@@ -47,16 +47,17 @@ void renameInBackground(const fs::path &file, std::function<void(FileTransfer &)
 }
 
 // Of a file, wherever it is by then.
-class RenameStep : public QUndoCommand {
+class RenameStep : public FileStep {
 public:
     RenameStep(const MovedItem &item, const fs::path &before, const fs::path &after)
-        : QUndoCommand(::text("Rename"))
+        : FileStep(::text("Rename"))
         , m_item(item)
         , m_before(before)
         , m_after(after)
     {
     }
 
+    Paths files() const override { return {m_item.file().path()}; }
     void undo() override { rename(m_before, false); }
     // Changes nothing when the step is new. A new folder may have gone with the undo of what made it.
     void redo() override { rename(m_after, true); }
