@@ -1,6 +1,7 @@
 #include "newFolders.h"
 
 #include "BrowserWindowController.h"
+#include "FileStep.h"
 #include "IVUndoManager.h"
 #include "disksAnswer.h"
 #include "fileCommands.h"
@@ -9,20 +10,20 @@
 #include <unistd.h>
 
 #include <QApplication>
-#include <QUndoCommand>
 
 namespace fs = std::filesystem;
 
 namespace {
 
-class NewFolderStep : public QUndoCommand {
+class NewFolderStep : public FileStep {
 public:
     explicit NewFolderStep(const fs::path &folder)
-        : QUndoCommand(::text("New Folder"))
+        : FileStep(::text("New Folder"))
         , m_folder(KXFSRef::fsRefForPath(folder))
     {
     }
 
+    Paths files() const override { return {m_folder.path()}; }
     void undo() override
     {
         removeNewFolder(m_folder);

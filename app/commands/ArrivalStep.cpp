@@ -19,11 +19,19 @@ ArrivedFile ArrivedFile::newcomer(const MovedItem &item, FileTransfer::Replaced 
 
 ArrivalStep::ArrivalStep(
     const QString &name, std::vector<ArrivedFile> files, Pace pace, std::function<void()> undone)
-    : QUndoCommand(name)
+    : FileStep(name)
     , m_files(std::move(files))
     , m_pace(pace)
     , m_undone(std::move(undone))
 {
+}
+
+FileStep::Paths ArrivalStep::files() const
+{
+    Paths files;
+    for (const ArrivedFile &file : m_files)
+        files.push_back(file.file.path());
+    return files;
 }
 
 void ArrivalStep::undo()

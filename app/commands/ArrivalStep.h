@@ -1,13 +1,12 @@
 #pragma once
 
+#include "FileStep.h"
 #include "FileTransfer.h"
 #include "MovedItem.h"
 
 #include <chrono>
 #include <functional>
 #include <vector>
-
-#include <QUndoCommand>
 
 // What a task has put somewhere, and how that is taken back.
 struct ArrivedFile {
@@ -24,7 +23,7 @@ struct ArrivedFile {
 };
 
 // Takes them all back, in the background, and tells the user which stay.
-class ArrivalStep : public QUndoCommand {
+class ArrivalStep : public FileStep {
 public:
     // Few copies leave in a moment, for which the user waits. What has to ask a camera, or to bring back the
     // pixels of an original, takes its time.
@@ -33,6 +32,7 @@ public:
     ArrivalStep(
         const QString &name, std::vector<ArrivedFile> files, Pace pace, std::function<void()> undone = {});
 
+    Paths files() const override;
     void undo() override;
 
 private:

@@ -4,9 +4,9 @@
 #include <utility>
 #include <vector>
 
+#include "FileStep.h"
 #include "IVEditingManager.h"
 #include "RecyclerManager.h"
-#include "TaskStep.h"
 #include "onMainThread.h"
 #include "text.h"
 
@@ -205,8 +205,8 @@ void IVUndoManager::undo()
     }
     m_commands.whenKnown({}, [this] {
         const QUndoCommand *step = lastStep();
-        const auto *task = dynamic_cast<const TaskStep *>(step);
-        const bool mayUndo = !task || task->mayStop();
+        const auto *files = dynamic_cast<const FileStep *>(step);
+        const bool mayUndo = !files || files->mayUndo();
         if (!mayUndo || lastStep() != step) // the question may have been open for long
             return;
         const Pause pause(*this);

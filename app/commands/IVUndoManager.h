@@ -39,8 +39,8 @@ public:
     // The same, after the steps of all commands() that were given before.
     void pushInTurn(std::unique_ptr<QUndoCommand> step);
 
-    // What the menu does, after all commands() that were given before. Asks where a TaskStep would be
-    // stopped. While something is on trial, that is all it ends.
+    // What the menu does, after all commands() that were given before. A FileStep may ask first.
+    // While something is on trial, that is all it ends.
     void undo();
     bool canUndo() const;
     QString undoText() const; // nothing while a command is at work whose step is still to come

@@ -21,7 +21,7 @@ void TaskStep::add(const QString &name, const std::shared_ptr<FileTask> &task, O
 }
 
 TaskStep::TaskStep(const QString &name, const std::shared_ptr<FileTask> &task)
-    : QUndoCommand(name)
+    : FileStep(name)
     , m_task(task)
 {
     m_place->step = this;
@@ -32,7 +32,7 @@ TaskStep::~TaskStep()
     m_place->step = nullptr;
 }
 
-void TaskStep::end(const Place &place, std::unique_ptr<QUndoCommand> outcome)
+void TaskStep::end(const Place &place, std::unique_ptr<FileStep> outcome)
 {
     if (place.isUndone && outcome)
         outcome->undo();
@@ -47,11 +47,17 @@ void TaskStep::end(const Place &place, std::unique_ptr<QUndoCommand> outcome)
     IVUndoManager::sharedUndoManager().dropObsoleteSteps();
 }
 
-bool TaskStep::mayStop() const
+FileStep::Paths TaskStep::files() const
+{
+    return m_outcome ? m_outcome->files() : Paths();
+}
+
+bool TaskStep::mayUndo() const
 {
     const auto task = m_task.lock();
-    return !task
-        || alert(QApplication::activeWindow(), task->underWay(),
+    if (!task)
+        return FileStep::mayUndo();
+    return alert(QApplication::activeWindow(), task->underWay(),
                ::text("Undo stops this, and takes back what was done so far."),
                {::text("Stop and Undo"), ::text("Continue")})
         == 0;

@@ -3,23 +3,23 @@
 #include <functional>
 #include <memory>
 
-#include <QUndoCommand>
+#include "FileStep.h"
 
 class FileTask;
 
 // The step of undo for a task with files. It takes its place among the steps when the task begins, and keeps
 // it while the user does other things. Undoing it stops the task, and takes back what was done so far.
-class TaskStep : public QUndoCommand {
+class TaskStep : public FileStep {
 public:
     // Says how to take back what the task has done, once it has ended. None when nothing was done.
-    using Outcome = std::function<std::unique_ptr<QUndoCommand>()>;
+    using Outcome = std::function<std::unique_ptr<FileStep>()>;
 
     // To be called before the task is carried out, and after its owner has set what follows its end.
     static void add(const QString &name, const std::shared_ptr<FileTask> &task, Outcome outcome);
     ~TaskStep() override;
 
-    // Asks the user while the task is at work.
-    bool mayStop() const;
+    Paths files() const override;
+    bool mayUndo() const override;
     void undo() override;
     void redo() override;
 
@@ -31,9 +31,9 @@ private:
     };
 
     TaskStep(const QString &name, const std::shared_ptr<FileTask> &task);
-    static void end(const Place &place, std::unique_ptr<QUndoCommand> outcome);
+    static void end(const Place &place, std::unique_ptr<FileStep> outcome);
 
     const std::shared_ptr<Place> m_place = std::make_shared<Place>();
     std::weak_ptr<FileTask> m_task; // until it has ended
-    std::unique_ptr<QUndoCommand> m_outcome;
+    std::unique_ptr<FileStep> m_outcome;
 };

@@ -1,7 +1,5 @@
 #include "fileCommands.h"
 
-#include <QUndoCommand>
-
 #include "ArrivalStep.h"
 #include "CopyTask.h"
 #include "KXFileOperation.h"
@@ -33,13 +31,21 @@ void moveBack(const PlacedItems &items, const std::function<void()> &ended)
     }
 }
 
-class MoveStep : public QUndoCommand {
+class MoveStep : public FileStep {
 public:
     MoveStep(const PlacedItems &items, const std::function<void()> &undone)
-        : QUndoCommand(nameOf(Kind::Move))
+        : FileStep(nameOf(Kind::Move))
         , m_items(items)
         , m_undone(undone)
     {
+    }
+
+    Paths files() const override
+    {
+        Paths files;
+        for (const CopyTask::Placed &item : m_items)
+            files.insert(files.end(), {item.item.file().path(), item.oldFolder.path()});
+        return files;
     }
 
     void undo() override
@@ -53,7 +59,7 @@ private:
     const std::function<void()> m_undone;
 };
 
-std::unique_ptr<QUndoCommand> stepOf(const PlacedItems &copies)
+std::unique_ptr<FileStep> stepOf(const PlacedItems &copies)
 {
     std::vector<ArrivedFile> files;
     for (const CopyTask::Placed &copy : copies)
@@ -68,7 +74,7 @@ void place(Kind kind, const Paths &files, const fs::path &folder, const std::fun
         return;
     const auto task = std::make_shared<CopyTask>(kind, files, folder);
     task->ended = ended;
-    TaskStep::add(nameOf(kind), task, [=, task = task.get()]() -> std::unique_ptr<QUndoCommand> {
+    TaskStep::add(nameOf(kind), task, [=, task = task.get()]() -> std::unique_ptr<FileStep> {
         if (task->placed().empty())
             return nullptr;
         if (kind == Kind::Copy)

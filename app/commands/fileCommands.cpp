@@ -7,10 +7,10 @@
 #include <QFile>
 #include <QMimeData>
 #include <QPointer>
-#include <QUndoCommand>
 #include <QWidget>
 
 #include "FileKind.h"
+#include "FileStep.h"
 #include "FileTransfer.h"
 #include "IVUndoManager.h"
 #include "KXFileOperation.h"
@@ -57,16 +57,17 @@ QString lostEnding(const fs::path &file, const QString &name)
 }
 
 // Of a file, wherever it is by then.
-class RenameStep : public QUndoCommand {
+class RenameStep : public FileStep {
 public:
     RenameStep(const MovedItem &item, const fs::path &before, const fs::path &after)
-        : QUndoCommand(::text("Rename"))
+        : FileStep(::text("Rename"))
         , m_item(item)
         , m_before(before)
         , m_after(after)
     {
     }
 
+    Paths files() const override { return {m_item.file().path()}; }
     void undo() override { rename(m_before, false); }
     // Changes nothing when the step is new. A new folder may have gone with the undo of what made it.
     void redo() override { rename(m_after, true); }

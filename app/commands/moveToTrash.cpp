@@ -7,7 +7,6 @@
 #include <QDir>
 #include <QLocale>
 #include <QPointer>
-#include <QUndoCommand>
 #include <QWidget>
 
 #include "IVUndoManager.h"
@@ -34,12 +33,20 @@ QString nameOf(const fs::path &path)
     return QString::fromStdString(path.filename());
 }
 
-class TrashStep : public QUndoCommand {
+class TrashStep : public FileStep {
 public:
     explicit TrashStep(TrashedItems items)
-        : QUndoCommand(::text("Move To Trash"))
+        : FileStep(::text("Move To Trash"))
         , m_items(std::move(items))
     {
+    }
+
+    Paths files() const override
+    {
+        Paths files;
+        for (const FileTransfer::Trashed &item : m_items)
+            files.push_back(item.group.item);
+        return files;
     }
 
     void undo() override
@@ -180,7 +187,7 @@ bool fileCommands::moveToTrash(const Paths &files, QWidget *window, bool insists
         if (!outcome->refused.empty() && !wasStopped)
             deleteForGood(outcome->refused, window);
     };
-    TaskStep::add(text("Move To Trash"), task, [outcome]() -> std::unique_ptr<QUndoCommand> {
+    TaskStep::add(text("Move To Trash"), task, [outcome]() -> std::unique_ptr<FileStep> {
         if (outcome->trashed.empty())
             return nullptr;
         return std::make_unique<TrashStep>(std::move(outcome->trashed));

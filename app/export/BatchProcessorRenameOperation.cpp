@@ -11,7 +11,6 @@
 #include <utility>
 
 #include <QLocale>
-#include <QUndoCommand>
 
 namespace fs = std::filesystem;
 
@@ -22,7 +21,7 @@ const FileTask::Texts renaming{.waiting = "Waiting to rename…",
     .failed = "Renaming failed",
     .underWay = "Files are still being renamed."};
 
-class BatchRenameStep : public QUndoCommand {
+class BatchRenameStep : public FileStep {
 public:
     using Renamed = BatchProcessorRenameOperation::Renamed;
 
@@ -31,6 +30,13 @@ public:
     {
     }
 
+    Paths files() const override
+    {
+        Paths files;
+        for (const Renamed &renamed : m_renamed)
+            files.push_back(renamed.file.file().path());
+        return files;
+    }
     void undo() override { renameTo(&Renamed::before); }
     void redo() override
     {
@@ -92,7 +98,7 @@ void BatchProcessorRenameOperation::addToQueue(const std::shared_ptr<BatchProces
         if (task->m_numberDoneBefore)
             task->tellHowFarItCame(task->renamed().size());
     };
-    TaskStep::add(text("Rename"), task, [task = task.get()]() -> std::unique_ptr<QUndoCommand> {
+    TaskStep::add(text("Rename"), task, [task = task.get()]() -> std::unique_ptr<FileStep> {
         const std::vector<Renamed> renamed = task->renamed();
         return renamed.empty() ? nullptr : std::make_unique<BatchRenameStep>(renamed);
     });

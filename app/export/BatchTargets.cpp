@@ -123,7 +123,7 @@ void BatchTargets::noteArrival(const ArrivedFile &file)
     m_arrived.push_back(file);
 }
 
-std::unique_ptr<QUndoCommand> BatchTargets::step(const QString &name) const
+std::unique_ptr<FileStep> BatchTargets::step(const QString &name) const
 {
     return m_arrived.empty() ? nullptr
                              : std::make_unique<ArrivalStep>(name, m_arrived, ArrivalStep::Pace::Long);

@@ -44,7 +44,7 @@ public:
     // To save the picture there, on any thread. They refer to this object and the target.
     SaveOptions optionsFor(const IVImage &image, const Target &target);
     // The step that takes back all that came, once the job has ended. None when nothing did.
-    std::unique_ptr<QUndoCommand> step(const QString &name) const;
+    std::unique_ptr<FileStep> step(const QString &name) const;
 
     void finish(); // waits for the disk
 

@@ -222,7 +222,7 @@ void bringBack(IVImage &image, const Original &original, const FileState &mark, 
     if (!successor.isAt(file))
         refuse(OtherFile, file);
     if (!mark.isAt(copy))
-        refuse(LeftTrash, copy.filename());
+        refuse(LeftTrash, copy);
     const FileState present = FileState::of(file);
     FileReplacement replacement(file);
     replacement.write(fileContents(copy).value());

@@ -109,6 +109,10 @@ CopyTask::Outcome CopyTask::process(size_t item, const std::stop_token &stop)
     if (m_companions.contains(from) || (m_kind == Kind::Move && to == from))
         return Outcome::Skipped;
     const FileGroup source = sourceOf(item);
+    if (!m_movedBack.empty() && Trash::isInTrash(to)) { // whose books have to name it again
+        m_transfer->trash(source);
+        return Outcome::Done;
+    }
     try {
         return place(item, source, to, Existing::Keep, stop);
     } catch (const fs::filesystem_error &error) {

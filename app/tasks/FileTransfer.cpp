@@ -11,6 +11,8 @@
 #include "transferChecks.h"
 #include "trustedLinks.h"
 
+#include <QScopeGuard>
+
 namespace fs = std::filesystem;
 using Steps = RenameJournal::Steps;
 
@@ -341,6 +343,13 @@ FileTransfer::Replaced FileTransfer::move(const FileGroup &source, const Path &t
     if (source.item == to)
         return {};
     const SaveHold hold(source.item);
+    const bool leavesTrash = Trash::contains(source.item);
+    if (leavesTrash)
+        Trash::note(source, m_trashNote);
+    const auto strikeOut = qScopeGuard([&] {
+        if (leavesTrash)
+            Trash::forget(source);
+    });
     if (FileGroups::isOtherSpelling(source.item, to)) {
         respell(source, to);
         return {};
@@ -471,15 +480,17 @@ FileTransfer::Trashed FileTransfer::trash(const FileGroup &group)
 
 fs::path FileTransfer::restore(const Trashed &trashed)
 {
-    if (!trashed.mark.isAt(trashed.group.item))
-        refuse(LeftTrash, trashed.name);
+    const Path place = trashed.folder.path() / trashed.name;
+    if (!trashed.mark.isAt(trashed.group.item)) {
+        if (trashed.mark.isAt(place)) // somebody else has restored it
+            return place;
+        refuse(LeftTrash, trashed.group.item);
+    }
     FileGroup group = trashed.group;
     std::erase_if(
         group.sidecars, [](const FileGroup::Sidecar &sidecar) { return !isRegularFile(sidecar.path); });
-    const Path path = freePath(trashed.folder.path() / trashed.name, group);
-    Trash::note(trashed.group, m_trashNote);
+    const Path path = freePath(place, group);
     move(group, path, {});
-    Trash::forget(trashed.group);
     return path;
 }
 

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "FileDescriptor.h"
+#include "VolumeTable.h"
 #include "fileContents.h"
 #include "fileError.h"
 #include "text.h"
@@ -23,7 +24,8 @@ class Refusals : public std::error_category {
             "It is no longer in the Trash.",
             "It was copied, but not all of the originals could be removed. Keep the copy: some files are "
             "only there.",
-            "It was changed or replaced since.", "It was moved or deleted since."};
+            "It was changed or replaced since.", "It was moved or deleted since.",
+            "Its disk isn't connected."};
         return text(reasons[refusal - SameFile]).toStdString();
     }
     std::error_condition default_error_condition(int refusal) const noexcept override
@@ -38,6 +40,9 @@ const Refusals refusals;
 
 void refuse(Refusal refusal, const fs::path &path)
 {
+    const bool isMissing = refusal == LeftTrash || refusal == Gone;
+    if (isMissing && VolumeTable::shared().absentVolumeOf(path))
+        refusal = DiskIsOut;
     throw fs::filesystem_error("Refused", path, std::error_code(refusal, refusals));
 }
 

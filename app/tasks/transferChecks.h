@@ -4,7 +4,8 @@
 #include <filesystem>
 
 // What FileTransfer refuses for reasons that the system has no words for.
-enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay, OtherFile, Gone };
+enum Refusal { SameFile = 1, Nested, Changed, LeftTrash, OriginalsStay, OtherFile, Gone, DiskIsOut };
+// What isn't there may be on a disk that is out, which is told instead.
 [[noreturn]] void refuse(Refusal refusal, const std::filesystem::path &path);
 [[noreturn]] void refuseTaken(const std::filesystem::path &path);
 

@@ -155,6 +155,17 @@ std::vector<Volume> readVolumes()
     return volumes;
 }
 
+std::optional<Volume> innermost(const std::vector<Volume> &volumes, const fs::path &path)
+{
+    const Volume *innermost = nullptr;
+    for (const Volume &volume : volumes) {
+        const bool isDeeper = !innermost || volume.path.native().size() >= innermost->path.native().size();
+        if (isDeeper && isInside(path, volume.path))
+            innermost = &volume;
+    }
+    return innermost ? std::optional(*innermost) : std::nullopt;
+}
+
 std::string systemIdentity(const std::string &device)
 {
     const std::string noted = notedName("/dev/disk/by-uuid", device);
@@ -237,6 +248,10 @@ void VolumeTable::update()
         if (volumes == m_volumes)
             return;
         m_volumes.swap(volumes);
+        m_absent.insert(m_absent.end(), volumes.begin(), volumes.end());
+        std::erase_if(m_absent, [this](const Volume &volume) {
+            return std::ranges::find(m_volumes, volume.path, &Volume::path) != m_volumes.end();
+        });
     }
     tellDisksOfOthers();
     for (const Volume &volume : volumes) {
@@ -268,13 +283,13 @@ std::vector<Volume> VolumeTable::mountedVolumes() const
 std::optional<Volume> VolumeTable::volumeOf(const fs::path &path) const
 {
     std::lock_guard lock(m_mutex);
-    const Volume *innermost = nullptr;
-    for (const Volume &volume : m_volumes) {
-        const bool isDeeper = !innermost || volume.path.native().size() >= innermost->path.native().size();
-        if (isDeeper && isInside(path, volume.path))
-            innermost = &volume;
-    }
-    return innermost ? std::optional(*innermost) : std::nullopt;
+    return innermost(m_volumes, path);
+}
+
+std::optional<Volume> VolumeTable::absentVolumeOf(const fs::path &path) const
+{
+    std::lock_guard lock(m_mutex);
+    return innermost(m_absent, path);
 }
 
 std::string VolumeTable::identityOf(const Volume &volume)

@@ -42,6 +42,8 @@ public:
     std::vector<Volume> mountedVolumes() const; // the browsable ones
     // Where a path lies: of nested volumes the innermost. It asks no disk, so it never waits for a dead one.
     std::optional<Volume> volumeOf(const std::filesystem::path &path) const;
+    // Where it lay until that was unmounted. None once something is mounted there again.
+    std::optional<Volume> absentVolumeOf(const std::filesystem::path &path) const;
 
     // Recognises a volume wherever it is mounted next time. Where the system knows none, a hidden file in the
     // volume's root keeps one. May wait for the disk.
@@ -57,4 +59,5 @@ private:
     const FileDescriptor m_table;
     mutable std::mutex m_mutex;
     std::vector<Volume> m_volumes; // in mount order
+    std::vector<Volume> m_absent; // were mounted before
 };

@@ -138,6 +138,48 @@ TEST_F(FileCommandsTest, TellsThatACardStaysFull)
     }
 }
 
+// It once used the step up, and the next undo took away the stars at home.
+TEST_F(FileCommandsTest, KeepsTheUndoForADiskThatIsOut)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    const fs::path disk = (card / "").parent_path();
+    const auto isMounted = [&] { return !volumes.absentVolumeOf(disk / "a.jpg"); };
+    Setting<bool>("MoveToTrashAlertSuppress").set(true);
+    const auto image = IVImage::imageWithPath(folder / "a.jpg");
+    undo.change("Rating", {image}, [](Edits &edits) { edits.rating = 4; });
+    writeFile(card / "a.jpg", "deleted");
+    fileCommands::moveToTrash({card / "a.jpg"}, nullptr);
+    fileCommands::copyInto({folder / "b.jpg"}, disk);
+    finish();
+
+    const TempFolder kept; // where the card stays while it is out
+    const auto asRoot = [](const std::string &command) {
+        const AsUser root(AsUser::root);
+        return std::system(command.c_str()) == 0;
+    };
+    if (!asRoot("mount --bind " + quoted(disk) + ' ' + quoted(kept.path()) + " 2>&-"))
+        GTEST_SKIP() << "This machine can't take a card out and put it in again.";
+    EXPECT_TRUE(asRoot("umount -l " + quoted(disk)));
+    EXPECT_TRUE(waitFor([&] { return !isMounted(); }));
+    {
+        const NextAlert question("Cancel");
+        undo.undo();
+        EXPECT_EQ(question.text().section('\n', 0, 0), "“card” isn't connected.");
+    }
+    EXPECT_TRUE(asRoot("mount --bind " + quoted(kept.path()) + ' ' + quoted(disk)));
+    EXPECT_TRUE(asRoot("umount " + quoted(kept.path())));
+    EXPECT_TRUE(waitFor(isMounted));
+    undo.undo();
+    finish();
+    EXPECT_FALSE(fs::exists(card / "b.jpg"));
+    undo.undo();
+    finish();
+    EXPECT_EQ(readFile(card / "a.jpg"), "deleted");
+    EXPECT_EQ(image->edits().rating, 4);
+}
+
 TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
 {
     Setting<bool>("MoveToTrashAlertSuppress").set(true);

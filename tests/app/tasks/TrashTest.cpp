@@ -77,6 +77,21 @@ TEST_F(TrashTest, StaysOnItsVolume)
     EXPECT_EQ(readFile(card / "DCIM/a.jpg"), "a");
 }
 
+TEST_F(TrashTest, ForgetsWhatAnybodyHasTakenOut)
+{
+    const TempFolder folder;
+    fs::remove_all(homeTrash());
+    for (const char *name : {"a.jpg", "b.jpg"}) {
+        writeFile(folder / name, name);
+        items.push_back(FileTransfer().trash(folder / name));
+    }
+    FileTransfer().move(items[0].group.item, folder / "elsewhere.jpg");
+    EXPECT_EQ(countIn(homeTrash() / "info"), 1U);
+    fs::rename(items[1].group.item, folder / "b.jpg"); // as the file manager restores
+    EXPECT_EQ(FileTransfer().restore(items[1]), folder / "b.jpg");
+    EXPECT_EQ(countIn(folder.path()), 2U);
+}
+
 TEST_F(TrashTest, BringsBackNoStranger)
 {
     const TempFolder folder;
