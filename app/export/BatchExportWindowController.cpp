@@ -72,6 +72,9 @@ void BatchExportWindowController::arrange()
     m_folder->setMinimumContentsLength(36);
     for (QLabel *label : {m_example, m_summary})
         label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    m_summary->setWordWrap(true);
+    m_summary->setAlignment(Qt::AlignTop);
+    m_summary->setMinimumHeight(2 * m_summary->fontMetrics().lineSpacing()); // so that nothing moves
 
     auto *grid = new QGridLayout(this);
     const auto addRow = [&](int row, const char *title, QWidget *content, const char *change, auto action) {

@@ -45,6 +45,8 @@ protected:
 TEST_F(IVUndoManagerTest, switchesALabelForAllImagesAlike)
 {
     constexpr int red = 6;
+    for (const auto &image : images)
+        image->facts(); // or a slow reading would leave the command to the event loop
     const auto areRed = [&](const ImageList &images) {
         return KXFinderLabel::containsLabel(imageEdits::commonLabels(images), red);
     };
@@ -350,6 +352,8 @@ TEST_F(IVUndoManagerTest, writesAWholeStepAtOnce)
 TEST_F(IVUndoManagerTest, asksBeforeItDiscardsTheDescriptionsOfSeveral)
 {
     undo.change("", images, [](Edits &edits) { edits.iptc["Exif.IPTC.Headline"] = "Onkel Max"; });
+    for (const auto &image : images)
+        image->facts(); // as above
     const auto numberDescribed = [this] {
         return std::ranges::count_if(images, [](const auto &image) { return image->edits().isModified(); });
     };
