@@ -209,7 +209,7 @@ void IVEditingObject::pixelsReplaced(const Edits &before, const Edits &left, con
         Edits now = left.withChange(before, seen);
         now.frames = left.frames;
         now.filters = left.filters;
-        m_known = shared(StoredEdits().changedTo(left, own)); // or nobody would see what is taken away
+        m_known = shared(StoredEdits().changedTo(left, {})); // or nobody would see what is taken away
         m_words = shared(m_known->changedTo(now, own));
         m_isReplay = false;
     }

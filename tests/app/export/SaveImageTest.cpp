@@ -504,37 +504,6 @@ TEST_F(SaveImageTest, OverItselfLeavesItsWordsToTheFileWhereOthersCorrectThem)
     EXPECT_EQ(image->propertyForName("Exif.IPTC.Headline"), "Onkel Moritz");
 }
 
-TEST_F(SaveImageTest, OverItselfLeavesItsStarsAndKeywordsToTheFileWhereOthersCorrectThem)
-{
-    for (const bool isByUser : {false, true}) {
-        const std::string name = isByUser ? "user.jpg" : "others.jpg";
-        run("convert -size 40x30 -seed " + std::to_string(isByUser) + " plasma: " + name);
-        if (!isByUser)
-            run("exiftool -q -overwrite_original -XMP:Rating=3 -IPTC:Keywords=sea " + name);
-        const auto image = IVImage::imageWithPath(folder / name);
-        image->load();
-        if (isByUser)
-            image->editingObject().change([](Edits &edits) { edits.rating = 3, edits.keywords = {"sea"}; });
-        edits.saveChanges();
-        std::function<void()> undo;
-        const auto save = [&] {
-            saveImage(*image, image->path(), {},
-                {.replaces = true, .hasReplacedItself = [&](const auto &bringBack) { undo = bringBack; }});
-            edits.saveChanges();
-        };
-        save();
-        EXPECT_EQ(image->facts().edits.rating, 3);
-        undo();
-        EXPECT_EQ(image->facts().edits.rating, 3);
-        EXPECT_THAT(image->facts().edits.keywords, ElementsAre("sea"));
-        save();
-        run("exiftool -q -overwrite_original -XMP:Rating=5 -IPTC:Keywords=sun -XMP:Subject=sun " + name);
-        image->contentChanged();
-        EXPECT_EQ(image->facts().edits.rating, 5) << name;
-        EXPECT_THAT(image->facts().edits.keywords, ElementsAre("sun")) << name;
-    }
-}
-
 TEST_F(SaveImageTest, TellsWhenOnlyTheFirstPageOfALetterWasSaved)
 {
     run("convert -size 8x8 xc:red xc:blue letter.tif && convert -size 8x8 xc:red xc:blue animation.gif");
