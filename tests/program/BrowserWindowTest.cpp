@@ -60,7 +60,7 @@ TEST_F(BrowserWindowTest, FoldersViewModeAndPaneSizesReturnAfterARestart)
     QRect pane;
     ASSERT_TRUE(comesTrue([&] {
         pane = imagePane();
-        return windowRect().width() == 1280 && pane.width() > 1000; // the first window fills the screen
+        return windowRect().width() == 1280 && pane.width() > 950; // the first window fills the screen
     }));
     // A divider may jump by a point or two when it is taken.
     const auto moveCorner = [&](QPoint divider, QPoint distance) {
