@@ -215,10 +215,12 @@ void ExifDelegate::takeBackTyped()
     if (typing == IVUndoManager::NoGesture)
         return;
     IVUndoManager &undo = IVUndoManager::sharedUndoManager();
-    undo.commands().whenKnown({}, [=, &steps = undo.undoManager()] {
+    undo.commands().whenKnown({}, [typing, self = QPointer(this), &steps = undo.undoManager()] {
         const QUndoCommand *last = steps.command(steps.index() - 1);
         if (last && last->id() == typing)
             steps.undo();
+        else if (self) // other steps have followed, and the field shows what stays
+            self->reload();
     });
 }
 
