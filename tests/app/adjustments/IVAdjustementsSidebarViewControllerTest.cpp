@@ -79,6 +79,15 @@ protected:
     {
         row(title, index).findChild<NumberField *>()->setValue(value);
     }
+    NumberField *typeAngle(const char *number)
+    {
+        auto *field = row("Tools", 0).findChild<NumberField *>();
+        QApplication::setActiveWindow(&pane);
+        field->setFocus();
+        field->selectAll();
+        QTest::keyClicks(field, number);
+        return field;
+    }
     void pick(const QString &title)
     {
         for (auto *button : block(title).findChildren<QToolButton *>()) {
@@ -323,11 +332,7 @@ TEST_F(AdjustmentsTest, CropsCancelsAndResets)
 TEST_F(AdjustmentsTest, CropsAtAnAngleThatIsStillBeingTyped)
 {
     button("Edit")->click();
-    auto *field = row("Tools", 0).findChild<NumberField *>();
-    QApplication::setActiveWindow(&pane);
-    field->setFocus();
-    field->selectAll();
-    QTest::keyClicks(field, "12");
+    typeAngle("12");
     button("Crop")->click();
     EXPECT_EQ(image->edits().frame(0).angle, 12);
     EXPECT_EQ(canvas.focusWidget(), &canvas);
@@ -337,12 +342,7 @@ TEST_F(AdjustmentsTest, ReturnStoresATypedAngleAndTheNextOneCrops)
 {
     tools.addToolKeys(pane);
     button("Edit")->click();
-    auto *field = row("Tools", 0).findChild<NumberField *>();
-    QApplication::setActiveWindow(&pane);
-    field->setFocus();
-    field->selectAll();
-    QTest::keyClicks(field, "12");
-    QTest::keyClick(field, Qt::Key_Return);
+    QTest::keyClick(typeAngle("12"), Qt::Key_Return);
     EXPECT_EQ(tools.straightenAngle(), 12);
     EXPECT_TRUE(tools.isCropEnabled());
     QTest::keyClick(&pane, Qt::Key_Return);

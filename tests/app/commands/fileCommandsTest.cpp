@@ -542,32 +542,29 @@ TEST_F(FileCommandsTest, BringsBackWhatWasReplaced)
     EXPECT_EQ(inventory(to.path()), before);
 }
 
-TEST_F(FileCommandsTest, BringsBackAPairWithItsSidecar)
+TEST_F(FileCommandsTest, BringsBackPairsWithTheirSidecar)
 {
-    run("mkdir there");
-    makeFiles({"a.cr2", "there/a.cr2", "there/a.jpg", "there/a.xmp"});
-    const std::string before = run("grep -r . there | sort");
-    const NextAlert question("Replace", true);
-    fileCommands::copyInto({folder / "a.cr2", folder / "a.jpg"}, folder / "there");
-    finish();
-    EXPECT_EQ(run("cat there/*"), "a.cr2a.jpgthere/a.xmp");
-    undo.undoManager().undo();
-    finish();
-    EXPECT_EQ(run("grep -r . there | sort"), before);
-}
-
-TEST_F(FileCommandsTest, BringsBackAPictureThatAPairHasReplaced)
-{
-    run("mkdir there");
-    makeFiles({"a.cr2", "a.xmp", "there/a.jpg", "there/a.xmp"});
-    const std::string before = run("grep -r . there | sort");
-    const NextAlert question("Replace", true);
-    fileCommands::copyInto({folder / "a.jpg", folder / "a.cr2"}, folder / "there");
-    finish();
-    EXPECT_EQ(run("cat there/*"), "a.cr2a.jpga.xmp");
-    undo.undoManager().undo();
-    finish();
-    EXPECT_EQ(run("grep -r . there | sort"), before);
+    const struct {
+        std::vector<std::string> files;
+        std::vector<fs::path> copied;
+        const char *there;
+    } cases[] = {
+        {{"a.cr2", "a.jpg", "there/a.cr2", "there/a.jpg", "there/a.xmp"}, {"a.cr2", "a.jpg"},
+            "a.cr2a.jpgthere/a.xmp"},
+        {{"a.cr2", "a.jpg", "a.xmp", "there/a.jpg", "there/a.xmp"}, {"a.jpg", "a.cr2"}, "a.cr2a.jpga.xmp"},
+    };
+    for (const auto &[files, copied, there] : cases) {
+        run("rm -rf there a.*; mkdir there");
+        makeFiles(files);
+        const std::string before = run("grep -r . there | sort");
+        const NextAlert question("Replace", true);
+        fileCommands::copyInto({folder / copied[0], folder / copied[1]}, folder / "there");
+        finish();
+        EXPECT_EQ(run("cat there/*"), there);
+        undo.undoManager().undo();
+        finish();
+        EXPECT_EQ(run("grep -r . there | sort"), before);
+    }
 }
 
 TEST_F(FileCommandsTest, ShowsNothingOfTheTrashAfterAReplacement)
