@@ -196,7 +196,9 @@ void writeDate(Exiv2::ExifData &exif, const DateTags &tags, const QDateTime &dat
         exif[tags.date] = date.toString("yyyy:MM:dd HH:mm:ss").toStdString();
 }
 
-// XMP has in one field what IPTC has in two: "19380101" and "120000+0100", where the zone may be missing.
+// XMP has in one field what IPTC has in two: "19380101" and "120000+0100". Where a date has no zone, IPTC
+// says
+// "+0000".
 QStringList xmpDateOf(const QString &date, QString time)
 {
     const QDate day = QDate::fromString(date, "yyyyMMdd");
@@ -207,7 +209,7 @@ QStringList xmpDateOf(const QString &date, QString time)
         return {day.toString(Qt::ISODate)};
     const QString zone = time.mid(6);
     return {QDateTime(day, clock).toString(Qt::ISODate)
-        + (zone.size() == 5 ? zone.left(3) + ':' + zone.right(2) : QString())};
+        + (zone.size() == 5 && zone != "+0000" ? zone.left(3) + ':' + zone.right(2) : QString())};
 }
 
 QStringList itemsIn(const Metadata &source, const QString &key)
@@ -467,14 +469,19 @@ QString SavedMetadata::userComment() const
     return edits.iptc.value("UserComment", ownUserComment()).toString();
 }
 
-// The user's places and those of Exif are rounded differently.
-bool SavedMetadata::movesPlace() const
+bool isSamePlace(const GeoLocation &a, const GeoLocation &b)
 {
     constexpr double sameDegrees = 1e-5;
+    return std::abs(a.latitude - b.latitude) < sameDegrees
+        && std::abs(a.longitude - b.longitude) < sameDegrees;
+}
+
+bool SavedMetadata::movesPlace() const
+{
+    if (!edits.location)
+        return false;
     const auto own = FileFacts(source).location;
-    return edits.location
-        && !(own && std::abs(own->latitude - edits.location->latitude) < sameDegrees
-            && std::abs(own->longitude - edits.location->longitude) < sameDegrees);
+    return !own || !isSamePlace(*own, *edits.location);
 }
 
 bool SavedMetadata::changes(std::string_view field) const

@@ -16,6 +16,9 @@
 #include <QSize>
 #include <QStringList>
 
+// The user's places and those of Exif are rounded differently.
+bool isSamePlace(const GeoLocation &a, const GeoLocation &b);
+
 // What a saved file says of itself, as the blocks that encoders take. A new file gets only listed fields:
 // maker notes, serial numbers and previews of the uncropped picture stay behind. A picture that is saved over
 // itself keeps all that it had, but for what has changed.
@@ -40,11 +43,11 @@ struct SavedMetadata {
     QByteArray iptc() const;
     QByteArray comment() const; // of a JPEG that is saved over itself, beside these blocks
     QByteArray xmp() const; // what IPTC has no field for, and what it has for the formats that know only XMP
-    bool movesPlace() const; // to another one than the picture tells
 
 private:
     class ExifRevision;
 
+    bool movesPlace() const; // to another one than the picture tells
     QByteArray newExif() const;
     void reviseXMP(Exiv2::XmpData &xmp) const;
 

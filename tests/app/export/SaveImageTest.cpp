@@ -504,6 +504,14 @@ TEST_F(SaveImageTest, OverItselfLeavesItsWordsToTheFileWhereOthersCorrectThem)
     EXPECT_EQ(image->propertyForName("Exif.IPTC.Headline"), "Onkel Moritz");
 }
 
+TEST_F(SaveImageTest, ClaimsNoTimeZoneForADateThatHasNone)
+{
+    run("convert -size 8x8 xc:red a.jpg && exiftool -q -overwrite_original "
+        "-XMP-photoshop:DateCreated='2014:05:06 07:08:09' a.jpg");
+    saveImage(*IVImage::imageWithPath(folder / "a.jpg"), folder / "b.jpg", {});
+    EXPECT_EQ(run("exiftool -s3 -XMP-photoshop:DateCreated b.jpg"), "2014:05:06 07:08:09\n");
+}
+
 TEST_F(SaveImageTest, TellsWhenOnlyTheFirstPageOfALetterWasSaved)
 {
     run("convert -size 8x8 xc:red xc:blue letter.tif && convert -size 8x8 xc:red xc:blue animation.gif");
