@@ -31,7 +31,8 @@ ImageArrangement::ImageArrangement()
     connect(&ImageNews::shared(), &ImageNews::lookChanged, this, &ImageArrangement::noteEdits);
     connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
         [this](const std::filesystem::path &, const std::filesystem::path &to) {
-            noteEdits({KXFSRef::known(to)});
+            if (const KXFSRef file = KXFSRef::known(to)) // else nobody shows it
+                noteEdits({file});
         });
     // Not while a view still works on the click that has chosen others.
     connect(&IVDirectoryRoot::sharedRoot().imagesInUse(), &ImagesInUse::changed, this,

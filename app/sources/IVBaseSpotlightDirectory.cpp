@@ -80,7 +80,8 @@ void IVBaseSpotlightDirectory::take(const SearchNews &news)
 // A new name may match no longer, either.
 void IVBaseSpotlightDirectory::keepRenamed(const std::filesystem::path &from, const std::filesystem::path &to)
 {
-    if (!files() || from.parent_path() != to.parent_path() || !root().imagesInUse().paths().contains(to))
+    if (!files() || from.parent_path() != to.parent_path()
+        || !root().imagesInUse().contains(KXFSRef::known(to)))
         return;
     std::vector<std::string> files = *this->files();
     const auto file = std::ranges::find(files, from.native());

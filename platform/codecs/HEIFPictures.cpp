@@ -91,6 +91,8 @@ SystemImageSource::Picture HEIFPictures::picture(
         try {
             return picture(index, heifPages::SmallCopy, flags, stop);
         } catch (const EndOfData &) { // which says nothing of the whole one
+            if (stop.stop_requested())
+                throw;
         }
     }
     return picture(index, heifPages::Whole, flags, stop);
