@@ -19,6 +19,7 @@
 #include "SearchField.h"
 #include "SoftProofing.h"
 #include "ThumbnailManager.h"
+#include "Trash.h"
 #include "alert.h"
 #include "browserFileCommands.h"
 #include "browserSources.h"
@@ -207,10 +208,10 @@ void BrowserWindowController::showDirectories(const DirectoryList &directories)
     ActionRouter::sharedRouter()->update();
 }
 
-void BrowserWindowController::folderLeft(const std::filesystem::path &from, const std::filesystem::path &to)
+void BrowserWindowController::folderRemoved(const std::filesystem::path &folder)
 {
     for (BrowserWindowController *browser : QList(s_viewers))
-        browser->leaveFolder(from, to);
+        browser->leaveFolder(folder, folder);
 }
 
 void BrowserWindowController::leaveFolder(const std::filesystem::path &from, const std::filesystem::path &to)

@@ -38,9 +38,8 @@ public:
     void selectDirectories(const DirectoryList &directories);
     // The first of them, where files go that come to the window. Empty when it takes none.
     std::filesystem::path folder() const;
-    // To be told by whoever takes a folder away: its windows go to the one above. Where it is now decides
-    // which show it, or anything that it holds.
-    static void folderLeft(const std::filesystem::path &from, const std::filesystem::path &to);
+    // To be told by whoever removes a folder: its windows go to the one above.
+    static void folderRemoved(const std::filesystem::path &folder);
     // As soon as the folder's images are known.
     void selectImage(const std::shared_ptr<IVImage> &image);
     // Whether the user compares the selected images.

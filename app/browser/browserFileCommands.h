@@ -4,8 +4,8 @@
 
 class BrowserWindowController;
 
-// "cut", "copy", "paste", "moveToTrash", "newFolder" and "newFolderWithSelection". A new folder
-// goes to the function, which lets the user name it.
+// "cut", "paste", "moveToTrash", "newFolder" and "newFolderWithSelection". A new folder goes to the function,
+// which lets the user name it.
 void addFileCommands(
     BrowserWindowController &browser, const std::function<void(const std::filesystem::path &)> &nameFolder);
 

@@ -48,5 +48,5 @@ void removeNewFolder(const KXFSRef &folder)
 {
     const fs::path path = folder.path();
     if (disksAnswer({path}, QApplication::activeWindow()) && rmdir(path.c_str()) == 0)
-        BrowserWindowController::folderLeft(path, path);
+        BrowserWindowController::folderRemoved(path);
 }

@@ -227,6 +227,16 @@ QString IVUndoManager::undoText() const
     return m_commands.isBusy() ? QString() : m_stack.undoText();
 }
 
+bool IVUndoManager::undoGesture(int gesture)
+{
+    const QUndoCommand *step = lastStep();
+    if (!step || step->id() != gesture)
+        return false;
+    const Pause pause(*this);
+    m_stack.undo();
+    return true;
+}
+
 const QUndoCommand *IVUndoManager::lastStep() const
 {
     return m_stack.command(m_stack.index() - 1);

@@ -42,6 +42,8 @@ public:
     // What the menu does, after all commands() that were given before. A FileStep may ask first.
     // While something is on trial, that is all it ends.
     void undo();
+    // The steps of one gesture, if they were the last: else false.
+    bool undoGesture(int gesture);
     bool canUndo() const;
     QString undoText() const; // nothing while a command is at work whose step is still to come
     // Removes the last steps when there is nothing to take back any more.

@@ -18,7 +18,7 @@ void restoreFromTrash(TrashedItems items, const std::function<void(const Trashed
                          }});
     }
     transferInBackground(text("Some files can't be brought back from the Trash."), std::move(steps), [=] {
-        if (!left->empty() && stopped)
+        if (!left->empty())
             stopped(*left);
     });
 }

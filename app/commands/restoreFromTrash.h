@@ -7,4 +7,4 @@
 // For steps that are undone. The last comes back first, and the user is told what can't. Who stops it before
 // the end leaves some in the trash.
 using TrashedItems = std::vector<FileTransfer::Trashed>;
-void restoreFromTrash(TrashedItems items, const std::function<void(const TrashedItems &left)> &stopped = {});
+void restoreFromTrash(TrashedItems items, const std::function<void(const TrashedItems &left)> &stopped);

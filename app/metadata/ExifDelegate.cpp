@@ -215,11 +215,8 @@ void ExifDelegate::takeBackTyped()
     if (typing == IVUndoManager::NoGesture)
         return;
     IVUndoManager &undo = IVUndoManager::sharedUndoManager();
-    undo.commands().whenKnown({}, [typing, self = QPointer(this), &steps = undo.undoManager()] {
-        const QUndoCommand *last = steps.command(steps.index() - 1);
-        if (last && last->id() == typing)
-            steps.undo();
-        else if (self) // other steps have followed, and the field shows what stays
+    undo.commands().whenKnown({}, [typing, self = QPointer(this), &undo] {
+        if (!undo.undoGesture(typing) && self) // other steps have followed, and the field shows what stays
             self->reload();
     });
 }

@@ -133,12 +133,10 @@ CopyTask::Outcome CopyTask::settle(const FileTransfer::Clash &clash, size_t item
     const bool hasTrash = isCopy && !isThere && m_transfer->hasTrash(m_folder);
     // What the user says of files in the way isn't said of those that have just come along.
     const bool isOwn = m_transfer->hasBrought(m_transfer->spellingOf(clash.path));
-    const auto answer = [&] {
-        if (isOwn || isThere)
-            return isOwn || isCopy ? Answer::Rename : Answer::Skip;
-        return m_clashes.ask(clash, hasTrash, stop);
-    };
-    switch (answer()) {
+    const auto answer = isOwn || (isThere && isCopy) ? Answer::Rename
+        : isThere                                    ? Answer::Skip
+                                                     : m_clashes.ask(clash, hasTrash, stop);
+    switch (answer) {
     case Answer::Rename:
         return place(item, source, m_transfer->freePath(to, source), Existing::Keep, stop);
     case Answer::Replace:
