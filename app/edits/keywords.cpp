@@ -51,6 +51,14 @@ QString keywordKey(const KXColorTag &tag)
     return keywordKey(tag.name);
 }
 
+QSet<QString> keysOf(const QStringList &keywords)
+{
+    QSet<QString> keys;
+    for (const QString &word : keywords)
+        keys.insert(keywordKey(word));
+    return keys;
+}
+
 QStringList withoutDuplicates(const QStringList &keywords)
 {
     return lastOfEach(keywords);

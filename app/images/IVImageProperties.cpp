@@ -19,8 +19,6 @@
 #include <map>
 #include <sys/stat.h>
 
-#include <QRegularExpression>
-
 using KXImageIO::Metadata;
 
 namespace {
@@ -37,17 +35,6 @@ void keepForAWhile(IVImage::MetadataPtr metadata)
     static size_t next = 0;
     std::lock_guard lock(mutex);
     last[next++ % last.size()].swap(metadata); // the old one is freed without the lock
-}
-
-// As people type them: "18.0 mm", "f/2,8", "1/250 s", "-0.7 EV".
-QVariant numberIn(const QString &text)
-{
-    static const QRegularExpression number(R"(([-+]?\d*[.,]?\d+)(?:\s*/\s*(\d+))?)");
-    const QRegularExpressionMatch match = number.match(text);
-    const double divisor = match.hasCaptured(2) ? match.captured(2).toDouble() : 1;
-    if (!match.hasMatch() || divisor == 0)
-        return {};
-    return match.captured(1).replace(',', '.').toDouble() / divisor;
 }
 
 QVariant valid(const auto &value, bool isValid)

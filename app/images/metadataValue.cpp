@@ -113,6 +113,16 @@ QVariant editedValue(const QVariantMap &texts, const QString &key)
     return found.isValid() ? found : text;
 }
 
+QVariant numberIn(const QString &text)
+{
+    static const QRegularExpression number(R"(([-+]?\d*[.,]?\d+)(?:\s*/\s*(\d+))?)");
+    const QRegularExpressionMatch match = number.match(text);
+    const double divisor = match.hasCaptured(2) ? match.captured(2).toDouble() : 1;
+    if (!match.hasMatch() || divisor == 0)
+        return {};
+    return match.captured(1).replace(',', '.').toDouble() / divisor;
+}
+
 QString cameraText(const Metadata &metadata, const QString &key)
 {
     for (const auto &[own, cameras] : cameraKeys) {

@@ -8,7 +8,7 @@ TEST(ExifNameTextField, SelectsTheNameWithoutItsExtension)
         {"photo.final.jpg", "photo.final"}, {"README", "README"}, {".hidden", ".hidden"}};
     for (const auto &[name, selected] : names) {
         field.setText(name);
-        field.selectName();
+        field.selectValue();
         EXPECT_EQ(field.selectedText(), selected);
     }
 }
