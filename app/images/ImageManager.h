@@ -58,6 +58,7 @@ private:
     void start(const RequestPtr &request, Need need);
     void finish(const RequestPtr &request, const std::shared_ptr<Picture> &picture);
     void forget(const Request &request);
+    void loadRawAnew();
     void tellWhatCanBeDrawn();
     void updateBusy();
 
