@@ -47,7 +47,6 @@ private:
     Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
     Path target() const override { return m_folder; }
 
-    static ArrivedFile arrival(const Source &source, const std::vector<MovedItem> &files);
     std::vector<MovedItem> bring(
         const Source &source, const std::stop_token &stop, const Source::Progress &progress);
     ImportTargets::Dates datesOf(const Path &file, const QDateTime &fileDate) const;
