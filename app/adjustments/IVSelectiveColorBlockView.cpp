@@ -3,6 +3,7 @@
 #include "GradientSlider.h"
 #include "IVSLFilterSlider.h"
 #include "IVSelectiveColor.h"
+#include "NumberField.h"
 #include "text.h"
 
 IVSelectiveColorBlockView::IVSelectiveColorBlockView(const QString &prefix)
@@ -21,6 +22,7 @@ IVSLFilterSlider *IVSelectiveColorBlockView::makeSlider(const QString &title, do
 {
     auto *slider = new IVSLFilterSlider(title, -100, 100, 0);
     observe(slider->slider());
+    observe(slider->field());
     connect(slider, &IVSLFilterSlider::valueChanged, this, [this, part](double number) {
         adjust([&](Filters &filters) {
             Filters::Shift shift = filters.shift(selectedColor());

@@ -2,6 +2,7 @@
 
 #include "GradientSlider.h"
 #include "IVSLFilterSlider.h"
+#include "NumberField.h"
 #include "text.h"
 
 namespace {
@@ -75,6 +76,7 @@ SliderBlockView::SliderBlockView(const QString &title, const QString &prefix, Fi
             text(row.title), row.min, row.max, Filters::neutralValue(row.value), row.digits);
         slider->slider()->setTrackGradient({{0, row.from}, {1, row.to}});
         observe(slider->slider());
+        observe(slider->field());
         connect(slider, &IVSLFilterSlider::valueChanged, this, [this, value = row.value](double number) {
             adjust([&](Filters &filters) { filters.setValue(value, number); });
         });

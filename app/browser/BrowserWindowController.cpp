@@ -193,11 +193,11 @@ void BrowserWindowController::selectDirectories(const DirectoryList &chosen)
 void BrowserWindowController::showDirectories(const DirectoryList &directories)
 {
     m_imageToSelect.reset();
-    setImportViewHidden(!showsDevice(directories));
     if (!m_opening && !directories.isEmpty())
         m_opening.emplace();
     m_openingEnds.start();
     m_images->setDirectories(directories);
+    setImportViewHidden(!showsDevice(directories));
     for (const auto &directory : directories)
         connect(directory.get(), &IVDirectory::renamed, this, &BrowserWindowController::followNames,
             Qt::UniqueConnection);

@@ -37,6 +37,7 @@ private:
     QPointF inPicture(QPointF point) const;
     QRect dragged(const QMouseEvent &event) const;
     QCursor cursorAt(QPointF point) const;
+    QString hint() const;
 
     ImageViewCanvas &m_canvas;
     CanvasTools &m_tools;
