@@ -35,7 +35,7 @@ Histograms histogramsOf(const IVImage &image, const Picture *picture, const std:
     result.iso = property("Exif.Exif.ISOSpeedRatings");
     if (!picture || picture->numberOfFrames() == 0)
         return result;
-    const Edits edits = image.edits();
+    const Edits edits = image.knownEdits();
     const auto count = [&](FilterKind kind) { return histogramOf(*picture, edits, kind, stop); };
     result.adjusted = count(FilterKind::Full);
     result.beforeLevels = edits.filters ? count(FilterKind::BeforeLevels) : result.adjusted;
@@ -91,7 +91,7 @@ void HistogramCounter::start()
 HistogramCounter::Reduced HistogramCounter::reduce(
     IVImage &image, const Reduced &kept, const std::stop_token &stop)
 {
-    Reduced reduced{nullptr, image.edits().frame(0), image.fileDate()};
+    Reduced reduced{nullptr, image.knownEdits().frame(0), image.fileDate()};
     const bool isKept = kept.picture && kept.frame == reduced.frame && kept.fileDate == reduced.fileDate;
     reduced.picture = isKept ? kept.picture : image.load(IVHistogramData::countedSize, stop);
     return reduced;

@@ -183,7 +183,7 @@ void IVAdjustementsSidebarViewController::updateSelectedImages()
 {
     for (IVFilterBlockView *block : std::as_const(m_blocks))
         block->reloadData();
-    m_revertButton->setEnabled(m_image && !m_image->edits().looksLike({}));
+    m_revertButton->setEnabled(m_image && !m_image->knownEdits().looksLike({}));
     reflectTools();
     m_counter.count(isShown(this) ? m_image : nullptr);
 }

@@ -160,7 +160,7 @@ bool IVFilterBlockView::isAdjustable() const
 
 IVImageStandardFilters IVFilterBlockView::filters() const
 {
-    const auto filters = m_image ? m_image->edits().filters : nullptr;
+    const auto filters = m_image ? m_image->knownEdits().filters : nullptr;
     return filters ? *filters : Filters();
 }
 

@@ -10,8 +10,8 @@ PictureGeometry storedGeometry(const IVImageDrawable &drawable)
 {
     const Picture &picture = *drawable.picture();
     const int frame = drawable.frame();
-    return pictureGeometry(
-        picture.frameSize(frame), picture.frameOrientation(frame), drawable.image()->edits().frame(frame));
+    return pictureGeometry(picture.frameSize(frame), picture.frameOrientation(frame),
+        drawable.image()->knownEdits().frame(frame));
 }
 
 // Pages are cropped each for itself, also while the first is the only one that has come; animations whole.
@@ -51,7 +51,7 @@ void CropSession::begin()
 
 double CropSession::storedAngle(const IVImageDrawable &drawable)
 {
-    return drawable.image()->edits().frame(drawable.frame()).angle;
+    return drawable.image()->knownEdits().frame(drawable.frame()).angle;
 }
 
 QTransform CropSession::turning() const
@@ -87,7 +87,7 @@ void CropSession::commit(const QRect &rect)
         stored.reset();
     const int frame = croppedFrame(*m_drawable);
     // A page that is whole again has to say so where all were cropped before.
-    const Edits::Frame all = m_image->edits().frame(Edits::AllFrames);
+    const Edits::Frame all = m_image->knownEdits().frame(Edits::AllFrames);
     if (!stored && frame != Edits::AllFrames && (all.crop || all.angle != 0))
         stored.emplace(QPoint(), m_stored.frameSize);
     imageEdits::setCrop({m_image}, stored, m_angle, frame);

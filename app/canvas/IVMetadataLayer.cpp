@@ -31,7 +31,7 @@ QList<QIcon> badgesOf(const Edits &edits)
 
 void drawMetadataLayer(QPainter &painter, const IVImage &image, const QRectF &frame)
 {
-    const QList<QIcon> badges = badgesOf(image.edits());
+    const QList<QIcon> badges = badgesOf(image.knownEdits());
     const QSizeF size(badgeSide * double(badges.size()) + 2 * padding, badgeSide + 2 * padding);
     if (badges.isEmpty() || size.width() + 2 * margin > frame.width()
         || size.height() + 2 * margin > frame.height())

@@ -27,7 +27,7 @@ void addRatings(QMenu &menu, const std::shared_ptr<IVImage> &image)
         QAction *entry = menu.addAction(rating > 0 ? QString(rating, QChar(u'★')) : text("Unrated"), &menu,
             [=] { imageEdits::setRating({image}, rating); });
         entry->setCheckable(true);
-        entry->setChecked(image->edits().rating == rating);
+        entry->setChecked(image->knownEdits().rating == rating);
     }
 }
 

@@ -39,7 +39,7 @@ void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &im
             const ImageList rated = images();
             return !rated.isEmpty() && imageEdits::areReadAtOnce(rated)
                 && std::ranges::all_of(
-                    rated, [=](const auto &image) { return image->edits().rating == rating; });
+                    rated, [=](const auto &image) { return image->knownEdits().rating == rating; });
         };
     }
     add("increaseRating", [](const ImageList &images) { imageEdits::changeRating(images, 1); });

@@ -36,8 +36,8 @@ void turn(
 
 bool haveLabel(const ImageList &images, int label)
 {
-    return std::ranges::all_of(
-        images, [=](const auto &image) { return KXFinderLabel::containsLabel(image->edits().tags, label); });
+    return std::ranges::all_of(images,
+        [=](const auto &image) { return KXFinderLabel::containsLabel(image->knownEdits().tags, label); });
 }
 
 } // namespace
@@ -108,7 +108,7 @@ bool imageEdits::areReadAtOnce(const ImageList &images)
 bool imageEdits::isAnyFlagged(const ImageList &images)
 {
     return std::any_of(
-        images.begin(), images.end(), [](const auto &image) { return image->edits().flagged; });
+        images.begin(), images.end(), [](const auto &image) { return image->knownEdits().flagged; });
 }
 
 void imageEdits::switchFlag(const ImageList &images)

@@ -58,7 +58,7 @@ QStringList keywordsOf(const ImageList &images)
 {
     QStringList keywords;
     for (const auto &image : images) {
-        for (const QString &keyword : image->edits().keywords)
+        for (const QString &keyword : image->knownEdits().keywords)
             keywords.append(capitalized(keyword));
     }
     keywords.removeDuplicates();

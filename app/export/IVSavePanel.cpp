@@ -101,7 +101,7 @@ IVSavePanel::IVSavePanel(
     , m_image(std::move(image))
     , m_picture(std::move(picture))
     , m_frame(frame)
-    , m_size(m_picture->renderImage(frame, m_image->edits(), 1).size())
+    , m_size(m_picture->renderImage(frame, m_image->knownEdits(), 1).size())
     , m_options(new SaveOptionsView(m_size, isTransparent(*m_picture)))
 {
     setOption(DontUseNativeDialog); // the desktop's own has no room for options

@@ -191,7 +191,7 @@ Original replaceVersion(IVImage &image, FileReplacement &replacement, const File
     TrashedVersion old(file, stop);
     manager.readAgain(image.fsRef()); // a link hears late of edits that were made under the file's own name
     const SaveHold hold(image.path());
-    const Edits before = image.edits();
+    const Edits before = image.knownEdits();
     const Edits left = editsOf(before);
     const int pictureNumber = image.editingObject().pictureNumber();
     const FileState mark = FileState::of(file);

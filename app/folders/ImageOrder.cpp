@@ -47,7 +47,7 @@ int lastLabel(const QList<KXColorTag> &tags)
 
 Edits editsOf(const PlacedImage &placed)
 {
-    return placed.isEstimate ? placed.image->edits() : placed.image->facts().edits;
+    return placed.isEstimate ? placed.image->knownEdits() : placed.image->facts().edits;
 }
 
 void placeByMetadata(PlacedImage &placed, const char *key)

@@ -86,7 +86,7 @@ bool SearchEngine::isChosen(const IVImage &image, bool isEstimate) const
         return true;
     // An estimate shows no image that must go again: somebody may select all and throw them away.
     const bool isUnread = isEstimate && !image.hasFacts();
-    const Edits edits = isUnread ? image.edits() : image.facts().edits;
+    const Edits edits = isUnread ? image.knownEdits() : image.facts().edits;
     switch (mode) {
     case RatedFive:
         return edits.rating >= 5;

@@ -47,7 +47,7 @@ IVImageDrawable::IVImageDrawable(std::shared_ptr<IVImage> image, std::shared_ptr
 
 RenderImage IVImageDrawable::renderImage(int frame, double scale) const
 {
-    Edits edits = m_image->edits();
+    Edits edits = m_image->knownEdits();
     if (m_localCrop && (frame == m_frame || animates()))
         edits.frames = {{Edits::AllFrames, *m_localCrop}};
     if (m_showsOriginal)

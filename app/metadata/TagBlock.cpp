@@ -92,7 +92,7 @@ std::vector<TagItem> mainItems(const IVImage *image)
     const auto tag = [&](const QString &title, const char *key, TagItem::Kind kind = TagItem::Fact) {
         return tagItem(image, title, kind, key);
     };
-    const Edits edits = image ? image->edits() : Edits();
+    const Edits edits = image ? image->knownEdits() : Edits();
     const bool takesEdits = image && image->isOnDisk();
     return {
         {text("Rating"), TagItem::Rating, {}, edits.rating, takesEdits},
@@ -149,7 +149,7 @@ QVariant valueOf(
 std::vector<TagItem> tagItems(const IVImage *image, const Metadata &metadata, Metadata::Model model,
     const QString &group, std::span<const TagItemDef> defs)
 {
-    const QVariantMap edited = image ? image->edits().iptc : QVariantMap();
+    const QVariantMap edited = image ? image->knownEdits().iptc : QVariantMap();
     const auto isPresent = [&](const QString &key) {
         return edited.contains(key) || metadata.getTag(ExifKey(key.toStdString()));
     };

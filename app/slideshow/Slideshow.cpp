@@ -240,7 +240,7 @@ void Slideshow::drawSlide()
         return;
     const IVImageDrawable &drawable = *m_canvas.drawable();
     const auto pictureAt = [&](double scale) {
-        return drawable.picture()->renderImage(drawable.frame(), m_image->edits(), scale);
+        return drawable.picture()->renderImage(drawable.frame(), m_image->knownEdits(), scale);
     };
     const auto layout = SlideLayout::fromSettings(m_view->deviceSize(), m_view->devicePixelRatioF());
     const RenderImage picture = pictureAt(layout.scaleOf(pictureAt(1).geometry));

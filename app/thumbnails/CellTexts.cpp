@@ -53,7 +53,7 @@ void CellTexts::readMissing()
     for (auto next = missing.crbegin(); next != missing.crend(); ++next) {
         m_queue.addOperation((*next)->fsRef().identity().device,
             [self = QPointer(this), reader = m_reader, image = *next](std::stop_token) {
-                image->edits();
+                image->knownEdits();
                 onMainThread([self, image, texts = reader(*image)] {
                     if (self)
                         self->take(image, texts);

@@ -169,7 +169,7 @@ void CollectionIconThumbnailView::drawSlide(QPainter &painter, const QRect &fram
     content.name = ThumbnailCell::displayName(image->name());
     // The model has a rating once a worker has read the edits.
     if (m_model->index(row, ListColumn::Rating).data(Qt::EditRole).isValid())
-        content.edits = image->edits();
+        content.edits = image->knownEdits();
     m_cell.draw(painter, frame, content);
 }
 

@@ -320,7 +320,7 @@ void IconThumbnailView::selectionChanged()
 
 QString IconThumbnailView::ratingText(const ImagePtr &image) const
 {
-    return m_texts.textsOf(image) ? ratingInWords(image->edits()) : QString();
+    return m_texts.textsOf(image) ? ratingInWords(image->knownEdits()) : QString();
 }
 
 // Drawing
@@ -366,7 +366,7 @@ ThumbnailCell::Content IconThumbnailView::contentOf(int index, const QRect &cell
     content.kind = image->kind();
     content.name = ThumbnailCell::displayName(image->name());
     if (const QStringList *texts = m_texts.textsOf(image)) {
-        content.edits = image->edits();
+        content.edits = image->knownEdits();
         content.date = texts->first();
         content.hasPin = texts->size() > 1;
     }

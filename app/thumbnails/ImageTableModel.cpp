@@ -90,10 +90,10 @@ QVariant ImageTableModel::data(const QModelIndex &index, int role) const
         return role == Qt::DisplayRole ? ThumbnailCell::displayName(image->name()) : QVariant();
     case ListColumn::Rating:
         if (role == Qt::AccessibleTextRole && texts)
-            return ratingInWords(image->edits());
-        return role == Qt::EditRole && texts ? image->edits().rating : QVariant();
+            return ratingInWords(image->knownEdits());
+        return role == Qt::EditRole && texts ? image->knownEdits().rating : QVariant();
     case ListColumn::Flag:
-        return role == Qt::DecorationRole && texts && image->edits().flagged
+        return role == Qt::DecorationRole && texts && image->knownEdits().flagged
             ? icon(QStringLiteral("flagged"), QColor(235, 95, 40))
             : QVariant();
     default:

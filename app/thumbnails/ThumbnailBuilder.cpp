@@ -71,7 +71,7 @@ QImage ThumbnailBuilder::thumbnail(Job &job) const
         return {};
     }
     job.version = picture->version().number();
-    const Edits edits = job.image->edits();
+    const Edits edits = job.image->knownEdits();
     const double scale = thumbnailGeometry(*picture, edits, job.box).scale;
     const RenderImage recipe = picture->renderImage(0, edits, scale);
     return CpuRenderer().render(

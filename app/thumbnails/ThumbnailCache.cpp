@@ -115,7 +115,7 @@ std::shared_ptr<const Picture> ThumbnailCache::find(const IVImage &image, QSize 
     const FileFacts facts(*metadata);
     const auto picture = std::make_shared<StillPicture>(copy, facts.size, facts.orientation);
     picture->setVersion(version);
-    return suffices(*picture, image.edits(), box) ? picture : nullptr;
+    return suffices(*picture, image.knownEdits(), box) ? picture : nullptr;
 }
 
 std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, const std::stop_token &stop)
@@ -129,7 +129,7 @@ std::shared_ptr<const Picture> ThumbnailCache::make(IVImage &image, QSize box, c
     // An animation is played from its file anyway.
     if (!picture || !isEnabled() || picture->animates())
         return picture;
-    const QImage copy = copyOf(*picture, sizeToDraw(*picture, image.edits(), box), stop);
+    const QImage copy = copyOf(*picture, sizeToDraw(*picture, image.knownEdits(), box), stop);
     if (copy.isNull())
         return picture;
     // What is in memory may be older than the file.

@@ -70,7 +70,7 @@ void FullscreenControls::showState()
         button->setEnabled(m_window.command(button->objectName())->canRun());
     m_playButton->setIcon(icon(m_window.command("playSlideshow")->checked() ? "pause" : "play"));
     const ImageList images = m_window.commandImages();
-    const Edits edits = images.isEmpty() ? Edits() : images.first()->edits();
+    const Edits edits = images.isEmpty() ? Edits() : images.first()->knownEdits();
     m_flagButton->setIcon(icon(edits.flagged ? "flagged" : "flag"));
     if (!m_rateView->underMouse() || !QGuiApplication::mouseButtons()) // not while stars are being chosen
         m_rateView->setRating(edits.rating);

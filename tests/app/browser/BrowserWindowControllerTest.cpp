@@ -752,7 +752,7 @@ TEST_F(BrowserWindowControllerTest, KeysAloneGiveAPictureItsPlace)
         press(Qt::Key_Tab);
     ASSERT_TRUE(hasReached("Add Place"));
     press(Qt::Key_Space);
-    EXPECT_TRUE(waitFor([&] { return list().imageAtIndex(0)->edits().location.has_value(); }));
+    EXPECT_TRUE(waitFor([&] { return list().imageAtIndex(0)->knownEdits().location.has_value(); }));
 }
 
 TEST_F(BrowserWindowControllerTest, QuickLookFollowsTheSelection)

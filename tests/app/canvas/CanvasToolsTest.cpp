@@ -146,8 +146,8 @@ TEST_F(CanvasToolsTest, CropsTheOnlyPageThereIsForItself)
     tools.doCropAction();
     tools.setCropFrame({20, 30, 100, 60});
     tools.doCropAction();
-    EXPECT_EQ(image->edits().frame(0).crop, QRect(20, 30, 100, 60));
-    EXPECT_FALSE(image->edits().frame(1).crop);
+    EXPECT_EQ(image->knownEdits().frame(0).crop, QRect(20, 30, 100, 60));
+    EXPECT_FALSE(image->knownEdits().frame(1).crop);
 }
 
 TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
@@ -171,7 +171,7 @@ TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
     for (const int orientation : {1, 2, 3, 4}) {
         SCOPED_TRACE(orientation);
         orient(image, orientation);
-        const Edits before = image->edits();
+        const Edits before = image->knownEdits();
         tools.setTool(CanvasTools::Tool::Straighten);
         drag(horizonAt(290), horizonAt(10));
         EXPECT_FALSE(tools.isToolActive());
@@ -181,15 +181,15 @@ TEST_F(CanvasToolsTest, LevelsAHorizonAndTakesItBackInOneStep)
         tools.doCropAction();
         EXPECT_NEAR(horizonAt(0).y(), 50, 2);
         EXPECT_NEAR(horizonAt(259).y(), horizonAt(0).y(), 1);
-        EXPECT_NEAR(image->edits().frame(0).angle, orientation % 2 ? -5 : 5, 0.3);
+        EXPECT_NEAR(image->knownEdits().frame(0).angle, orientation % 2 ? -5 : 5, 0.3);
         const QImage level = shown();
         imageEdits::flipHorizontal({image});
         EXPECT_EQ(shown(), level.mirrored(true, false));
         undo.undo();
         undo.undo();
-        EXPECT_NE(image->edits(), before);
+        EXPECT_NE(image->knownEdits(), before);
         undo.undo();
-        EXPECT_EQ(image->edits(), before);
+        EXPECT_EQ(image->knownEdits(), before);
     }
 }
 
@@ -225,14 +225,14 @@ TEST_F(CanvasToolsTest, StoresNothingOfACropThatIsInterrupted)
         drag({20, 30}, {120, 90});
         tools.setStraightenAngle(3);
         imageEdits::changeRating({a}, 1);
-        const int rating = a->edits().rating;
+        const int rating = a->knownEdits().rating;
         ASSERT_TRUE(tools.isCropEnabled());
         interrupt();
         EXPECT_TRUE(waitFor([&] { return !tools.isCropEnabled(); }));
         EXPECT_TRUE(tools.selectedRect().isNull());
         EXPECT_EQ(tools.straightenAngle(), 0);
-        EXPECT_FALSE(a->edits().frame(0).crop || b->edits().frame(0).crop);
-        EXPECT_EQ(a->edits().rating, rating); // a step that nobody means by an undo
+        EXPECT_FALSE(a->knownEdits().frame(0).crop || b->knownEdits().frame(0).crop);
+        EXPECT_EQ(a->knownEdits().rating, rating); // a step that nobody means by an undo
     }
 }
 

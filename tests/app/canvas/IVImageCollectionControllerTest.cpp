@@ -157,8 +157,8 @@ TEST_F(ImagePaneTest, RatesOneImageFromItsMenu)
             entry->trigger();
     }
     menu->close();
-    EXPECT_EQ(a->edits().rating, 3);
-    EXPECT_EQ(b->edits().rating, 0);
+    EXPECT_EQ(a->knownEdits().rating, 3);
+    EXPECT_EQ(b->knownEdits().rating, 0);
 }
 
 TEST_F(ImagePaneTest, FollowsAFileThatChanges)

@@ -120,7 +120,7 @@ TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)
     undo.undoManager().undo();
     EXPECT_EQ(image->path(), folder / "a.jpg");
     edits.saveChanges();
-    const Edits stored = IVImage(KXFSRef::fsRefForPath(folder / "a.jpg")).edits();
+    const Edits stored = IVImage(KXFSRef::fsRefForPath(folder / "a.jpg")).knownEdits();
     EXPECT_TRUE(stored.rating == 4 && stored.flagged);
     EXPECT_FALSE(undo.undoManager().canRedo());
 }
@@ -177,7 +177,7 @@ TEST_F(FileCommandsTest, KeepsTheUndoForADiskThatIsOut)
     undo.undo();
     finish();
     EXPECT_EQ(readFile(card / "a.jpg"), "deleted");
-    EXPECT_EQ(image->edits().rating, 4);
+    EXPECT_EQ(image->knownEdits().rating, 4);
 }
 
 TEST_F(FileCommandsTest, TrashesManyFilesAsATaskThatCanBeStopped)
@@ -246,7 +246,7 @@ TEST_F(FileCommandsTest, UndoIsAboutWhatWasBegunLast)
         EXPECT_TRUE(waitFor(isUnderWay));
         rate(5);
         undo.undo(); // the stars, and nobody is asked
-        EXPECT_EQ(images[0]->edits().rating, 3);
+        EXPECT_EQ(images[0]->knownEdits().rating, 3);
         ASSERT_EQ(fileTasks.numberOfTasks(), 1);
         {
             const NextAlert question("Continue");
@@ -261,7 +261,7 @@ TEST_F(FileCommandsTest, UndoIsAboutWhatWasBegunLast)
         finish();
         EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0 && left() == 2000; }));
         EXPECT_TRUE(fs::is_empty(to.path()));
-        EXPECT_EQ(images[0]->edits().rating, 3);
+        EXPECT_EQ(images[0]->knownEdits().rating, 3);
         EXPECT_TRUE(undo.undoManager().canRedo());
     }
 }

@@ -49,10 +49,10 @@ TEST_F(KeywordMenusTest, RemovesAKeywordHoweverItIsWritten)
     EXPECT_THAT(titles(items), ElementsAre("Still Life", "Sea"));
     items.first()->trigger();
     undo.commands().finish();
-    EXPECT_EQ(images[0]->edits().keywords, QStringList("Sea"));
-    EXPECT_EQ(images[1]->edits().keywords, QStringList());
+    EXPECT_EQ(images[0]->knownEdits().keywords, QStringList("Sea"));
+    EXPECT_EQ(images[1]->knownEdits().keywords, QStringList());
     undo.undoManager().undo();
-    EXPECT_EQ(images[1]->edits().keywords, QStringList("Still Life"));
+    EXPECT_EQ(images[1]->knownEdits().keywords, QStringList("Still Life"));
 }
 
 TEST_F(KeywordMenusTest, AddsTheKeywordsOfTheChosenSet)
@@ -72,7 +72,7 @@ TEST_F(KeywordMenusTest, AddsTheKeywordsOfTheChosenSet)
     EXPECT_THAT(titles(open(menu, 0)), ElementsAre("first"));
     generalPrefs.keywordSet.set("Two");
     open(menu, 0).first()->trigger();
-    EXPECT_EQ(image->edits().keywords, QStringList({"mine", "R&B"}));
+    EXPECT_EQ(image->knownEdits().keywords, QStringList({"mine", "R&B"}));
 
     EXPECT_THAT(titles(open(menu, 2)), ElementsAre("One", "Three", "", "Edit Keyword Sets…"));
     open(menu, 2)[1]->trigger();

@@ -182,7 +182,7 @@ TEST_F(BatchTest, EqualNamesAreNumberedAndUndoneInOneStep)
     EXPECT_EQ(after.at("x.jpg"), "x 119.jpg");
     EXPECT_EQ(after.at("x 119.jpg"), "x 0.jpg");
     EXPECT_EQ(images[7]->name(), "x 7.jpg");
-    EXPECT_EQ(imagesOf({"x 7.jpg"})[0]->edits().rating, 3);
+    EXPECT_EQ(imagesOf({"x 7.jpg"})[0]->knownEdits().rating, 3);
 
     undo.undoManager().undo();
     finish();
@@ -363,8 +363,8 @@ TEST_F(BatchTest, UndoIsAboutWhatWasBegunLast)
         undo.undo();
         EXPECT_TRUE(waitFor([&] { return fileTasks.numberOfTasks() == 0 && files() == before; }));
         EXPECT_EQ(undo.undoText(), "Rating");
-        EXPECT_EQ(rated[0]->edits().rating, 3);
-        EXPECT_TRUE(pictures[0]->edits().iptc.isEmpty());
+        EXPECT_EQ(rated[0]->knownEdits().rating, 3);
+        EXPECT_TRUE(pictures[0]->knownEdits().iptc.isEmpty());
     }
 }
 
@@ -448,7 +448,7 @@ TEST_F(BatchTest, UndoBringsBackWhatAnExportReplaced)
         edits.rating = 4;
         edits.frames[0].crop = QRect(0, 0, 20, 20);
     });
-    const Edits edited = images[0]->edits();
+    const Edits edited = images[0]->knownEdits();
     for (const char *name : {"a.png", "b.gif"}) {
         const NextAlert alert("Replace");
         exportAll({name}, {}, {10, 10});
@@ -462,9 +462,9 @@ TEST_F(BatchTest, UndoBringsBackWhatAnExportReplaced)
     }
     EXPECT_TRUE(waitFor([&] { return files() == before; }));
     EXPECT_EQ(fs::last_write_time(folder / "a.png"), date);
-    EXPECT_EQ(images[0]->edits(), edited);
+    EXPECT_EQ(images[0]->knownEdits(), edited);
     edits.saveChanges();
-    EXPECT_EQ(IVImage(KXFSRef::fsRefForPath(folder / "a.png")).edits(), edited);
+    EXPECT_EQ(IVImage(KXFSRef::fsRefForPath(folder / "a.png")).knownEdits(), edited);
 }
 
 class ImportTest : public BatchTest, public testing::WithParamInterface<bool> {
@@ -677,7 +677,7 @@ TEST_F(BatchTest, ImportTakesAlongWhatWasNotedOfAPictureOnItsCard)
         std::vector{BatchProcessorImportOperation::Source{.name = "a.cr2", .path = card / "a.cr2"}},
         BatchProcessor{.destinationFolder = folder / "in"}));
     EXPECT_EQ(files(), (Files{{"in/a.xmp", "another's"}, {"in/a 1.cr2", "raw"}, {"in/a 1.xmp", "sidecar"}}));
-    EXPECT_EQ(imagesOf({"in/a 1.cr2"})[0]->edits().rating, 4);
+    EXPECT_EQ(imagesOf({"in/a 1.cr2"})[0]->knownEdits().rating, 4);
     EXPECT_TRUE(fs::exists(card / "a.cr2"));
 }
 
@@ -728,18 +728,18 @@ TEST_F(BatchTest, APresetChangesOnlyItsOwnFieldsInOneStep)
     BatchMetadataChangeWindowController::apply({values, false}, images);
     finish();
     EXPECT_EQ(images[0]->propertyForName("Exif.IPTC.Headline"), "A, B");
-    EXPECT_FALSE(images[0]->edits().iptc.contains("Exif.IPTC.City"));
-    EXPECT_EQ(images[1]->edits().iptc, (QVariantMap{{"Exif.IPTC.Headline", "B"}}));
-    EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sea", "sun"));
+    EXPECT_FALSE(images[0]->knownEdits().iptc.contains("Exif.IPTC.City"));
+    EXPECT_EQ(images[1]->knownEdits().iptc, (QVariantMap{{"Exif.IPTC.Headline", "B"}}));
+    EXPECT_THAT(images[0]->knownEdits().keywords, ElementsAre("sea", "sun"));
 
     undo.undoManager().undo();
     EXPECT_EQ(images[0]->propertyForName("Exif.IPTC.Headline"), "A");
-    EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sea"));
-    EXPECT_EQ(images[1]->edits(), Edits());
+    EXPECT_THAT(images[0]->knownEdits().keywords, ElementsAre("sea"));
+    EXPECT_EQ(images[1]->knownEdits(), Edits());
     BatchMetadataChangeWindowController::apply({values, true}, images);
     finish();
     EXPECT_EQ(images[0]->propertyForName("Exif.IPTC.Headline"), "B");
-    EXPECT_THAT(images[0]->edits().keywords, ElementsAre("sun"));
+    EXPECT_THAT(images[0]->knownEdits().keywords, ElementsAre("sun"));
 }
 
 TEST_F(BatchTest, MetadataChangesByThePresetOfTheLastTimeAndNeverByNone)

@@ -127,7 +127,7 @@ TEST_F(SaveImageTest, EveryFormatLooksLikeTheScreenAndKeepsWhatMetadataItCan)
                 << file;
             const auto saved = IVImage::imageWithPath(file);
             saved->load();
-            EXPECT_THAT(saved->edits().keywords, ElementsAre("sea", "Åland")) << file;
+            EXPECT_THAT(saved->knownEdits().keywords, ElementsAre("sea", "Åland")) << file;
         }
     }
 }
@@ -315,7 +315,7 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
         EXPECT_LE(largestDifference(look(photo), before), 8) << file;
         edits.saveChanges();
         const Edits stored = StoredEdits::read(file).edits;
-        EXPECT_TRUE(stored.looksLike(photo->edits())) << file;
+        EXPECT_TRUE(stored.looksLike(photo->knownEdits())) << file;
         EXPECT_FALSE(stored.frame(0).crop || stored.filters) << file;
         EXPECT_EQ(stored.rating, 4) << file;
         EXPECT_THAT(stored.keywords, ElementsAre("sea", "Åland"))
@@ -535,17 +535,17 @@ TEST_F(SaveImageTest, OverItselfLeavesItsWordsToTheFileWhereOthersCorrectThem)
             edits.location = GeoLocation{48.1, 11.5};
         });
         edits.saveChanges();
-        const Edits before = image->edits();
+        const Edits before = image->knownEdits();
         std::function<void()> undo;
         saveImage(*image, file, {.type = type},
             {.replaces = true, .hasReplacedItself = [&](const auto &bringBack) { undo = bringBack; }});
         edits.saveChanges();
-        EXPECT_EQ(image->edits().iptc.keys().join(' '), left) << name;
-        EXPECT_EQ(image->edits().location.has_value(), !left.isEmpty()) << name;
-        EXPECT_EQ(StoredEdits::read(file).edits, image->edits()) << name;
+        EXPECT_EQ(image->knownEdits().iptc.keys().join(' '), left) << name;
+        EXPECT_EQ(image->knownEdits().location.has_value(), !left.isEmpty()) << name;
+        EXPECT_EQ(StoredEdits::read(file).edits, image->knownEdits()) << name;
         EXPECT_EQ(image->propertyForName("Exif.IPTC.Headline"), "Onkel Max") << name;
         undo();
-        EXPECT_EQ(image->edits(), before) << name;
+        EXPECT_EQ(image->knownEdits(), before) << name;
     }
     const auto image = IVImage::imageWithPath(folder / "a.jpg");
     saveImage(*image, image->path(), {}, {.replaces = true});
@@ -826,7 +826,7 @@ TEST_F(SaveImageTest, OverItselfLeavesTheOriginalInTheTrash)
     const fs::path trashed = fs::path(getenv("XDG_DATA_HOME")) / "Trash/files/dear.jpg";
     const auto photo = makePhoto("dear.jpg");
     const std::string old = readFile(folder / "dear.jpg");
-    const Edits edits = photo->edits();
+    const Edits edits = photo->knownEdits();
     const auto turn = [&](double) {
         photo->editingObject().change([](Edits &edits) { edits.frames[Edits::AllFrames].orientation = 3; });
     };
@@ -869,7 +869,7 @@ TEST_F(SaveImageTest, OverItselfIsRefusedWhereSomethingWouldBeLost)
     EXPECT_THROW(
         saveImage(*photo, folder / "a.jpg", {}, {.replaces = true, .progress = turn}), std::runtime_error);
     EXPECT_TRUE(readFile(folder / "a.jpg") == old);
-    EXPECT_EQ(photo->edits().frame(0).orientation, 3);
+    EXPECT_EQ(photo->knownEdits().frame(0).orientation, 3);
 
     photo->setIsInReadOnlyLibrary();
     EXPECT_THROW(saveImage(*photo, folder / "a.jpg", {}, {.replaces = true}), std::runtime_error);
@@ -938,17 +938,17 @@ TEST_F(SaveImageTest, OverItselfThroughALinkAppliesItsEditsOnce)
     run("convert -size 120x80 xc:red a.jpg && ln -s a.jpg link.jpg");
     const auto photo = IVImage::imageWithPath(folder / "a.jpg");
     const auto link = IVImage::imageWithPath(folder / "link.jpg");
-    link->edits();
+    link->knownEdits();
     photo->editingObject().change(
         [](Edits &edits) { edits.frames[Edits::AllFrames].crop = QRect(10, 10, 100, 60); });
     edits.saveChanges();
 
-    EXPECT_TRUE(waitFor([&] { return link->edits() == photo->edits(); }));
+    EXPECT_TRUE(waitFor([&] { return link->knownEdits() == photo->knownEdits(); }));
 
     const int count = photo->editingObject().pictureNumber();
     saveImage(*link, folder / "link.jpg", {}, {.replaces = true});
     EXPECT_NE(photo->editingObject().pictureNumber(), count); // or undo would bring the crop back
-    EXPECT_TRUE(waitFor([&] { return photo->edits().looksLike({}); }));
+    EXPECT_TRUE(waitFor([&] { return photo->knownEdits().looksLike({}); }));
     edits.saveChanges();
     EXPECT_TRUE(StoredEdits::read(folder / "a.jpg").edits.looksLike({}));
     EXPECT_EQ(run("identify -format %wx%h a.jpg"), "100x60");
@@ -1022,10 +1022,10 @@ TEST_F(SaveImageTest, OverAnotherGetsNoEditsByALinkToTheOld)
     makePhoto("b.jpg");
     run("ln -s b.jpg link.jpg");
     const auto link = IVImage::imageWithPath(folder / "link.jpg");
-    EXPECT_FALSE(link->edits().looksLike({}));
+    EXPECT_FALSE(link->knownEdits().looksLike({}));
     saveImage(*photo, folder / "b.jpg", {}, {.replaces = true});
     edits.discardAttributesForPath(link->path()); // as a refresh does
-    EXPECT_TRUE(waitFor([&] { return link->edits().looksLike({}); }));
+    EXPECT_TRUE(waitFor([&] { return link->knownEdits().looksLike({}); }));
     edits.saveChanges();
     EXPECT_EQ(StoredEdits::read(folder / "b.jpg"), StoredEdits());
 }
@@ -1034,7 +1034,7 @@ TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)
 {
     const auto photo = makePhoto("a.jpg");
     const std::string old = readFile(folder / "a.jpg");
-    const Edits edits = photo->edits();
+    const Edits edits = photo->knownEdits();
 
     std::stop_source stop;
     EXPECT_THROW(
@@ -1053,7 +1053,7 @@ TEST_F(SaveImageTest, AFailureOrAStopLeavesAllAsItWas)
 
     EXPECT_THAT(names(), ElementsAre("a.jpg"));
     EXPECT_EQ(readFile(folder / "a.jpg"), old);
-    EXPECT_EQ(photo->edits(), edits);
+    EXPECT_EQ(photo->knownEdits(), edits);
 }
 
 } // namespace

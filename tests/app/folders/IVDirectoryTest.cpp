@@ -84,10 +84,11 @@ TEST_F(IVDirectoryTest, forgetsAPictureThatTheUserReplaced)
         std::make_shared<CopyTask>(CopyTask::Kind::Copy, std::vector{folder / "new/a.jpg"}, folder.path()));
     EXPECT_TRUE(waitFor([&] { return operations.numberOfTasks() == 0 && !edits.hasChanges(); }));
     EXPECT_TRUE(becomesTrue(*directory));
-    EXPECT_TRUE(waitFor(
-        [&] { return directory->images().size() == 1 && directory->images().first()->edits().rating == 2; }));
+    EXPECT_TRUE(waitFor([&] {
+        return directory->images().size() == 1 && directory->images().first()->knownEdits().rating == 2;
+    }));
     EXPECT_TRUE(Trash::contains(old->path()));
-    EXPECT_EQ(old->edits().rating, 5);
+    EXPECT_EQ(old->knownEdits().rating, 5);
 }
 
 // Nobody watches a folder that isn't shown.
@@ -134,11 +135,11 @@ TEST_F(IVDirectoryTest, keepsAnImageThroughRenamesAndSeesNewContents)
 
     // Attributes count as well, and whoever looked at them sees the new ones.
     const auto image = before.first();
-    EXPECT_EQ(image->edits().rating, 0);
+    EXPECT_EQ(image->knownEdits().rating, 0);
     writeFile(folder / "rating", "<plist version=\"1.0\"><integer>4</integer></plist>");
     run("setfattr -n user.com.apple.metadata:kMDItemStarRating -v \"$(cat rating)\" "
         + quoted(image->path()));
-    EXPECT_TRUE(waitFor([&] { return image->edits().rating == 4; }));
+    EXPECT_TRUE(waitFor([&] { return image->knownEdits().rating == 4; }));
 }
 
 TEST_F(IVDirectoryTest, showsWhatStandsWhereALinkLeads)

@@ -145,7 +145,7 @@ TEST_F(IVImageTest, ShowsACropBeforeItIsStored)
     drawable.setLocalCrop(Edits::Frame{1, QRect(45, 35, 20, 20), 2});
     EXPECT_EQ(drawable.size(), QSize(20, 20));
     EXPECT_EQ(paint(drawable, {0, 0, 20, 20}, {20, 20}).pixelColor(15, 15), QColor(Qt::blue));
-    EXPECT_EQ(image->edits().frame(0), stored);
+    EXPECT_EQ(image->knownEdits().frame(0), stored);
 
     drawable.setLocalCrop(std::nullopt);
     EXPECT_EQ(drawable.size(), QSize(80, 30));

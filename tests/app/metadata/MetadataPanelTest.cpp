@@ -159,7 +159,7 @@ TEST_F(MetadataPanelTest, ShowsOnlyTheBeginningOfAnEndlessText)
     select({image});
     EXPECT_THAT(comment()->toPlainText().size(), testing::AllOf(testing::Gt(1000), testing::Lt(10'000)));
     type(comment(), "sea");
-    EXPECT_FALSE(image->edits().iptc.contains("UserComment"));
+    EXPECT_FALSE(image->knownEdits().iptc.contains("UserComment"));
 }
 
 TEST_F(MetadataPanelTest, ListsTheSameFieldsWithoutAnImage)
@@ -205,24 +205,24 @@ TEST_F(MetadataPanelTest, ChangesOnlyWhatWasTypedInAllSelectedImages)
     };
     EXPECT_TRUE(tellsOfSeveral());
     images[1]->metadata();
-    const Edits changed = images[1]->edits();
-    EXPECT_EQ(images[0]->edits().keywords, QStringList({"sea", "sun"}));
+    const Edits changed = images[1]->knownEdits();
+    EXPECT_EQ(images[0]->knownEdits().keywords, QStringList({"sea", "sun"}));
     EXPECT_THAT(changed.keywords, testing::UnorderedElementsAre("sky", "sun"));
     EXPECT_EQ(changed.iptc.value("UserComment"), "A day out");
     EXPECT_EQ(images[1]->propertyForName("Exif.IPTC.City"), "Mainz");
 
     undo.undoManager().undo();
     undo.undoManager().undo();
-    EXPECT_EQ(images[0]->edits().keywords, QStringList("sea"));
-    EXPECT_EQ(images[1]->edits().keywords, QStringList("sky"));
+    EXPECT_EQ(images[0]->knownEdits().keywords, QStringList("sea"));
+    EXPECT_EQ(images[1]->knownEdits().keywords, QStringList("sky"));
     EXPECT_TRUE(
         waitFor([&] { return comment()->toPlainText().isEmpty() && keywords()->tokens().isEmpty(); }));
 
     generalPrefs.autoSyncMetadata.set(false);
     EXPECT_TRUE(waitFor([&] { return !tellsOfSeveral(); }));
     type(comment(), "One");
-    EXPECT_EQ(images[0]->edits().iptc.value("UserComment"), "One");
-    EXPECT_FALSE(images[1]->edits().iptc.contains("UserComment"));
+    EXPECT_EQ(images[0]->knownEdits().iptc.value("UserComment"), "One");
+    EXPECT_FALSE(images[1]->knownEdits().iptc.contains("UserComment"));
 }
 
 TEST_F(MetadataPanelTest, GivesWordsThatAreStillTypedToTheImageTheyWereTypedFor)
@@ -238,8 +238,8 @@ TEST_F(MetadataPanelTest, GivesWordsThatAreStillTypedToTheImageTheyWereTypedFor)
     EXPECT_EQ(comment()->toPlainText(), "First");
     select({second});
     EXPECT_EQ(comment()->toPlainText(), "");
-    EXPECT_EQ(first->edits().iptc.value("UserComment"), "First");
-    EXPECT_EQ(second->edits(), Edits());
+    EXPECT_EQ(first->knownEdits().iptc.value("UserComment"), "First");
+    EXPECT_EQ(second->knownEdits(), Edits());
 }
 
 TEST_F(MetadataPanelTest, KeepsHalfATextAsAPartOfTheWholeStep)
@@ -251,15 +251,15 @@ TEST_F(MetadataPanelTest, KeepsHalfATextAsAPartOfTheWholeStep)
         QTest::keyClicks(comment(), part);
         for (ExifTableView *table : panel.findChildren<ExifTableView *>())
             table->keepTyping();
-        EXPECT_EQ(image->edits().iptc.value("UserComment"), comment()->toPlainText());
+        EXPECT_EQ(image->knownEdits().iptc.value("UserComment"), comment()->toPlainText());
     }
     QTest::keyClick(comment(), Qt::Key_Tab);
     type(comment(), "Another");
     EXPECT_EQ(undo.undoManager().count(), 2);
     undo.undoManager().undo();
-    EXPECT_EQ(image->edits().iptc.value("UserComment"), "Half and half");
+    EXPECT_EQ(image->knownEdits().iptc.value("UserComment"), "Half and half");
     undo.undoManager().undo();
-    EXPECT_EQ(image->edits(), Edits());
+    EXPECT_EQ(image->knownEdits(), Edits());
 }
 
 TEST_F(MetadataPanelTest, TakesBackWhatIsKeptOfATextThatNobodyWants)
@@ -311,7 +311,7 @@ TEST_F(MetadataPanelTest, GivesEveryWordToItsImageWhileTheDiskIsSlow)
     qunsetenv("VOSK_METADATA_DELAY");
     QStringList comments;
     for (const auto &image : images)
-        comments.append(image->edits().iptc.value("UserComment").toString());
+        comments.append(image->knownEdits().iptc.value("UserComment").toString());
     EXPECT_EQ(comments, QStringList({" by a.jpg", "Old by b.jpg", " by c.jpg"}));
 }
 
@@ -341,7 +341,7 @@ TEST_F(MetadataPanelTest, AddsWordsToATextThatComesTooLate)
     field->insertPlainText(" by b");
     EXPECT_FALSE(table.isIdle(field));
     table.finishEditing(); // the user has gone on
-    EXPECT_EQ(second->edits().iptc.value("UserComment"), "Old by b");
+    EXPECT_EQ(second->knownEdits().iptc.value("UserComment"), "Old by b");
 
     field->insertPlainText(" and c");
     TagItem known = late;
@@ -364,7 +364,7 @@ TEST_F(MetadataPanelTest, WordsGoOnlyToImagesThatTheyWereBegunFor)
     EXPECT_EQ(comment()->toPlainText(), "");
     QStringList comments;
     for (const auto &image : images)
-        comments.append(image->edits().iptc.value("UserComment").toString());
+        comments.append(image->knownEdits().iptc.value("UserComment").toString());
     EXPECT_EQ(comments, QStringList({"One of all", "One of all", "One", ""}));
     QKeyEvent later(QEvent::KeyPress, Qt::Key_S, {}, "S");
     later.setTimestamp(5000);
@@ -466,8 +466,8 @@ TEST_F(MetadataPanelTest, KeepsTheTimeZoneOfADate)
         };
         ASSERT_TRUE(waitFor([&] { return created().isEditable; }));
         delegate.edit(created(), QDateTime(QDate(year, 2, 20), QTime(23, 30), Qt::UTC));
-        EXPECT_EQ(image->edits().iptc.value("Exif.IPTC.DateCreated"), QString::number(year) + "0220");
-        EXPECT_EQ(image->edits().iptc.value("Exif.IPTC.TimeCreated"), "233000-0800");
+        EXPECT_EQ(image->knownEdits().iptc.value("Exif.IPTC.DateCreated"), QString::number(year) + "0220");
+        EXPECT_EQ(image->knownEdits().iptc.value("Exif.IPTC.TimeCreated"), "233000-0800");
     }
 }
 
@@ -476,10 +476,10 @@ TEST_F(MetadataPanelTest, MakesTagsOfTheColorsTheyName)
     const auto image = makeImage("a.jpg");
     select({image});
     type(tags(), "red, Work", Qt::Key_Return);
-    EXPECT_THAT(image->edits().tags, ElementsAre(KXColorTag{"red", 6}, KXColorTag{"Work", 0}));
+    EXPECT_THAT(image->knownEdits().tags, ElementsAre(KXColorTag{"red", 6}, KXColorTag{"Work", 0}));
 
     undo.change("", {image}, [](Edits &edits) { edits.tags = {{"RED", 6}}; });
-    EXPECT_EQ(image->edits().tags.first().name, "RED");
+    EXPECT_EQ(image->knownEdits().tags.first().name, "RED");
 }
 
 TEST_F(MetadataPanelTest, KeepsWhatCanNotBeWrittenAndSaysSo)

@@ -150,7 +150,7 @@ TEST_F(KXFileOperationTest, ReplacesAPictureWithItsEdits)
     const NextAlert alert("Replace");
     copy({from / "b.jpg"}, to.path());
     edits.saveChanges();
-    const Edits now = IVImage::imageWithPath(to / "b.jpg")->edits();
+    const Edits now = IVImage::imageWithPath(to / "b.jpg")->knownEdits();
     EXPECT_EQ(now.frame(0).angle, 7);
     EXPECT_EQ(now.rating, 0);
     EXPECT_EQ(readFile(to / "b.jpg"), "new b.jpg");

@@ -171,7 +171,7 @@ TEST_F(ListThumbnailViewTest, RatesWithAClickOnAStar)
     controller.selectImages({image("black")});
     const QRect cell = view.visualRect(view.model()->index(0, ListColumn::Rating));
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {cell.x() + 10 + 3 * 21 + 8, cell.center().y()});
-    EXPECT_EQ(image("black")->edits().rating, 4);
+    EXPECT_EQ(image("black")->knownEdits().rating, 4);
     const std::string file = quoted(folder / "black.png");
     EXPECT_TRUE(waitFor([&] { return !image("black")->editingObject().hasChanges(); }));
     EXPECT_EQ(

@@ -163,7 +163,7 @@ TEST_F(ThumbnailManagerTest, BringsAFilesOwnStarsBackWithItsFolder)
     image.reset();
     image = IVImage::imageWithPath(folder / "a.jpg");
     build(image);
-    EXPECT_EQ(image->edits().rating, 3);
+    EXPECT_EQ(image->knownEdits().rating, 3);
     EXPECT_EQ(image->size(), QSize(90, 60));
 }
 

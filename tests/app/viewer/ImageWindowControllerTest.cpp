@@ -643,9 +643,9 @@ TEST_F(ImageWindowControllerTest, GivesStarsToTheNextImageBeforeItIsOnScreen)
     ASSERT_EQ(viewer->image(), seen);
     actions.run("setRating4");
     actions.run("rotateLeft"); // which needs a look
-    EXPECT_EQ(seen->edits().rating, 0);
-    EXPECT_TRUE(seen->edits().frame(0).orientation);
-    EXPECT_EQ(viewer->imageController()->currentImage()->edits().rating, 4);
+    EXPECT_EQ(seen->knownEdits().rating, 0);
+    EXPECT_TRUE(seen->knownEdits().frame(0).orientation);
+    EXPECT_EQ(viewer->imageController()->currentImage()->knownEdits().rating, 4);
 
     // Whoever has gone on wants to keep the last one, and hasn't seen the next.
     EXPECT_FALSE(viewer->command("moveToTrash")->canRun());
@@ -686,7 +686,7 @@ TEST_F(ImageWindowControllerTest, TurnsPicturesByGestures)
         for (int i = 0; i < 10; ++i)
             gesture(Qt::RotateNativeGesture, degrees / 10);
         gesture(Qt::EndNativeGesture, 0);
-        return viewer->image()->edits().frame(0).orientation.value_or(1);
+        return viewer->image()->knownEdits().frame(0).orientation.value_or(1);
     };
     EXPECT_EQ(rotate(40), 1);
     EXPECT_EQ(rotate(60), 6);

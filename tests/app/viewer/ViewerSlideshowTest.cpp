@@ -236,7 +236,7 @@ TEST_F(ViewerSlideshowTest, EachEdgeCallsItsPanel)
     ASSERT_TRUE(showsA<FullscreenControls>());
     auto *stars = viewer->findChild<FullscreenControls *>()->findChild<RateView *>();
     QTest::mouseClick(stars, Qt::LeftButton, {}, stars->rect().center());
-    EXPECT_EQ(viewer->image()->edits().rating, 3);
+    EXPECT_EQ(viewer->image()->knownEdits().rating, 3);
 
     QTest::mouseMove(viewer->windowHandle(), {screen.center().x(), 0});
     auto *strip = viewer->findChild<IconThumbnailView *>();
