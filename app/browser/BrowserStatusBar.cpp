@@ -20,11 +20,11 @@ class KXActivityProgressIndicator : public KXProgressIndicator {
     void mousePressEvent(QMouseEvent *) override { KXFileOperation::shared().showWindow(); }
 };
 
-// It may name a long path.
+// It may name a long path, and have lines of its own.
 class TaskLabel : public QLabel {
     void paintEvent(QPaintEvent *) override
     {
-        const QString shown = fontMetrics().elidedText(text(), Qt::ElideMiddle, width());
+        const QString shown = fontMetrics().elidedText(text().replace('\n', " – "), Qt::ElideMiddle, width());
         QPainter(this).drawText(rect(), Qt::AlignVCenter, shown);
     }
 };
