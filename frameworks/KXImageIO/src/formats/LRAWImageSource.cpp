@@ -286,7 +286,7 @@ void LRAWImageSource::setUpDevelopment(LibRaw &raw)
     const KXSize wanted = flags().requestedSize;
     const int longerSide = std::max(m_size.width, m_size.height);
     params.half_size =
-        flags().scaled && !wanted.isEmpty() && 2 * std::max(wanted.width, wanted.height) < longerSide;
+        flags().scaled && !wanted.isEmpty() && std::max(wanted.width, wanted.height) < longerSide / 2.0;
     params.user_flip = 0; // whoever draws turns the picture
     params.user_qual = 4;
     params.output_bps = 8;

@@ -4,6 +4,8 @@
 #include "rawPicture.h"
 #include "transferCurves.h"
 
+#include <climits>
+
 using namespace KXImageIO;
 
 namespace {
@@ -72,6 +74,11 @@ TEST_F(LRAWImageSourceTest, developsWhatHasNoPreview)
     EXPECT_EQ(thumbnail->size(), (KXSize{120, 80}));
     EXPECT_EQ(pixelsOf(*thumbnail).size, (KXSize{30, 20}));
     EXPECT_EQ(colorAt(*thumbnail, 25), Blue);
+
+    const auto whole =
+        Image(m_folder / "raw.dng").thumbnailOfSize({INT_MAX, INT_MAX}, ReadingQuality::Thumbnail);
+    whole->reload();
+    EXPECT_EQ(pixelsOf(*whole).size, (KXSize{120, 80}));
 }
 
 TEST_F(LRAWImageSourceTest, showsTheSameShapeOnBothRoads)
