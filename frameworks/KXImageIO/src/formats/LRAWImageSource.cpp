@@ -288,7 +288,7 @@ void LRAWImageSource::setUpDevelopment(LibRaw &raw)
     params.half_size =
         flags().scaled && !wanted.isEmpty() && std::max(wanted.width, wanted.height) < longerSide / 2.0;
     params.user_flip = 0; // whoever draws turns the picture
-    params.user_qual = 4;
+    params.user_qual = 3; // AHD. DCB takes three times the memory, and can't be stopped
     params.output_bps = 8;
     params.gamm[0] = 1 / 2.4; // the curve of sRGB, not that of television
     params.gamm[1] = 12.92;
