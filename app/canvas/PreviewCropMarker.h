@@ -12,7 +12,7 @@ namespace PreviewCropMarker {
 void drawCropMarker(QPainter &painter, const QRectF &view, const QRectF &rect, QSize pixels);
 void drawGrid(QPainter &painter, const QRectF &rect); // of thirds
 void drawLine(QPainter &painter, const QLineF &line);
-void drawHint(QPainter &painter, const QRectF &view, const QString &words); // at the view's top
+void drawHint(QPainter &painter, const QRectF &view, const QString &words); // at the view's lower edge
 // A cross, with the numbers of an image pixel beside it.
 QCursor cursorForPoint(QPoint pixel, double devicePixelRatio);
 

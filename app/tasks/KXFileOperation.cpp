@@ -184,6 +184,7 @@ void KXFileOperation::forgetCompleted()
 
 void KXFileOperation::addReport(const FailureReport &report)
 {
+    forgetCompleted(); // or it would call an undo done that has left files
     m_reports.prepend(std::make_shared<FailureReport>(report));
     Q_EMIT reportsChanged();
     Notifier::warn(report.title, report.summary, {report.list, text("File Activity names all of them.")});
