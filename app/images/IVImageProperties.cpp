@@ -177,13 +177,13 @@ QVariant IVImage::propertyForName(const QString &key) const
         return size.isEmpty() ? QVariant() : property->second(size);
     }
 
-    const QVariant edited = editedValue(knownEdits().iptc, key == userComment ? "UserComment" : key);
+    const QVariant edited = editedValue(facts().edits.iptc, key == userComment ? "UserComment" : key);
     return edited.isValid() ? edited : metadataValue(*metadataWith(key), key);
 }
 
 QVariant IVImage::propertyNumberForName(const QString &key) const
 {
-    if (const QVariant edited = knownEdits().iptc.value(key); edited.isValid())
+    if (const QVariant edited = facts().edits.iptc.value(key); edited.isValid())
         return numberIn(edited.toString());
     const auto tag = tagOf(*metadataWith(key), key);
     if (!tag || tag->type == KXImageIO::TagType::Ascii)

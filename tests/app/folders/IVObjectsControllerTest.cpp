@@ -468,6 +468,7 @@ TEST_F(IVObjectsControllerTest, extendsTheSelectionFromTheImageChosenLast)
     EXPECT_EQ(list.selectedImage(), images[1]);
     images[3]->editingObject().change([](Edits &edits) { edits.flagged = true; });
     list.selectFlagged();
+    EXPECT_TRUE(selected().empty()); // so the next command meets no others
     EXPECT_TRUE(waitFor([&] { return selected() == std::vector<std::string>{"3.jpg"}; }));
 }
 
