@@ -23,6 +23,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int mostRecentDestinations = 10;
+constexpr int leastLetters = 12; // of the folder in sight
 constexpr char importTab[] = "Import";
 
 } // namespace
@@ -32,6 +33,7 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     , m_inspector(inspector)
     , m_options(new IVImportSidebarViewController(this))
     , m_folder(new QComboBox)
+    , m_row(new QHBoxLayout)
     , m_report(new QWidget)
     , m_arrived(new QLabel)
 {
@@ -39,22 +41,26 @@ BrowserImport::BrowserImport(IVObjectsController &images, IVSidebarViewControlle
     m_folder->setInsertPolicy(QComboBox::NoInsert);
     m_folder->setCompleter(nullptr); // it would turn a folder into a longer one of the list
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    m_folder->setMinimumContentsLength(leastLetters);
 
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(look::margin, look::spacing, look::margin, look::spacing);
-    auto *row = new QHBoxLayout;
-    column->addLayout(row);
-    row->addWidget(new QLabel(text("Import to:")));
-    row->addWidget(m_folder, 1);
+    column->addLayout(m_row);
+    auto *place = new QHBoxLayout;
+    auto *start = new QHBoxLayout;
+    m_row->addLayout(place, 1);
+    m_row->addLayout(start);
+    place->addWidget(new QLabel(text("Import to:")));
+    place->addWidget(m_folder, 1);
     const auto addButton = [this](QHBoxLayout *buttons, const QString &title, auto action) {
         auto *button = new QPushButton(title);
         connect(button, &QPushButton::clicked, this, action);
         buttons->addWidget(button);
         return button;
     };
-    addButton(row, text("Choose…"), &BrowserImport::browseDestinationFolder);
-    addButton(row, text("Options"), &BrowserImport::showOptions);
-    m_start = addButton(row, text("Import"), &BrowserImport::importSelected);
+    addButton(place, text("Choose…"), &BrowserImport::browseDestinationFolder);
+    addButton(start, text("Options"), &BrowserImport::showOptions);
+    m_start = addButton(start, text("Import"), &BrowserImport::importSelected);
     connect(m_folder->lineEdit(), &QLineEdit::returnPressed, m_start, &QPushButton::click);
 
     auto *report = new QHBoxLayout(m_report);
@@ -89,6 +95,14 @@ void BrowserImport::setOffered(bool isOffered)
 void BrowserImport::paintEvent(QPaintEvent *)
 {
     QPainter(this).fillRect(0, 0, width(), 1, separatorColor(palette()));
+}
+
+// With large letters, the folder needs a line of its own.
+void BrowserImport::resizeEvent(QResizeEvent *)
+{
+    m_row->setDirection(QBoxLayout::LeftToRight);
+    if (layout()->minimumSize().width() > width())
+        m_row->setDirection(QBoxLayout::TopToBottom);
 }
 
 // ---- What is remembered

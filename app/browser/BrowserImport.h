@@ -12,6 +12,7 @@ class IVImportSidebarViewController;
 class IVSidebarViewController;
 class PresetPopUp;
 class QComboBox;
+class QHBoxLayout;
 class QLabel;
 class QPushButton;
 
@@ -49,11 +50,13 @@ private:
     void showReport();
 
     void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
     IVObjectsController &m_images;
     IVSidebarViewController &m_inspector;
     IVImportSidebarViewController *const m_options;
     QComboBox *const m_folder;
+    QHBoxLayout *const m_row;
     QPushButton *m_start = nullptr;
     QWidget *const m_report;
     QLabel *const m_arrived;

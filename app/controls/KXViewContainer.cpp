@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QVBoxLayout>
 
 #include "KXAnchoredButtonBar.h"
@@ -58,6 +59,12 @@ KXViewContainer::KXViewContainer(QWidget *parent)
 void KXViewContainer::setDocumentView(QWidget *view)
 {
     m_scrollView->setWidget(view);
+}
+
+void KXViewContainer::scrollBy(int distance)
+{
+    QScrollBar &bar = *m_scrollView->verticalScrollBar();
+    bar.setValue(bar.value() + distance);
 }
 
 QPushButton *KXViewContainer::addAnchoredButton(const QString &title)

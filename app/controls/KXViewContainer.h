@@ -15,6 +15,7 @@ public:
 
     // As wide as the container.
     void setDocumentView(QWidget *view);
+    void scrollBy(int distance); // downwards
 
     // The bar is there as soon as it has a button.
     QPushButton *addAnchoredButton(const QString &title);

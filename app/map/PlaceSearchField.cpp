@@ -74,6 +74,16 @@ void PlaceSearchField::findTowns()
     QStringList titles;
     std::ranges::transform(m_towns, std::back_inserter(titles), titleOfTown);
     m_titles.setStringList(titles);
+    QMetaObject::invokeMethod(this, &PlaceSearchField::widenOffers, Qt::QueuedConnection);
+}
+
+// They come as wide as the field.
+void PlaceSearchField::widenOffers()
+{
+    const QAbstractItemView &list = *completer()->popup();
+    const int wanted = list.sizeHintForColumn(0) + list.width() - list.viewport()->width();
+    if (list.isVisible() && wanted > list.width())
+        completer()->complete({0, 0, wanted, height()});
 }
 
 void PlaceSearchField::search()

@@ -18,6 +18,7 @@ Q_SIGNALS:
 
 private:
     void findTowns();
+    void widenOffers();
     void search();
 
     const MapGround &m_ground;

@@ -15,9 +15,12 @@ TileServerNotice::TileServerNotice(QWidget *parent)
     setAutoFillBackground(true);
     setAttribute(Qt::WA_NoMousePropagation);
     m_question->setWordWrap(true);
-    auto *row = new QHBoxLayout(this);
-    row->setContentsMargins(look::margin, look::spacing, look::margin, look::spacing);
-    row->addWidget(m_question, 1);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(look::margin, look::spacing, look::margin, look::spacing);
+    column->addWidget(m_question);
+    auto *row = new QHBoxLayout;
+    column->addLayout(row);
+    row->addStretch();
     for (const bool agrees : {false, true}) {
         auto *button = new QPushButton(agrees ? text("Load Details") : text("Stay Offline"));
         row->addWidget(button);

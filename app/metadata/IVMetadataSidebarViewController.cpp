@@ -27,6 +27,7 @@ IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &
     : KXViewController(parent)
     , m_prefix(prefix)
     , m_notice(new QLabel)
+    , m_container(new KXViewContainer)
     , m_blocks(new IVSidebarView)
 {
     m_notice->setWordWrap(true);
@@ -34,13 +35,12 @@ IVMetadataSidebarViewController::IVMetadataSidebarViewController(const QString &
     m_notice->setFont(smallFont());
     m_notice->hide();
 
-    auto *container = new KXViewContainer;
-    container->setDocumentView(m_blocks);
+    m_container->setDocumentView(m_blocks);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
     column->addWidget(m_notice);
-    column->addWidget(container);
+    column->addWidget(m_container);
 
     connect(
         &m_delegate, &ExifDelegate::imagesWillChange, this, &IVMetadataSidebarViewController::finishEditing);
@@ -104,8 +104,15 @@ bool IVMetadataSidebarViewController::isIdle(const QWidget &field) const
     return std::ranges::any_of(m_tables, [&](const ExifTableView *table) { return table->isIdle(&field); });
 }
 
+// The field that was used last stays in its place, for the next image as well: what stands above it may have
+// more lines there.
 void IVMetadataSidebarViewController::showBlocks()
 {
+    const QPointer field = focusWidget();
+    const bool isInSight = field && !field->visibleRegion().isEmpty();
+    const auto place = [&] { return field->mapTo(this, QPoint()).y(); };
+    const int before = isInSight ? place() : 0;
+
     const std::vector<TagBlock> &blocks = m_delegate.blocks();
     while (m_tables.size() < qsizetype(blocks.size()))
         addBlock();
@@ -121,6 +128,14 @@ void IVMetadataSidebarViewController::showBlocks()
         block->setVisible(!blocks[i].items.empty());
     }
     showNotice();
+    if (!isInSight || !field || field->isHidden())
+        return;
+    for (const ExifTableView *table : std::as_const(m_tables)) {
+        for (QWidget *around = table->parentWidget(); around->layout(); around = around->parentWidget())
+            around->layout()->activate();
+    }
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // the scroll bar's
+    m_container->scrollBy(place() - before);
 }
 
 void IVMetadataSidebarViewController::addBlock()

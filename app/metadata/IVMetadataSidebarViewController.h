@@ -7,6 +7,7 @@
 
 class ExifTableView;
 class IVSidebarView;
+class KXViewContainer;
 class QLabel;
 
 // The panel that shows what the selected images say of themselves, and changes it.
@@ -36,6 +37,7 @@ private:
     ExifDelegate m_delegate;
     QBasicTimer m_keeper;
     QLabel *const m_notice;
+    KXViewContainer *const m_container;
     IVSidebarView *const m_blocks;
     QList<ExifTableView *> m_tables; // one a block
 };

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <set>
 #include <unistd.h>
 #include <utility>
@@ -312,7 +313,7 @@ void shortenTexts(std::vector<TagBlock> &blocks)
 
 void dropIdleLines(std::vector<TagBlock> &blocks, bool hasImage)
 {
-    for (TagBlock &block : blocks) {
+    for (TagBlock &block : blocks | std::views::drop(1)) {
         std::erase_if(block.items, [=](const TagItem &item) {
             const bool isIdle = item.kind == TagItem::Fact || (hasImage && !item.isEditable);
             return isIdle && !item.isVarious && isEmpty(item.value);

@@ -54,5 +54,6 @@ void join(std::vector<TagBlock> &blocks, std::vector<TagBlock> others);
 // Texts that are too long to be laid out while somebody types lose their end, and can't be changed.
 void shortenTexts(std::vector<TagBlock> &blocks);
 
-// Drops lines that say nothing and take nothing, which bury the others. Without an image, fields stay.
+// Drops lines that say nothing and take nothing, which bury the others. Without an image, fields stay. So do
+// the main facts, or all that stands below them would move from image to image.
 void dropIdleLines(std::vector<TagBlock> &blocks, bool hasImage);

@@ -29,13 +29,6 @@ std::chrono::milliseconds transitionDuration()
     return std::chrono::milliseconds(qRound(1000 * SlideshowPrefs::sharedPrefs().transitionDuration()));
 }
 
-SlideshowView::Transition chosenTransition()
-{
-    using Transition = SlideshowView::Transition;
-    const int number = SlideshowPrefs::sharedPrefs().transition();
-    return number >= 0 && number < int(Transition::None) ? Transition(number) : Transition::None;
-}
-
 std::filesystem::path musicFolder()
 {
     const std::filesystem::path chosen = SlideshowPrefs::sharedPrefs().playlist();
@@ -271,8 +264,10 @@ void Slideshow::slideDrawn(Slide slide)
     slide.movie = m_movie;
     if (!std::exchange(m_isNewSlide, false))
         return m_view->replaceSlide(std::move(slide));
-    const auto transition = m_view->isHidden() ? SlideshowView::Transition::None : chosenTransition();
-    const auto duration = transition == SlideshowView::Transition::None ? 0ms : transitionDuration();
+    using Transition = SlideshowView::Transition;
+    const auto transition =
+        m_view->isHidden() ? Transition::None : Transition(SlideshowPrefs::sharedPrefs().transition());
+    const auto duration = transition == Transition::None ? 0ms : transitionDuration();
     m_view->showSlide(std::move(slide), transition, duration);
     m_halfway.start(duration / 2);
     m_view->show();

@@ -116,6 +116,7 @@ void SlideshowView::paintTransition(
         paintSlide(painter, from, moved);
         break;
     case Transition::None:
+    default: // a number that another version has stored
         paintSlide(painter, to, 0);
     }
 }

@@ -8,8 +8,17 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Work that is merely long gets a moment to notice that it was stopped.
-constexpr auto moment = 300ms;
+// Work that is merely long gets a moment to notice that it was stopped. In small steps, which take longer on
+// a busy machine, where the work does as well.
+bool endsSoon(RAOperationQueue &queue)
+{
+    constexpr int steps = 300;
+    for (int i = 0; i < steps; ++i) {
+        if (queue.waitUntilDone(1ms))
+            return true;
+    }
+    return false;
+}
 
 struct LeftBehind {
     std::mutex mutex;
@@ -61,7 +70,7 @@ DiskQueues::~DiskQueues()
     }
     std::vector<RAOperationQueue *> silent = queues();
     std::erase_if(silent, [this](RAOperationQueue *queue) {
-        return queue->waitUntilDone(moment) || (!leftBehind().isProgramEnding && waitUntilDone(*queue));
+        return endsSoon(*queue) || (!leftBehind().isProgramEnding && waitUntilDone(*queue));
     });
     std::lock_guard lock(m_mutex);
     for (auto &[disk, queue] : m_queues) {
@@ -75,7 +84,7 @@ void DiskQueues::leaveNothingBehind(std::function<void()> endProcess)
     LeftBehind &left = leftBehind();
     std::lock_guard lock(left.mutex);
     for (const auto &queue : left.queues) {
-        if (!queue->waitUntilDone(moment))
+        if (!endsSoon(*queue))
             endProcess();
     }
     left.endProcess = std::move(endProcess);

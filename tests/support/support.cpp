@@ -78,6 +78,14 @@ static int workUntilKilled(char **arguments)
     return 0;
 }
 
+// Where a disk is silent, the program ends its process, as if all were well. A test that goes with it hasn't
+// passed.
+extern "C" void _Exit(int status) noexcept
+{
+    std::fputs("The test program has left before its end.\n", stderr);
+    _exit(status == EXIT_SUCCESS ? EXIT_FAILURE : status);
+}
+
 AsUser::AsUser(uid_t user)
     : m_before(getuid())
 {

@@ -13,6 +13,7 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollArea>
 #include <QTest>
 
 using testing::ElementsAre;
@@ -171,6 +172,26 @@ TEST_F(MetadataPanelTest, ListsTheSameFieldsWithoutAnImage)
             EXPECT_FALSE(item.isEditable) << item.title.toStdString();
     }
     EXPECT_THAT(sizes, ElementsAre(19, 21, 29, 2));
+}
+
+TEST_F(MetadataPanelTest, KeepsTheFieldInUseInItsPlaceFromImageToImage)
+{
+    const auto plain = makeImage("a.jpg");
+    const auto detailed = makeImage(
+        "b.jpg", "-Make=Canon -Model=7D -Software=1 -FNumber=4 -ISO=100 -ExposureTime=1/9 -LensModel=Lens");
+    select({plain});
+    const auto fields = panel.findChildren<ExifTextField *>();
+    const auto headline = std::ranges::find(fields, QString("Headline"), &QWidget::accessibleName);
+    ASSERT_NE(headline, fields.end());
+    for (QWidget *field : {(QWidget *)comment(), (QWidget *)*headline}) {
+        panel.findChild<QScrollArea *>()->ensureWidgetVisible(field);
+        field->setFocus();
+        const QPoint place = field->mapTo(&panel, QPoint());
+        for (const auto &image : {detailed, plain}) {
+            select({image});
+            EXPECT_EQ(field->mapTo(&panel, QPoint()), place) << field->accessibleName().toStdString();
+        }
+    }
 }
 
 TEST_F(MetadataPanelTest, ChangesNothingWhileTheUserGoesThroughTheFields)

@@ -20,8 +20,9 @@ TEST(DesktopFile, OffersTheProgramForAllPicturesThatItReads)
     };
     const QMimeDatabase types;
     for (const std::string_view ending : endingsOfPictures()) {
-        const auto known = types.mimeTypesForFileName("a." + QString::fromLatin1(ending));
-        EXPECT_TRUE(known.isEmpty() || std::ranges::any_of(known, isOffered)) << ending;
+        // Packages may give an ending a further name, which then counts, or use it for something else.
+        for (const QMimeType &type : types.mimeTypesForFileName("a." + QString::fromLatin1(ending)))
+            EXPECT_TRUE(isOffered(type) || !type.name().startsWith("image/")) << type.name().toStdString();
     }
     for (const auto &[content, name] : FileFacts::mimeTypesOfContents) {
         const QMimeType type = types.mimeTypeForName(name);
