@@ -180,8 +180,6 @@ void Edits::tidy()
     iptc.removeIf([](const auto &entry) { return entry.value() != entry.value(); });
     if (location && std::isnan(location->latitude + location->longitude))
         location.reset();
-    if (location) // as exact as it is stored
-        location = {float(location->latitude), float(location->longitude)};
     rating = std::clamp(rating, 0, highestRating);
     keywords = withoutDuplicates(keywords);
     tags = withoutDuplicates(tags);

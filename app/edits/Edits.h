@@ -16,7 +16,10 @@ class IVImageStandardFilters;
 struct GeoLocation {
     double latitude = 0; // degrees
     double longitude = 0;
-    bool operator==(const GeoLocation &) const = default;
+    bool operator==(const GeoLocation &other) const // as exactly as it is stored
+    {
+        return float(latitude) == float(other.latitude) && float(longitude) == float(other.longitude);
+    }
 };
 
 // Everything that a user changes about a picture without touching its pixels. A value: undo keeps old ones,

@@ -45,7 +45,8 @@ const std::vector<const char *> listedKeys = [] {
     std::vector<const char *> keys(describingKeys.begin(), describingKeys.end());
     keys.insert(keys.end(),
         {"Exif.Exif.ApertureValue", "Exif.Exif.FNumber", "Exif.Exif.ExposureTime",
-            "Exif.Exif.ExposureBiasValue", "Exif.Exif.ISOSpeedRatings", "Exif.Exif.FocalLength"});
+            "Exif.Exif.ExposureBiasValue", "Exif.Exif.ISOSpeedRatings", "Exif.Exif.FocalLength",
+            "Exif.IPTC.DateCreated", "Exif.IPTC.TimeCreated"});
     return keys;
 }();
 // What the other facts are made of, beside the description.

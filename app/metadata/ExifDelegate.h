@@ -52,7 +52,7 @@ private:
     void reloadIfShown(const QSet<KXFSRef> &files);
     void show(const Selection &selection, std::vector<TagBlock> blocks);
 
-    void change(const QString &name, const std::function<void(Edits &)> &change);
+    void change(const QString &name, const IVUndoManager::ImageChange &change);
     void addText(const TagItem &item, const QString &words);
     void changeText(const TagItem &item, const QVariant &value);
     void rename(const QString &name);

@@ -76,13 +76,7 @@ ValueEditor nameEditor(const Finished &finished)
     field->setTextMargins(2, 0, 0, 0);
     QObject::connect(field, &QLineEdit::editingFinished, field, finished);
     return {field, [=] { return field->text(); },
-        [=](const QVariant &value) {
-            field->setText(value.toString());
-            if (field->hasFocus())
-                field->selectValue();
-            else
-                field->setCursorPosition(0);
-        },
+        [=](const QVariant &value) { field->setValue(value.toString()); },
         [=](const QString &text) { field->setPlaceholderText(text); }};
 }
 
