@@ -306,6 +306,7 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
             edits.frames[Edits::AllFrames].crop = QRect(10, 10, 100, 60);
             edits.filters = brighter();
             edits.rating = 4;
+            edits.keywords = {"sea", "Åland"};
         });
         edits.saveChanges();
         fs::remove(folder / "made.jpg");
@@ -318,8 +319,7 @@ TEST_F(SaveImageTest, OverItselfLooksTheSameAndKeepsItsStars)
         EXPECT_TRUE(stored.looksLike(photo->knownEdits())) << file;
         EXPECT_FALSE(stored.frame(0).crop || stored.filters) << file;
         EXPECT_EQ(stored.rating, 4) << file;
-        EXPECT_THAT(stored.keywords, ElementsAre("sea", "Åland"))
-            << file; // as the photo that it is a copy of
+        EXPECT_THAT(stored.keywords, ElementsAre("sea", "Åland")) << file;
     }
 }
 
