@@ -5,6 +5,7 @@
 #include "IVSLGroup.h"
 #include "IVSLSizeControl.h"
 #include "IVSimpleLayout.h"
+#include "NumberField.h"
 #include "text.h"
 #include "theme.h"
 
@@ -94,6 +95,7 @@ QString SaveOptionsView::extension() const
 
 SaveSettings SaveOptionsView::settings() const
 {
+    NumberField::storeTypedNumber(); // a button that is pressed by its letter leaves the cursor there
     SaveSettings settings = m_formats->currentSaver().settings();
     settings.box = m_size->size();
     settings.preset = {m_presets->properties(), m_presets->isReplacing()};

@@ -345,7 +345,7 @@ void ImageArrangement::take(ArrangedImages::Step step, bool isNewOrder)
     if (!shown.added.isEmpty() || !shown.updated.isEmpty() || !shown.removed.isEmpty())
         Q_EMIT imagesChanged(shown.added, shown.updated, shown.removed, step.images.visible(), isNewOrder);
     if (isNewOrder || step.isShuffled)
-        Q_EMIT orderChanged();
+        Q_EMIT orderChanged(isNewOrder);
     // One by one, many would hold up the main thread.
     if (step.images.size() > immediateCount)
         IVDirectoryRoot::sharedRoot().discard(std::move(step));

@@ -42,7 +42,7 @@ Q_SIGNALS:
     // With what was shown before. A new filter hides images that nobody removed.
     void imagesChanged(const ImageList &added, const ImageList &updated, const ImageList &removed,
         const ImageList &before, bool isNewFilter);
-    void orderChanged();
+    void orderChanged(bool isNew); // else images have moved in it
     void scanStateChanged();
 
 private:

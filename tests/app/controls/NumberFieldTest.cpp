@@ -1,6 +1,7 @@
 #include "NumberField.h"
 #include "support.h"
 
+#include <QLineEdit>
 #include <QTest>
 
 TEST(NumberField, TakesPointAndCommaInEachLanguage)
@@ -16,4 +17,15 @@ TEST(NumberField, TakesPointAndCommaInEachLanguage)
                 << text << " in " << QLocale::languageToString(language).toStdString();
         }
     }
+}
+
+TEST(NumberField, ReplacesTheNumberThatWasClicked)
+{
+    NumberField field(-4, 4, 2);
+    field.setValue(0.2);
+    field.show();
+    QTest::mouseClick(field.findChild<QLineEdit *>(), Qt::LeftButton);
+    QTest::keyClicks(&field, "1.25");
+    field.interpretText();
+    EXPECT_EQ(field.value(), 1.25);
 }
