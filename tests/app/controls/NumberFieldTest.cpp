@@ -24,6 +24,8 @@ TEST(NumberField, ReplacesTheNumberThatWasClicked)
     NumberField field(-4, 4, 2);
     field.setValue(0.2);
     field.show();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&field));
+    field.clearFocus();
     QTest::mouseClick(field.findChild<QLineEdit *>(), Qt::LeftButton);
     QTest::keyClicks(&field, "1.25");
     field.interpretText();
