@@ -5,6 +5,7 @@
 #include "UnfinishedItem.h"
 #include "fileContents.h"
 #include "fileError.h"
+#include "freeNames.h"
 #include "isInside.h"
 #include "openPromptly.h"
 #include "text.h"
@@ -176,31 +177,44 @@ std::string systemIdentity(const std::string &device)
     return found ? found.get() : "";
 }
 
-// A link in the file's place leads nowhere: others may have put it there.
-void writeIdentity(const fs::path &file, const QString &identity)
+std::string identityIn(const fs::path &file)
+{
+    constexpr size_t largest = 1 << 16;
+    const QByteArray bytes = regularFileContents(file, largest).value_or(QByteArray());
+    return PropertyList::read(bytes).toMap().value(identityKey).toString().toStdString();
+}
+
+// Many may ask at once: the first one's stays.
+void writeIdentity(const fs::path &file)
 {
     const UnfinishedItem item(file);
     const FileDescriptor descriptor(open(item.path().c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
     if (!descriptor.isOpen())
         throwFileError("Can't write", file);
+    const QString identity = QUuid::createUuid().toString(QUuid::Id128);
     const QByteArray bytes = PropertyList::toXml(QVariantMap{{identityKey, identity}});
     writeBytes(descriptor, bytes.data(), bytes.size(), file);
-    fs::rename(item.path(), file);
+    try {
+        renameToFree(item.path(), file);
+    } catch (const fs::filesystem_error &error) {
+        if (error.code() != std::errc::file_exists)
+            throw;
+    }
 }
 
 // None when it can neither be read nor written.
 std::string storedIdentity(const fs::path &volume)
 {
-    constexpr size_t largest = 1 << 16;
     const fs::path file = volume / identityFile;
     try {
-        const QByteArray bytes = regularFileContents(file, largest).value_or(QByteArray());
-        QString identity = PropertyList::read(bytes).toMap().value(identityKey).toString();
-        if (identity.isEmpty()) {
-            identity = QUuid::createUuid().toString(QUuid::Id128);
-            writeIdentity(file, identity);
-        }
-        return identity.toStdString();
+        const bool wasTaken = isTaken(file);
+        const std::string identity = identityIn(file);
+        if (!identity.empty())
+            return identity;
+        if (wasTaken) // by a damaged one, or a link that others have put there
+            fs::remove(file);
+        writeIdentity(file);
+        return identityIn(file);
     } catch (const std::exception &) {
         return {};
     }

@@ -3,6 +3,9 @@
 #include "PropertyList.h"
 #include "support.h"
 
+#include <future>
+#include <set>
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -37,17 +40,39 @@ TEST(VolumeTable, knowsTheVolumeOfAPathAsVolumesComeAndGo)
     EXPECT_TRUE(waitFor([&] { return table.volumeOf(root)->path != root; }));
 }
 
+Volume shareAt(const fs::path &path)
+{
+    Volume share;
+    share.path = path;
+    share.device = "server:/";
+    share.root = "/";
+    share.kind = Volume::Kind::Network;
+    return share;
+}
+
+TEST(VolumeTable, tellsAllWhoAskAtOnceTheSameIdentity)
+{
+    for (int round = 0; round < 20; ++round) {
+        const TempFolder folder;
+        std::vector<std::future<std::string>> answers;
+        for (int i = 0; i < 8; ++i) {
+            answers.push_back(std::async(
+                std::launch::async, [&] { return VolumeTable::identityOf(shareAt(folder.path())); }));
+        }
+        std::set<std::string> identities;
+        for (auto &answer : answers)
+            identities.insert(answer.get());
+        EXPECT_EQ(identities, std::set{VolumeTable::identityOf(shareAt(folder.path()))});
+    }
+}
+
 TEST(VolumeTable, keepsAnIdentityWithoutWritingWhereALinkLeads)
 {
     const TempFolder folder;
     const std::string own = PropertyList::toXml(QVariantMap{{"own", 1}}).toStdString();
     writeFile(folder / "settings", own);
     fs::create_symlink(folder / "settings", folder / ".voskdisk");
-    Volume share;
-    share.path = folder.path();
-    share.device = "server:/";
-    share.root = "/";
-    share.kind = Volume::Kind::Network;
+    const Volume share = shareAt(folder.path());
     const std::string identity = VolumeTable::identityOf(share);
     EXPECT_EQ(identity.size(), 32);
     EXPECT_EQ(VolumeTable::identityOf(share), identity);
