@@ -130,6 +130,8 @@ void IVAdjustementsSidebarViewController::observeImages()
         if (image == m_image)
             updateSelectedImages();
     });
+    connect(&FileReferenceNews::shared(), &FileReferenceNews::moved, this,
+        &IVAdjustementsSidebarViewController::showName);
     connect(&m_counter, &HistogramCounter::counted, this, [this](const Histograms &histograms) {
         for (IVFilterBlockView *block : std::as_const(m_blocks))
             block->showHistograms(histograms);
@@ -139,11 +141,6 @@ void IVAdjustementsSidebarViewController::observeImages()
 void IVAdjustementsSidebarViewController::selectionDidChange(
     const std::shared_ptr<IVImage> &masterImage, bool isOneOfSeveral, bool isChosen)
 {
-    if (isOneOfSeveral) {
-        const QString name =
-            m_notice->fontMetrics().elidedText(masterImage->name(), Qt::ElideMiddle, longestName);
-        m_notice->setText(text("Changes go to %1 only.", {name}));
-    }
     m_notice->setVisible(isOneOfSeveral);
     if (masterImage == m_image)
         return updateSelectedImages();
@@ -154,11 +151,19 @@ void IVAdjustementsSidebarViewController::selectionDidChange(
     if (m_picking)
         pickFor(m_picking, false);
     m_image = masterImage;
+    showName();
     for (IVFilterBlockView *block : std::as_const(m_blocks))
         block->selectionDidChange(masterImage);
     updateSelectedImages();
     if (field)
         field->selectAll();
+}
+
+void IVAdjustementsSidebarViewController::showName()
+{
+    const QString name = m_image ? m_image->name() : QString();
+    m_notice->setText(text(
+        "Changes go to %1 only.", {m_notice->fontMetrics().elidedText(name, Qt::ElideMiddle, longestName)}));
 }
 
 // Answers the field with the cursor, if any.

@@ -34,6 +34,7 @@ private:
     void alignTitles();
     void observeImages();
     void observeTools();
+    void showName();
     QAbstractSpinBox *storeTypedNumber() const;
     void updateSelectedImages();
     void reflectTools();

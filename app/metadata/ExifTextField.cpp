@@ -8,6 +8,7 @@ ExifTextField::ExifTextField(QWidget *parent)
     : GrowingTextField(parent)
 {
     document()->setDocumentMargin(3);
+    document()->clearUndoRedoStacks(); // that was the first step, and nobody sees it
 }
 
 void ExifTextField::setText(const QString &text)

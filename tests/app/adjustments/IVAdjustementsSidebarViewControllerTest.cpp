@@ -464,6 +464,19 @@ TEST_F(AdjustmentsTest, ShiftsTheSelectedFamilyAndRedsTogether)
     EXPECT_EQ(filters().shift(Filters::ColorFamily::Red), (Filters::Shift{70, 0, 0, 1}));
 }
 
+TEST_F(AdjustmentsTest, NamesTheOneOfSeveralThatItChangesAsItIsCalledNow)
+{
+    pane.selectionDidChange(image, true);
+    const auto isNamed = [this](const QString &name) {
+        return std::ranges::any_of(pane.findChildren<QLabel *>(),
+            [&](const QLabel *label) { return label->isVisible() && label->text().contains(name); });
+    };
+    EXPECT_TRUE(isNamed("a.png"));
+    std::filesystem::rename(folder / "a.png", folder / "sea.png");
+    KXFSRef::moved(folder / "a.png", folder / "sea.png");
+    EXPECT_TRUE(waitFor([&] { return isNamed("sea.png"); }));
+}
+
 // The desktop's wish may come when the pane is already there.
 TEST_F(AdjustmentsTest, HasRoomForItsTitlesInLargerTexts)
 {
