@@ -257,6 +257,11 @@ std::vector<RenderImage> SavedPicture::recipes() const
     return frames;
 }
 
+bool SavedPicture::lacksDetail() const
+{
+    return m_picture->lacksDetail(scaleToSave(*m_picture, m_edits, m_settings));
+}
+
 QString SavedPicture::whyIncomplete() const
 {
     const auto image = m_picture->kxImage();
