@@ -228,8 +228,10 @@ QDateTime IVImage::exifDate() const
     return fileFacts()->dateTaken(knownEdits().iptc);
 }
 
+// On a camera, only pictures that somebody has looked at tell when they were taken. There, all go by the
+// dates of their files: two clocks would mix up a burst.
 QDateTime IVImage::exifOrFileDate() const
 {
-    const QDateTime date = exifDate();
+    const QDateTime date = isOnDisk() ? exifDate() : QDateTime();
     return date.isValid() ? date : fileDate();
 }

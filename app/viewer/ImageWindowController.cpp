@@ -295,6 +295,7 @@ void ImageWindowController::addInspector()
 void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVObjectsController *list)
 {
     const bool isFirst = !imageController();
+    m_canvas->setFocus(); // else a field that somebody has left long ago takes the arrows
     delete m_loader->exchangeList(list);
     m_loader->viewImage(image);
     if (isVisible()) {

@@ -4,6 +4,7 @@
 #include "../tasks/ReadingTask.h"
 #include "CameraCard.h"
 #include "IVCameras.h"
+#include "IVObjectsController.h"
 #include "KXFileOperation.h"
 #include "cameraPreview.h"
 
@@ -144,6 +145,28 @@ TEST_F(CamerasTest, APreviewIsTurnedAsItsFileSays)
     ASSERT_TRUE(preview);
     EXPECT_EQ(preview->frameSize(0), QSize(100, 80));
     EXPECT_EQ(preview->frameOrientation(0), 6);
+}
+
+TEST_F(CamerasTest, ABurstKeepsItsOrderWhilePartOfItIsLookedAt)
+{
+    for (const char *name : {"card/a.jpg", "card/b.jpg", "card/c.jpg"})
+        makePicture(name, 10);
+    run("exiftool -q -overwrite_original -DateTimeOriginal='2026:05:09 07:00:00' card && "
+        "touch -d '2026-05-09 07:00:00' card/a.jpg && touch -d '2026-05-09 07:00:02' card/b.jpg card/c.jpg");
+    const auto camera = plugIn({"card"}).first();
+    const auto scan = read(*camera);
+    IVObjectsController list;
+    list.setSortOrder({SortKey::ExifDate});
+    list.setImages(camera->images());
+    const auto settled = [&] { return !list.isBusy(); };
+    ASSERT_TRUE(waitFor(settled));
+    ASSERT_EQ(names(list.allImages()), std::vector<std::string>({"a.jpg", "b.jpg", "c.jpg"}));
+
+    ASSERT_TRUE(list.allImages().last()->load());
+    list.setSortOrder({SortKey::Name});
+    list.setSortOrder({SortKey::ExifDate});
+    ASSERT_TRUE(waitFor(settled));
+    EXPECT_EQ(names(list.allImages()), std::vector<std::string>({"a.jpg", "b.jpg", "c.jpg"}));
 }
 
 TEST_F(CamerasTest, RefreshTriesAgainWhatCouldNotBeFetched)

@@ -453,6 +453,15 @@ TEST_F(ImageWindowControllerTest, LeavesTheInspectorItsKeys)
     }
 }
 
+TEST_F(ImageWindowControllerTest, TakesTheArrowsForThePictureThatItIsOpenedWithAgain)
+{
+    open("a.png");
+    openInspector()->setFocus();
+    open("b.png");
+    QTest::keyClick(viewer->focusWidget(), Qt::Key_Right);
+    EXPECT_TRUE(shows("c.png"));
+}
+
 TEST_F(ImageWindowControllerTest, KnowsTwoKindsOfFullScreen)
 {
     open("a.png");
