@@ -228,8 +228,17 @@ QDateTime IVImage::exifDate() const
     return fileFacts()->dateTaken(knownEdits().iptc);
 }
 
-QDateTime IVImage::exifOrFileDate() const
+QDateTime IVImage::exifOrIPTCDate() const
 {
     const QDateTime date = exifDate();
+    if (date.isValid())
+        return date;
+    const QDateTime created = propertyForName("Exif.IPTC.DateCreated").toDateTime();
+    return {created.date(), created.time()}; // the clock on the wall counts
+}
+
+QDateTime IVImage::exifOrFileDate() const
+{
+    const QDateTime date = exifOrIPTCDate();
     return date.isValid() ? date : fileDate();
 }
