@@ -23,18 +23,9 @@ bool BatchProcessor::needsDate() const
     return (name && name->needsDate()) || (subfolder && subfolder->needsDate());
 }
 
-QDateTime BatchProcessor::dateTaken(const IVImage &image)
-{
-    const QDateTime date = image.exifDate();
-    return date.isValid() ? date : image.propertyForName("Exif.IPTC.DateCreated").toDateTime();
-}
-
 BatchProcessor::Path BatchProcessor::nextPathForImage(const IVImage &image)
 {
-    if (!needsDate())
-        return nextPath(image.path(), {});
-    const QDateTime date = dateTaken(image);
-    return nextPath(image.path(), date.isValid() ? date : image.fileDate());
+    return nextPath(image.path(), needsDate() ? image.exifOrFileDate() : QDateTime());
 }
 
 BatchProcessor::Path BatchProcessor::nextPath(const Path &file, const QDateTime &date)

@@ -28,6 +28,4 @@ struct BatchProcessor {
 
     bool needsDate() const;
     bool countsNames() const { return name && name->countsFiles(); }
-    // When the picture was taken, if it says so. May read the file.
-    static QDateTime dateTaken(const IVImage &image);
 };

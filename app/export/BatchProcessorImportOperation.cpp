@@ -100,7 +100,7 @@ std::vector<MovedItem> BatchProcessorImportOperation::bring(
 ImportTargets::Dates BatchProcessorImportOperation::datesOf(const Path &file, const QDateTime &fileDate) const
 {
     const auto image = m_needsDate ? IVImage::imageWithPath(file) : nullptr;
-    const QDateTime taken = image ? BatchProcessor::dateTaken(*image) : QDateTime();
+    const QDateTime taken = image ? image->exifOrIPTCDate() : QDateTime();
     return {taken.isValid() ? taken : fileDate, fileDate};
 }
 

@@ -167,10 +167,7 @@ void BatchRenameWindowController::selectFilenamePreset(int index)
 
 void BatchRenameWindowController::readDateOfSample()
 {
-    const auto read = [image = m_sample] {
-        const QDateTime date = BatchProcessor::dateTaken(*image);
-        return date.isValid() ? date : image->fileDate();
-    };
+    const auto read = [image = m_sample] { return image->exifOrFileDate(); };
     IVDirectoryRoot::sharedRoot().ask(m_sample->path(), this, read, [this](const QDateTime &date) {
         m_date = date;
         updateExample();

@@ -108,7 +108,8 @@ public:
     QDateTime fileDate() const;
     qint64 fileSize() const;
     QDateTime exifDate() const; // when it was taken
-    QDateTime exifOrFileDate() const;
+    QDateTime exifOrIPTCDate() const; // of some scans, only IPTC tells it
+    QDateTime exifOrFileDate() const; // the file's where neither does
     std::optional<GeoLocation> geoLocation() const { return facts().location; }
 
 private:

@@ -228,10 +228,19 @@ QDateTime IVImage::exifDate() const
     return fileFacts()->dateTaken(knownEdits().iptc);
 }
 
+QDateTime IVImage::exifOrIPTCDate() const
+{
+    const QDateTime date = exifDate();
+    if (date.isValid())
+        return date;
+    const QDateTime created = propertyForName("Exif.IPTC.DateCreated").toDateTime();
+    return {created.date(), created.time()}; // the clock on the wall counts
+}
+
 // On a camera, only pictures that somebody has looked at tell when they were taken. There, all go by the
 // dates of their files: two clocks would mix up a burst.
 QDateTime IVImage::exifOrFileDate() const
 {
-    const QDateTime date = isOnDisk() ? exifDate() : QDateTime();
+    const QDateTime date = isOnDisk() ? exifOrIPTCDate() : QDateTime();
     return date.isValid() ? date : fileDate();
 }

@@ -439,6 +439,14 @@ TEST_F(IVImageTest, AnswersFactsWithoutDecoding)
     EXPECT_EQ(fact("Exif.IPTC.Headline").toString(), "New");
 }
 
+TEST_F(IVImageTest, TakesTheDateOfAScanFromIPTC)
+{
+    const auto image = makeImage("scan.jpg");
+    output("exiftool -q -overwrite_original -IPTC:DateCreated=1962:07:14 -IPTC:TimeCreated=23:30:00-08:00 "
+        + quoted(image->path()));
+    EXPECT_EQ(image->exifOrFileDate(), QDateTime(QDate(1962, 7, 14), QTime(23, 30)));
+}
+
 TEST_F(IVImageTest, KnowsItsStarsWheneverOthersRenameItsFile)
 {
     namespace fs = std::filesystem;

@@ -85,9 +85,11 @@ struct Moment {
     }
 };
 
-// "2010-12-12T12:41:35.25+01:00", or less of it but the whole date.
-static std::optional<Moment> momentOf(const std::string &text)
+// "2010-12-12T12:41:35.25+01:00", or less of it. Of an old photo, people may know only the year.
+static std::optional<Moment> momentOf(std::string text)
 {
+    if (text.size() == 4 || text.size() == 7)
+        text += std::string_view("0000-01-01").substr(text.size());
     Moment moment;
     auto &[year, month, day, hour, minute, second] = moment.fields;
     if (std::sscanf(text.c_str(), "%4u-%2u-%2uT%2u:%2u:%2u", &year, &month, &day, &hour, &minute, &second)

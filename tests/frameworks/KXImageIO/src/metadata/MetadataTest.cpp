@@ -252,6 +252,18 @@ TEST(Metadata, sidecarWinsAndPacketOnlyAdds)
     }
 }
 
+TEST(Metadata, readsDatesOfWhichOnlyAPartIsKnown)
+{
+    TempFolder folder;
+    for (const auto &[written, read] : {std::pair("1958", "19580101"), {"1971-05", "19710501"}}) {
+        std::string sidecar = folder / (read + ".xmp"s);
+        output("exiftool -q -XMP-photoshop:DateCreated="s + written + " " + sidecar);
+        Metadata metadata;
+        ASSERT_TRUE(metadata.readXMPPacket(bytesOf(readFile(sidecar))));
+        EXPECT_EQ(text(metadata, "Exif.IPTC.DateCreated"), read);
+    }
+}
+
 TEST(Metadata, readsWholeFiles)
 {
     TempFolder folder;
