@@ -107,11 +107,13 @@ std::vector<Atlas::Name> Atlas::findTowns(const QString &beginning, size_t most)
 {
     const QString key = searchKeyOf(beginning.trimmed());
     std::vector<Name> found;
-    for (const Name &town : towns) {
-        if (key.isEmpty() || found.size() == most)
-            break;
-        if (town.searchKey.startsWith(key))
-            found.push_back(town);
+    for (const bool isWhole : {true, false}) {
+        for (const Name &town : towns) {
+            if (key.isEmpty() || found.size() == most)
+                break;
+            if (town.searchKey.startsWith(key) && (town.searchKey.size() == key.size()) == isWhole)
+                found.push_back(town);
+        }
     }
     return found;
 }

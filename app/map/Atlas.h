@@ -26,7 +26,8 @@ struct Atlas {
 
     Atlas();
 
-    // Those whose name begins so, whatever its case and accents; the largest first.
+    // Those whose name begins so, whatever its case and accents. Those called just so come
+    // first, and of each kind the largest.
     std::vector<Name> findTowns(const QString &beginning, size_t most) const;
 
     std::vector<Line> land; // rings; one within another is water

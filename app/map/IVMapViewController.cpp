@@ -66,6 +66,10 @@ IVMapViewController::IVMapViewController(IVObjectsController &images)
     restoreRegion();
     updateControls();
 
+    // They mean a pin here, and would take its pictures.
+    for (const char *command : {"cut", "moveToTrash"})
+        addCommand(command, {}, [] { return false; });
+
     using Self = IVMapViewController;
     const MapsPrefs &prefs = MapsPrefs::sharedPrefs();
     connect(&prefs.useCluster, &SettingBase::changed, this, &Self::updateControls);

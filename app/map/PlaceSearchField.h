@@ -7,7 +7,7 @@
 #include <QLineEdit>
 #include <QStringListModel>
 
-// Offers the towns of the atlas while the user types. Return takes the largest.
+// Offers the towns of the atlas while the user types. Return takes the first.
 class PlaceSearchField : public QLineEdit {
     Q_OBJECT
 public:

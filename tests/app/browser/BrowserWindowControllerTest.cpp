@@ -11,6 +11,7 @@
 #include "GoToFolderSheet.h"
 #include "IVImageCollectionController.h"
 #include "IVImportSidebarViewController.h"
+#include "IVMapView.h"
 #include "IVMapViewController.h"
 #include "IVSearchDirectory.h"
 #include "IVSidebarViewController.h"
@@ -228,17 +229,20 @@ TEST_F(BrowserWindowControllerTest, TakesBackANewFolder)
     }
 }
 
-TEST_F(BrowserWindowControllerTest, TakesNoPictureWhileAFolderHasTheFocus)
+TEST_F(BrowserWindowControllerTest, TakesNoPictureWhileAFolderOrAPinHasTheFocus)
 {
     Setting<bool>("MoveToTrashAlertSuppress").set(true);
     select({0});
-    auto *sidebar = child<BrowserOutlineView>();
-    sidebar->setFocus();
-    press(Qt::Key_Delete);
-    press(Qt::Key_X, Qt::ControlModifier);
-    EXPECT_TRUE(sidebar->hasFocus());
-    for (const char *command : {"moveToTrash", "cut"})
-        EXPECT_FALSE(actions.canRun(command)) << command;
+    actions.run("selectMapsView");
+    QWidget *const panes[] = {child<BrowserOutlineView>(), child<IVMapView>()};
+    for (QWidget *pane : panes) {
+        pane->setFocus();
+        press(Qt::Key_Delete);
+        press(Qt::Key_X, Qt::ControlModifier);
+        EXPECT_TRUE(pane->hasFocus());
+        for (const char *command : {"moveToTrash", "cut"})
+            EXPECT_FALSE(actions.canRun(command)) << command;
+    }
     actions.run("selectAll");
     EXPECT_TRUE(actions.canRun("moveToTrash"));
 }

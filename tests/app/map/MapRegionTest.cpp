@@ -51,7 +51,7 @@ TEST(Atlas, FindsTownsAndKnowsLandFromSea)
 {
     const Atlas atlas;
     const std::pair<QString, QString> searches[] = {{"zurich", "Zürich"}, {" SAO PAU", "São Paulo"},
-        {"lodz", "Łódź"}, {"tromso", "Tromsø"}, {"lond", "London"}};
+        {"lodz", "Łódź"}, {"tromso", "Tromsø"}, {"lond", "London"}, {"como", "Como"}, {"capri", "Capri"}};
     for (const auto &[typed, name] : searches) {
         const auto towns = atlas.findTowns(typed, 3);
         ASSERT_FALSE(towns.empty()) << typed.toStdString();
