@@ -26,8 +26,8 @@ struct Atlas {
 
     Atlas();
 
-    // Those whose name begins so, whatever its case and accents. Those called just so come
-    // first, and of each kind the largest.
+    // Those whose name begins so, whatever its case and accents: first those called just that, then the
+    // largest.
     std::vector<Name> findTowns(const QString &beginning, size_t most) const;
 
     std::vector<Line> land; // rings; one within another is water

@@ -242,8 +242,20 @@ void KXTokenField::changeEvent(QEvent *event)
         formatLines();
 }
 
+// Whoever clicks into a full field to add a word often hits one that is there. That stays.
+void KXTokenField::keepSelectedToken()
+{
+    QTextCursor cursor = textCursor();
+    if (cursor.selectionEnd() - cursor.selectionStart() != 1 || !tokenAt(cursor.selectionStart()))
+        return;
+    cursor.setPosition(cursor.selectionEnd());
+    setTextCursor(cursor);
+}
+
 void KXTokenField::keyPressEvent(QKeyEvent *event)
 {
+    if (!event->text().isEmpty() && event->text().front().isPrint())
+        keepSelectedToken();
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         finishEditing();
     else if (tokenForWord && separator.match(event->text()).hasMatch())

@@ -91,6 +91,7 @@ private:
     void makeTokens();
     bool openMenu(int position);
     bool moveByWord(const QKeyEvent &event);
+    void keepSelectedToken();
     int wordEnd(QTextCursor cursor, int step) const;
 
     QList<KXToken> m_known; // what the owner knows of

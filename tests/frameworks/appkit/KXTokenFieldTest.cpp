@@ -146,6 +146,17 @@ TEST_F(KXTokenFieldTest, OpensTheMenuOfATokenThatIsHeld)
     EXPECT_EQ(m_edits, 1);
 }
 
+TEST_F(KXTokenFieldTest, AddsAWordBehindTheClickedToken)
+{
+    m_field.setTokens({red, sea});
+    QTest::mouseClick(m_field.viewport(), Qt::LeftButton, {}, middleOf(0));
+    QTest::keyClicks(&m_field, "sun,");
+    EXPECT_THAT(m_field.tokens(), ElementsAre(red, KXToken{"sun"}, sea));
+    QTest::mouseClick(m_field.viewport(), Qt::LeftButton, {}, middleOf(0));
+    QTest::keyClick(&m_field, Qt::Key_Delete);
+    EXPECT_THAT(m_field.tokens(), ElementsAre(KXToken{"sun"}, sea));
+}
+
 TEST_F(KXTokenFieldTest, LetsATokenBeRenamedAndKeepItsColor)
 {
     m_field.setTokens({sea, {"Trip", 4}});
