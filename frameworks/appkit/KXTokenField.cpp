@@ -264,6 +264,14 @@ void KXTokenField::keyPressEvent(QKeyEvent *event)
         QTextEdit::keyPressEvent(event);
 }
 
+// Letters with accents, and whole scripts, are typed this way.
+void KXTokenField::inputMethodEvent(QInputMethodEvent *event)
+{
+    if (!event->preeditString().isEmpty() || !event->commitString().isEmpty())
+        keepSelectedToken();
+    QTextEdit::inputMethodEvent(event);
+}
+
 // To the base, tokens that touch each other are a single word.
 bool KXTokenField::moveByWord(const QKeyEvent &event)
 {

@@ -155,6 +155,12 @@ TEST_F(KXTokenFieldTest, AddsAWordBehindTheClickedToken)
     QTest::mouseClick(m_field.viewport(), Qt::LeftButton, {}, middleOf(0));
     QTest::keyClick(&m_field, Qt::Key_Delete);
     EXPECT_THAT(m_field.tokens(), ElementsAre(KXToken{"sun"}, sea));
+
+    QTest::mouseClick(m_field.viewport(), Qt::LeftButton, {}, middleOf(0));
+    QInputMethodEvent accented;
+    accented.setCommitString("été");
+    QApplication::sendEvent(&m_field, &accented);
+    EXPECT_THAT(m_field.tokens(), ElementsAre(KXToken{"sun"}, KXToken{"été"}, sea));
 }
 
 TEST_F(KXTokenFieldTest, LetsATokenBeRenamedAndKeepItsColor)
