@@ -234,7 +234,7 @@ QDateTime IVImage::exifOrIPTCDate() const
     if (date.isValid())
         return date;
     const QDateTime created = propertyForName("Exif.IPTC.DateCreated").toDateTime();
-    return {created.date(), created.time()}; // the clock on the wall counts
+    return clockDate(created.date(), created.time());
 }
 
 // On a camera, only pictures that somebody has looked at tell when they were taken. There, all go by the

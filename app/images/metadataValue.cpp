@@ -8,7 +8,6 @@
 #include <map>
 #include <utility>
 
-#include <QDateTime>
 #include <QRegularExpression>
 
 using KXImageIO::Metadata;
@@ -54,7 +53,7 @@ QDateTime exifDateOf(const QString &text, const QString &fraction)
         const QDate day = QDate::fromString(text.left(dayLength), Qt::ISODate);
         const QTime time = QTime::fromString(text.mid(dayLength + 1), Qt::ISODate);
         if (day.isValid() && time.isValid())
-            return {day, time.addMSecs(std::min(999, int(std::lround(seconds * 1000))))};
+            return clockDate(day, time.addMSecs(std::min(999, int(std::lround(seconds * 1000)))));
     }
     const QDateTime date = text.isEmpty() ? QDateTime() : dateFromIso8601(text).value_or(QDateTime());
     return seconds > 0 && date.isValid() ? date.addMSecs(std::lround(seconds * 1000)) : date;
@@ -111,6 +110,13 @@ QVariant editedValue(const QVariantMap &texts, const QString &key)
         return text;
     const QDateTime found = iptcDateOf(text.toString(), texts.value(date->second).toString());
     return found.isValid() ? found : text;
+}
+
+QDateTime clockDate(QDate day, QTime time)
+{
+    constexpr int hour = 3600;
+    const QDateTime date(day, time);
+    return date.isValid() ? date : QDateTime(day, time.addSecs(hour));
 }
 
 QVariant numberIn(const QString &text)

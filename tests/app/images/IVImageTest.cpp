@@ -447,6 +447,20 @@ TEST_F(IVImageTest, TakesTheDateOfAScanFromIPTC)
     EXPECT_EQ(image->exifOrFileDate(), QDateTime(QDate(1962, 7, 14), QTime(23, 30)));
 }
 
+TEST_F(IVImageTest, HasADateInTheHourThatTheClocksSkip)
+{
+    const auto photo = makeImage("photo.jpg");
+    const auto scan = makeImage("scan.jpg");
+    run("exiftool -q -overwrite_original -DateTimeOriginal='2025:03:30 02:30:00' photo.jpg && "
+        "exiftool -q -overwrite_original -IPTC:DateCreated=1966:05:22 scan.jpg");
+    qputenv("TZ", "Europe/Rome"); // where such a day began at one in those years
+    tzset();
+    EXPECT_EQ(photo->exifDate(), QDateTime(QDate(2025, 3, 30), QTime(3, 30)));
+    EXPECT_EQ(scan->exifOrFileDate(), QDateTime(QDate(1966, 5, 22), QTime(1, 0)));
+    qunsetenv("TZ");
+    tzset();
+}
+
 TEST_F(IVImageTest, KnowsItsStarsWheneverOthersRenameItsFile)
 {
     namespace fs = std::filesystem;
