@@ -45,6 +45,13 @@ int lastLabel(const QList<KXColorTag> &tags)
     return label != tags.rend() ? label->color : 0;
 }
 
+// On a camera, only pictures that somebody has looked at tell when they were taken. There, all go by the
+// dates of their files: two clocks would mix up a burst.
+QDateTime dateTakenOf(const IVImage &image)
+{
+    return image.isOnDisk() ? image.exifOrFileDate() : image.fileDate();
+}
+
 Edits editsOf(const PlacedImage &placed)
 {
     return placed.isEstimate ? placed.image->knownEdits() : placed.image->facts().edits;
@@ -79,7 +86,7 @@ struct KeyRule {
 const std::map<SortKey, KeyRule> rules = {
     {SortKey::Name, {Nothing, [](PlacedImage &) {}}},
     {SortKey::FileDate, {Attributes, [](PlacedImage &to) { to.number = seconds(to.image->fileDate()); }}},
-    {SortKey::ExifDate, {Metadata, [](PlacedImage &to) { to.number = seconds(to.image->exifOrFileDate()); }}},
+    {SortKey::ExifDate, {Metadata, [](PlacedImage &to) { to.number = seconds(dateTakenOf(*to.image)); }}},
     {SortKey::Size, {Attributes, [](PlacedImage &to) { to.number = double(to.image->fileSize()); }}},
     {SortKey::Type, {Metadata, [](PlacedImage &to) { to.text = folded(to.image->localizedUTI()); }}},
     {SortKey::Rating, {Metadata, [](PlacedImage &to) { to.number = editsOf(to).rating; }, true}},

@@ -237,10 +237,8 @@ QDateTime IVImage::exifOrIPTCDate() const
     return clockDate(created.date(), created.time());
 }
 
-// On a camera, only pictures that somebody has looked at tell when they were taken. There, all go by the
-// dates of their files: two clocks would mix up a burst.
 QDateTime IVImage::exifOrFileDate() const
 {
-    const QDateTime date = isOnDisk() ? exifOrIPTCDate() : QDateTime();
+    const QDateTime date = exifOrIPTCDate();
     return date.isValid() ? date : fileDate();
 }

@@ -20,7 +20,7 @@ QString dateText(const IVImage &image)
 
 QString exifDateText(const IVImage &image)
 {
-    const QDateTime date = image.exifDate();
+    const QDateTime date = image.exifOrIPTCDate();
     return date.isValid() ? BrowserPrefs::sharedPrefs().standardDate(date) : QString();
 }
 
