@@ -29,8 +29,8 @@ struct ArrivedFile {
 // Takes them all back, in the background, and tells the user which stay.
 class ArrivalStep : public FileStep {
 public:
-    // Few copies leave in a moment, for which the user waits. What has to ask a camera, or to bring back the
-    // pixels of an original, takes its time.
+    // A single file that was replaced is back in a moment, for which the user waits. Many take their time,
+    // and so does what has to ask for originals: their camera or disk may be silent.
     enum class Pace { Brief, Long };
 
     ArrivalStep(

@@ -25,7 +25,10 @@ bool BatchProcessor::needsDate() const
 
 BatchProcessor::Path BatchProcessor::nextPathForImage(const IVImage &image)
 {
-    return nextPath(image.path(), needsDate() ? image.exifOrFileDate() : QDateTime());
+    if (!needsDate())
+        return nextPath(image.path(), {});
+    const QDateTime taken = image.exifOrIPTCDate(); // on a camera, too: unlike in a list, all have been read
+    return nextPath(image.path(), taken.isValid() ? taken : image.fileDate());
 }
 
 BatchProcessor::Path BatchProcessor::nextPath(const Path &file, const QDateTime &date)

@@ -219,8 +219,7 @@ void writeDate(Exiv2::ExifData &exif, const DateTags &tags, const QDateTime &dat
 }
 
 // XMP has in one field what IPTC has in two: "19380101" and "120000+0100". Where a date has no zone, IPTC
-// says
-// "+0000".
+// says "+0000".
 QStringList xmpDateOf(const QString &date, QString time)
 {
     const QDate day = QDate::fromString(date, "yyyyMMdd");
