@@ -101,7 +101,7 @@ void BrowserImport::paintEvent(QPaintEvent *)
 void BrowserImport::resizeEvent(QResizeEvent *)
 {
     m_row->setDirection(QBoxLayout::LeftToRight);
-    if (layout()->minimumSize().width() > width())
+    if (m_row->minimumSize().width() > layout()->contentsRect().width())
         m_row->setDirection(QBoxLayout::TopToBottom);
 }
 

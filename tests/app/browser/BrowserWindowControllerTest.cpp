@@ -35,6 +35,7 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -44,6 +45,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
+#include <QVBoxLayout>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -891,4 +893,28 @@ TEST_F(BrowserWindowControllerTest, ImportsIntoAFolderThatIsNamedByHand)
     EXPECT_EQ(
         bar.findChildren<QLabel *>().last()->text(), "Nothing was imported. 1 is still only on the device.");
     bar.setOffered(false);
+}
+
+TEST_F(BrowserWindowControllerTest, GivesTheFolderOfAnImportALineOfItsOwnWhereThereIsNoRoom)
+{
+    QWidget pane;
+    auto *column = new QVBoxLayout(&pane);
+    auto *bar = new BrowserImport(list(), *child<IVSidebarViewController>());
+    column->addWidget(bar);
+    column->addStretch();
+    pane.setMinimumWidth(1);
+    pane.show();
+    const int room = pane.sizeHint().width();
+    for (const int width : {room - 50, room - 60, room}) {
+        pane.resize(width, 300);
+        const auto isRight = [&] {
+            const bool hasLine = bar->findChild<QComboBox *>()->geometry().bottom() < bar->height() / 2;
+            return hasLine == (width < room);
+        };
+        EXPECT_TRUE(waitFor(isRight)) << width;
+        for (int i = 0; i < 10; ++i) {
+            QCoreApplication::processEvents();
+            EXPECT_TRUE(isRight()) << "not for long";
+        }
+    }
 }
