@@ -25,10 +25,7 @@ bool BatchProcessor::needsDate() const
 
 BatchProcessor::Path BatchProcessor::nextPathForImage(const IVImage &image)
 {
-    if (!needsDate())
-        return nextPath(image.path(), {});
-    const QDateTime taken = image.exifOrIPTCDate(); // on a camera, too: unlike in a list, all have been read
-    return nextPath(image.path(), taken.isValid() ? taken : image.fileDate());
+    return nextPath(image.path(), needsDate() ? image.exifOrFileDate() : QDateTime());
 }
 
 BatchProcessor::Path BatchProcessor::nextPath(const Path &file, const QDateTime &date)

@@ -14,7 +14,7 @@ protected:
     QPoint previousButton() const { return windowRect().topLeft() + QPoint(22, 38); }
     QPoint nextButton() const { return windowRect().topLeft() + QPoint(52, 38); }
     QPoint adjustmentsTab() const { return windowRect().topRight() + QPoint(-156, 69); }
-    QPoint comment() const { return windowRect().topRight() + QPoint(-80, 344); }
+    QPoint comment() const { return windowRect().topRight() + QPoint(-80, 449); }
     QPoint exposure() const { return windowRect().topRight() + QPoint(-35, 437); }
 
     bool isField(QPoint place) const { return screenshot().pixel(place) == qRgb(33, 33, 33); }
