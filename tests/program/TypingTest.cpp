@@ -19,10 +19,20 @@ protected:
 
     bool isField(QPoint place) const { return screenshot().pixel(place) == qRgb(33, 33, 33); }
 
+    // The kind of picture stands there; before that is known, fields take no words.
+    bool isDescribed() const
+    {
+        const QRect place(windowRect().topRight() + QPoint(-170, 150), QSize(80, 12));
+        const QImage kind = screenshot().copy(place);
+        QImage blank = kind;
+        blank.fill(kind.pixelColor(0, 0));
+        return kind != blank;
+    }
+
     void openInspector() const
     {
         press("ctrl+alt+i");
-        ASSERT_TRUE(comesTrue([&] { return isField(comment()); }));
+        ASSERT_TRUE(comesTrue([&] { return isField(comment()) && isDescribed(); }));
     }
 
     // Long enough for the picture to go meanwhile.
