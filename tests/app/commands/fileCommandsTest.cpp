@@ -9,6 +9,7 @@
 #include "support.h"
 
 #include <set>
+#include <thread>
 
 #include <QAction>
 #include <QApplication>
@@ -773,6 +774,8 @@ TEST_F(FileCommandsTest, WindowsDrawWhileADiskIsAsked)
     card.setSilent(false);
     EXPECT_THAT(alert.text().toStdString(), testing::HasSubstr("The disk doesn't answer."));
     EXPECT_LT(std::max(longest, sinceDrawn.elapsed()), 1500);
+    // The work goes on now, and has to end before what it uses.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
 }
 
 TEST_F(FileCommandsTest, GoesOnWithoutADiskThatFallsSilent)
