@@ -1,3 +1,4 @@
+#include "FileFacts.h"
 #include "IVImageDrawable.h"
 #include "ImagePixels.h"
 #include "ImageProperties.h"
@@ -456,6 +457,7 @@ TEST_F(IVImageTest, HasADateInTheHourThatTheClocksSkip)
     qputenv("TZ", "Europe/Rome"); // where such a day began at one in those years
     tzset();
     EXPECT_EQ(photo->exifDate(), QDateTime(QDate(2025, 3, 30), QTime(3, 30)));
+    EXPECT_EQ(FileFacts::typedDate({{FileFacts::typedDateKey, "2025-03-30T02:30:00"}}), photo->exifDate());
     EXPECT_EQ(scan->exifOrFileDate(), QDateTime(QDate(1966, 5, 22), QTime(1, 0)));
     qunsetenv("TZ");
     tzset();
