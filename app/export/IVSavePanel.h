@@ -26,7 +26,6 @@ private:
     void updateExtension();
     QString usualExtension() const;
     void followExtension();
-    void proposeQuality();
     double ownQuality() const;
     QAbstractItemView *fileList() const;
     std::filesystem::path typedPath() const { return pathOf(m_name->text()); }
