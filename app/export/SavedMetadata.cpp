@@ -503,7 +503,7 @@ bool isSamePlace(const GeoLocation &a, const GeoLocation &b)
 bool SavedMetadata::movesPlace() const
 {
     if (!edits.location)
-        return false;
+        return preset.hidesPlace();
     const auto own = FileFacts(source).location;
     return !own || !isSamePlace(*own, *edits.location);
 }

@@ -63,6 +63,8 @@ void takePreset(Edits &edits, const IPTCPreset &preset)
     }
     edits.keywords = preset.mergedKeywords(edits.keywords);
     edits.tags = preset.mergedTags(edits.tags);
+    if (preset.hidesPlace())
+        edits.location.reset();
 }
 
 // What a new version says itself isn't said again: others may correct it there.
