@@ -53,7 +53,7 @@ void ViewerSlideshow::start(bool closesWindow)
     if (!m_window.isFullScreen())
         m_window.command("toggleFullScreen")->run();
     m_fullScreen.setInsistsOnPicture(true);
-    m_tools.abortTool();
+    m_tools.setTool(CanvasTools::Tool::Hand);
     m_zoom.fitForNow();
     m_show.play();
 }
