@@ -30,6 +30,7 @@ IVToolsBlockView::IVToolsBlockView(const QString &prefix, CanvasTools &tools)
     m_angle->slider()->setTrackGradient({{0, Qt::darkGray}, {1, Qt::darkGray}});
     m_angle->slider()->setSingleStep(10); // a tenth of a degree
     m_angle->slider()->setPageStep(100);
+    observe(m_angle->slider());
     addControls({m_ratio, m_angle, new IVSLControl(QString(), makeButtons())});
 
     connect(m_cropPopUp, &QComboBox::activated, &tools,
