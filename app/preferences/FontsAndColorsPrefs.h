@@ -62,8 +62,8 @@ public:
     ThemeImageSetting previewBgPattern{"PreviewBgPattern", m_theme};
     Setting<QColor> fullscreenBgColor{"FullscreenBgColor", Qt::black, m_theme};
     ThemeImageSetting fullscreenBgPattern{"FullscreenBgPattern", m_theme};
-    // Behind transparent areas of images.
-    Setting<bool> drawsCheckerboard{"DrawCheckerboard", false, m_theme};
+    // Behind transparent areas of images, where black drawings would be lost.
+    Setting<bool> drawsCheckerboard{"DrawCheckerboard", true, m_theme};
 
     FontSetting slideshowFont{"Slideshow", 48, m_theme};
     Setting<QColor> slideshowBgColor{"slideshowBgColor", Qt::black, m_theme};
