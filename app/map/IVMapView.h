@@ -27,6 +27,7 @@ public:
     void setPins(const MapPins &pins);
     void setSelectedImages(const ImageList &images);
     void setPlacemark(std::optional<QPointF> position); // of the town that was found
+    bool showsPlacemark() const;
 
 Q_SIGNALS:
     void regionChanged(); // its centre or its zoom
