@@ -194,7 +194,7 @@ void IVMapViewController::pinsBuilt(const MapPins &pins, bool isComplete)
     m_mapView->setPins(pins);
     if (m_awaitsSelectedPin && m_hasRegion)
         followSelection();
-    if (isComplete)
+    if (isComplete && !QGuiApplication::mouseButtons())
         m_awaitsSelectedPin = false;
     if (m_hasRegion || !isComplete)
         return;
