@@ -289,7 +289,7 @@ TEST_P(EachServiceTest, SignsInListsAllAlbumsAndCountsWhatArrives)
     window.findChild<QSpinBox *>()->setValue(800);
 
     EXPECT_THAT(publish(window, "Sommer ü"),
-        AllOf(HasSubstr("Upload failed!"), HasSubstr("2 refuse.jpg: Not wanted"),
+        AllOf(HasSubstr(service.toStdString() + ": 3 of 5 failed\n"), HasSubstr("2 refuse.jpg: Not wanted"),
             HasSubstr("Uploaded 2 images, failed 3 images.")));
     EXPECT_THAT(services.album("Sommer ü"), ElementsAre("1 ü~" + jpg, "3 expire" + jpg));
     const std::string first = quoted(services / ("1 ü~" + jpg).toStdString());
