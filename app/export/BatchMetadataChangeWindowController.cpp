@@ -23,6 +23,7 @@ public:
         : FileTask({.waiting = "Waiting to change metadata…",
                        .status = "Loading image “%1” (%2 of %3)...",
                        .failed = "Changing metadata failed",
+                       .work = "Change Metadata",
                        .underWay = "Metadata are still being changed."},
             size_t(images.size()))
         , m_preset(std::move(preset))

@@ -19,6 +19,7 @@ namespace {
 const FileTask::Texts renaming{.waiting = "Waiting to rename…",
     .status = "Renaming image “%1” (%2 of %3)...",
     .failed = "Renaming failed",
+    .work = "Rename",
     .underWay = "Files are still being renamed."};
 
 class BatchRenameStep : public FileStep {

@@ -26,6 +26,7 @@ FileTask::Texts uploadTexts(const QString &service)
         .status = "Loading image “%1”...",
         .completed = text("%1: Upload complete!", {service}),
         .failed = text("%1: Upload failed!", {service}),
+        .work = service,
         .underWay = "An upload is under way."};
 }
 

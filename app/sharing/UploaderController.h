@@ -25,9 +25,9 @@ public:
     // Its rows stand above those of the settings.
     QFormLayout &form() const { return *m_form; }
     void addSettings(bool takesMovies);
+    void setSettings(const ShareSettings &settings);
 
 protected:
-    void setSettings(const ShareSettings &settings);
     void addSidePane(QWidget *pane); // beside the form
 
     IVObjectsController *const m_list;

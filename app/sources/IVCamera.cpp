@@ -46,6 +46,7 @@ public:
         : FileTask({.waiting = "Waiting to delete…",
                        .status = "Deleting “%1” (%2 of %3)…",
                        .failed = "Delete failed",
+                       .work = "Delete",
                        .underWay = "Files are still being deleted."},
             size_t(images.size()))
         , m_images(images)

@@ -196,7 +196,7 @@ TEST_F(KXFileOperationTest, ReportsWhatFailedAndGoesOn)
     move({from / "missing.jpg", from / "a.jpg", from / "c.jpg"}, to.path());
     EXPECT_TRUE(waitFor([&] { return alert.wasShown(); }));
     EXPECT_EQ(alert.text(),
-        "Move failed\nmissing.jpg: No such file or directory\n2 files successfully moved to "
+        "Move: 1 of 3 failed\nmissing.jpg: No such file or directory\n2 files successfully moved to "
             + QString::fromStdString(to.path()));
     EXPECT_EQ(contents(to.path()), "./a.jpg:new a.jpg ./b.jpg:old ./c.jpg:new c.jpg ");
     EXPECT_EQ(image->path(), to / "c.jpg");
