@@ -39,7 +39,9 @@ CropSession::CropSession(IVImageDrawable &drawable)
 {
     drawable.setAnimating(false);
     connect(&drawable, &IVImageDrawable::ready, this, [this, frame = drawable.frame()] {
-        if (m_drawable->frame() != frame || storedGeometry(*m_drawable) != m_stored)
+        if (m_drawable->frame() != frame)
+            Q_EMIT frameLeft();
+        else if (storedGeometry(*m_drawable) != m_stored)
             Q_EMIT outdated();
     });
 }

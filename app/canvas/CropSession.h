@@ -39,7 +39,8 @@ public:
     static double storedAngle(const IVImageDrawable &drawable);
 
 Q_SIGNALS:
-    void outdated(); // by Undo, a turn, or another frame
+    void frameLeft(); // for another one
+    void outdated(); // by Undo, or changes from elsewhere
 
 private:
     QTransform turning() const;

@@ -544,7 +544,7 @@ void ImageWindowController::closeEvent(QCloseEvent *event)
     if (isActiveWindow() && s_viewers.isEmpty()) // other viewers come first
         activateSource();
     m_slideshow->interrupt();
-    m_tools.leavePicture();
+    m_tools.finishCrop();
     m_loader->stop();
     m_canvas->setPlaysMovies(false);
     m_canvas->disconnect(this);

@@ -48,6 +48,7 @@ private:
     void gesture(const QNativeGestureEvent &event);
     void rotate(double degrees);
 
+    QMetaObject::Connection m_sorting;
     double m_gestureRotation = 0; // degrees, clockwise
     double m_gestureMagnification = 0;
     QPointF m_gestureDistance;
