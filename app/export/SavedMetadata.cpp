@@ -600,11 +600,17 @@ QByteArray SavedMetadata::xmp() const
     } catch (const std::runtime_error &) { // what can't be read stays as it is
         return {reinterpret_cast<const char *>(own->xmp.data()), qsizetype(own->xmp.size())};
     }
+    // Where others have changed IPTC since, the old texts of XMP would hold from now on.
+    const bool isOld = own && KXImageIO::isIPTCNewer(own->photoshop);
+    Metadata old;
+    if (isOld)
+        old.readXMPPacket(own->xmp);
     for (const ConversionTag &field : iptcConversionTags()) {
-        if (field.xmpKey && (!own || changes(field.name)))
+        const bool isOutdated = isOld && itemsIn(old, field.metadataKey()) != textsOf(field);
+        if (field.xmpKey && (!own || isOutdated || changes(field.name)))
             setXMP(xmp, field.xmpKey, textsOf(field));
     }
-    if (!own || changes("Keywords"))
+    if (!own || isOld || changes("Keywords"))
         setXMP(xmp, "Xmp.dc.subject", keywords());
     if (own)
         reviseXMP(xmp);
