@@ -7,6 +7,7 @@
 #include <new>
 #include <stdexcept>
 
+#include <QCryptographicHash>
 #include <QIODevice>
 
 FrameRows::FrameRows(const OutputPicture::Frame &frame, int bandHeight)
@@ -121,6 +122,10 @@ QByteArray photoshopResource(PhotoshopResource kind, const QByteArray &data)
     if (data.isEmpty())
         return {};
     constexpr int noName = 0;
-    return "8BIM" + bigEndian(2, {int(kind), noName}) + bigEndian(4, {data.size()}) + data
-        + QByteArray(data.size() % 2, 0);
+    const QByteArray resource = "8BIM" + bigEndian(2, {int(kind), noName}) + bigEndian(4, {data.size()})
+        + data + QByteArray(data.size() % 2, 0);
+    if (kind != PhotoshopResource::IPTC)
+        return resource;
+    const QByteArray sum = QCryptographicHash::hash(data, QCryptographicHash::Md5);
+    return resource + photoshopResource(PhotoshopResource::SumOfIPTC, sum);
 }

@@ -76,6 +76,14 @@ QByteArray littleEndian(int bytes, std::initializer_list<int64_t> numbers);
 int64_t checkedLength(int64_t bytes);
 int dotsPerMeter(int dotsPerInch);
 
-// A block of Photoshop's, in which other formats carry IPTC as well. Nothing for no data.
-enum class PhotoshopResource { Resolution = 1005, IPTC = 1028, Profile = 1039, Exif = 1058, XMP = 1060 };
+// A block of Photoshop's, in which other formats carry IPTC as well. Nothing for no data. Behind IPTC follows
+// its sum, which tells readers whether XMP fits it or somebody has changed it since.
+enum class PhotoshopResource {
+    Resolution = 1005,
+    IPTC = 1028,
+    Profile = 1039,
+    Exif = 1058,
+    XMP = 1060,
+    SumOfIPTC = 1061
+};
 QByteArray photoshopResource(PhotoshopResource kind, const QByteArray &data);

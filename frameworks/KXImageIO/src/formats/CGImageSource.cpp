@@ -35,10 +35,10 @@ void CGImageSource::readMetadata(const SystemImageSource::Blocks &blocks)
 {
     if (!blocks.exif.empty())
         metadata().readExifProfile(blocks.exif);
-    if (!blocks.xmp.empty())
-        metadata().readXMPPacket(blocks.xmp);
     if (!blocks.iptc.empty())
         metadata().readIPTCProfile(blocks.iptc);
+    if (!blocks.xmp.empty())
+        metadata().readXMPPacket(blocks.xmp);
     if (blocks.upright)
         setUpright();
     const auto note = [&](uint16_t tag) { metadata().addTag(Metadata::ImageIO, Tag::buildTag16(tag, 1)); };

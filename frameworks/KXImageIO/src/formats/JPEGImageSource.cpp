@@ -251,6 +251,11 @@ void JPEGImageSource::readMarkers()
     // Behind it follow a sum, the length of all parts, and where this one belongs.
     constexpr size_t extensionHeader = extensionNamespace.size() + 32 + 4 + 4;
     std::string extension;
+    // Where Exif stands in two places, its own marker counts.
+    for (const std::string &resources : blocksOf(m_jpeg.marker_list, iptcMarker, resourcesName))
+        metadata().readIPTCProfile(bytes(resources));
+    for (const std::string &exif : blocksOf(m_jpeg.marker_list, exifMarker, "Exif\0\0"sv))
+        metadata().readExifProfile(bytes(exif));
     for (const jpeg_marker_struct *marker = m_jpeg.marker_list; marker; marker = marker->next) {
         const std::string_view data = text(*marker);
         if (marker->marker == exifMarker && data.starts_with(xmpNamespace))
@@ -266,11 +271,6 @@ void JPEGImageSource::readMarkers()
         else if (marker->marker == JPEG_COM)
             metadata().addTag(Metadata::Image, Tag::buildTagComment(data));
     }
-    // Where Exif stands in two places, its own marker counts.
-    for (const std::string &resources : blocksOf(m_jpeg.marker_list, iptcMarker, resourcesName))
-        metadata().readIPTCProfile(bytes(resources));
-    for (const std::string &exif : blocksOf(m_jpeg.marker_list, exifMarker, "Exif\0\0"sv))
-        metadata().readExifProfile(bytes(exif));
     BlockRecorder::record(&MetadataBlocks::xmpExtension, bytes(extension));
 }
 

@@ -32,6 +32,7 @@ struct Tag {
     uint16_t number = 0;
     uint16_t parent = 0; // the maker-note record that holds it
     TagType type = TagType::Undefined;
+    bool yields = false; // to any other that tells the same, whichever comes first
     uint32_t count = 0;
     std::vector<uint8_t> data;
     const TagInfo *info = nullptr; // names it; none for a tag that the library doesn't list
