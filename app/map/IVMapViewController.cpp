@@ -16,8 +16,10 @@
 #include <cmath>
 
 #include <QBoxLayout>
+#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QLabel>
+#include <QStyleHints>
 #include <QToolButton>
 
 namespace {
@@ -50,7 +52,13 @@ QToolButton *mapButton(const QString &iconName, const QString &title, std::funct
     button->setText(title);
     button->setToolTip(title);
     button->setAutoRaise(true);
-    QObject::connect(button, &QToolButton::clicked, button, std::move(action));
+    // Who clicks twice means it once: the second click would move the pictures that have a place.
+    const auto run = [action = std::move(action), last = QElapsedTimer()]() mutable {
+        if (!last.isValid() || last.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval()))
+            action();
+        last.start();
+    };
+    QObject::connect(button, &QToolButton::clicked, button, run);
     return button;
 }
 
