@@ -77,12 +77,12 @@ private:
     void start(const std::string &decoder)
     {
         if (m_socket >= 0) {
-            ::close(m_socket);
+            ::close(std::exchange(m_socket, -1));
             waitpid(m_process, nullptr, 0);
         }
         const auto [ours, its] = socketPair();
-        m_socket = ours;
         m_process = startDecoder(decoder, {}, its, its);
+        m_socket = ours;
         ::close(its);
     }
 
