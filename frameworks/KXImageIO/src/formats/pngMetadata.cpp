@@ -121,9 +121,9 @@ private:
             m_metadata.readXMPPacket(bytesOfChunk(text));
         else if (key.starts_with(profileKey))
             readProfile(key.substr(profileKey.size()), rawProfile(text));
-        // Behind the pixels, converters list dates and tags, which must not take the comment's place.
+        // Others name programs and dates. A title behind the pixels must not take the comment's place.
         else if (text.size() <= longestComment
-            && (!m_isBehindPixels || key == "comment" || key == "description"))
+            && (key == "comment" || key == "description" || (key == "title" && !m_isBehindPixels)))
             m_metadata.addTag(Metadata::Image, Tag::buildTagComment(text));
     }
 

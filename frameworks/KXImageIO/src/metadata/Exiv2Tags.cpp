@@ -137,6 +137,27 @@ std::vector<std::string> itemsOf(const Tag &tag)
     return items;
 }
 
+void restoreCutItems(Tag &tag, const Tag &other)
+{
+    const Exiv2::DataSet *field = Exiv2::IptcDataSets::application2RecordList();
+    while (field->number_ != 0xFFFF && field->number_ != (tag.number & 0xFF))
+        ++field;
+    const size_t room = field->maxbytes_;
+    const size_t certain = room - 2; // behind that, half a character may stand
+    std::vector<std::string> items = itemsOf(tag);
+    for (const std::string &whole : itemsOf(other)) {
+        if (whole.size() <= room)
+            continue;
+        const auto cut = std::ranges::find_if(items, [&](const std::string &item) {
+            return item.size() <= room && item.compare(0, certain, whole, 0, certain) == 0;
+        });
+        if (cut != items.end())
+            *cut = whole;
+    }
+    tag.data = buildListTag(tag.number, items)->data;
+    tag.count = static_cast<uint32_t>(tag.data.size());
+}
+
 std::vector<ModelTag> tagsOf(const Exiv2::IptcData &iptc)
 {
     std::vector<ModelTag> tags;

@@ -25,5 +25,7 @@ std::vector<ModelTag> tagsOf(const Exiv2::IptcData &iptc);
 // They may hold commas themselves, so each follows once more behind the text's closing zero.
 std::shared_ptr<Tag> buildListTag(uint16_t number, const std::vector<std::string> &items);
 std::vector<std::string> itemsOf(const Tag &tag); // of any other tag: its text
+// IPTC has little room for a text. Where it was cut there, the other tag may have the whole.
+void restoreCutItems(Tag &tag, const Tag &other);
 
 } // namespace KXImageIO

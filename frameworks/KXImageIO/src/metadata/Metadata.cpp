@@ -2,6 +2,7 @@
 
 #include "ExifKey.h"
 #include "Exiv2Reader.h"
+#include "Exiv2Tags.h"
 #include "Makernotes.h"
 #include "Sidecars.h"
 #include "TagCoder.h"
@@ -92,9 +93,13 @@ void Metadata::add(Model model, std::shared_ptr<Tag> tag, Present present)
     auto position = std::ranges::lower_bound(tags, place(tag), {}, place);
     bool isPresent = position != tags.end() && place(*position) == place(tag);
     if (isPresent && !isEmpty(**position)) {
-        const bool isWeaker = tag->yields || present == Present::Keep;
-        if (isEmpty(*tag) || (isWeaker && !(*position)->yields))
+        if (isEmpty(*tag))
             return;
+        auto other = std::make_shared<Tag>(**position);
+        if ((tag->yields || present == Present::Keep) && !other->yields)
+            tag.swap(other);
+        if (model == IPTC && tag->type == TagType::Ascii)
+            restoreCutItems(*tag, *other);
     }
     if (isPresent)
         *position = std::move(tag);

@@ -1,3 +1,4 @@
+#include "ExifKey.h"
 #include "Frame.h"
 #include "pictures.h"
 
@@ -142,6 +143,19 @@ TEST(PNGImageSourceTest, showsTheSoundPictureOfADamagedAnimation)
         + chunk("IDAT", compressed(red + green + green + red)) + end);
     ASSERT_EQ(image->frames().size(), 1u) << image->failure();
     EXPECT_EQ(pixelsOfFrame(*image, 0), red + green + green + red);
+}
+
+TEST(PNGImageSourceTest, hasNoProgramForItsCaption)
+{
+    const std::string software = chunk("tEXt", std::string("Software\0ScanTool 3", 19));
+    const std::string description = chunk("tEXt", std::string("Description\0Grandma in 1954", 27));
+    const std::string pixels = chunk("IDAT", compressed(red + green + green + red)) + end;
+    const auto caption = [](const std::string &file) {
+        const auto tag = loadBytes(file)->metadata().getTag(ExifKey("Exif.Image.UserComment"));
+        return tag ? tag->text() : "";
+    };
+    EXPECT_EQ(caption(header + description + software + pixels), "Grandma in 1954");
+    EXPECT_EQ(caption(header + software + pixels), "");
 }
 
 TEST(PNGImageSourceTest, takesTheNumbersOfItsColorsBeforeAllElse)
