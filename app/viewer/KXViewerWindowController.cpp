@@ -110,7 +110,10 @@ KXViewerWindowController::KXViewerWindowController(QWidget *parent)
     const auto addSlideshow = [this](const QString &name, bool isOfSelection) {
         addCommand(
             name,
-            [=, this] { ImageWindowController::viewerWithSlideshow(*imageController(), isOfSelection); },
+            [=, this] {
+                tools().finishCrop();
+                ImageWindowController::viewerWithSlideshow(*imageController(), isOfSelection);
+            },
             [this] { return imageController()->numberOfVisibleImages() > 0; });
     };
     addSlideshow("startSlideshow", false);
