@@ -316,6 +316,7 @@ void BrowserWindowController::refreshViews()
 
 void BrowserWindowController::prepareThumbnails(ThumbnailView &thumbnails)
 {
+    thumbnails.takeImages = [this] { return takeImages(); };
     thumbnails.openImages = [this] { openImages(); };
     thumbnails.dropFiles = std::bind_front(dropOnThumbnails, std::ref(*this));
     thumbnails.fillMenu = std::bind_front(&BrowserWindowController::fillThumbnailMenu, this);

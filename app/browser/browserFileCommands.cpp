@@ -22,11 +22,6 @@ namespace {
 
 using NameFolder = std::function<void(const fs::path &)>;
 
-Paths selectedFiles(const BrowserWindowController &browser)
-{
-    return fileCommands::pathsOf(browser.imageController()->selectedImagesInDisplayOrder());
-}
-
 void pasteImages(const fs::path &folder)
 {
     if (const CameraDrag *copied = copiedFromCamera())
@@ -51,13 +46,14 @@ std::shared_ptr<IVImage> successor(const IVObjectsController &list)
 // The list hears of it a moment later, and a second press must not find the same images selected.
 void deleteFiles(BrowserWindowController &browser)
 {
+    const ImageList images = browser.orderedImages();
     if (const auto camera = cameraOf(browser.imageController()->directories()))
-        return deleteFromCamera(*camera, browser.imageController()->selectedImagesInDisplayOrder(), &browser);
+        return deleteFromCamera(*camera, images, &browser);
     const auto next = successor(*browser.imageController());
     const auto deleted = browser.imageController()->selectedImage();
     // Whoever compares several may mean only the marked one.
     const bool mayTrash =
-        fileCommands::moveToTrash(selectedFiles(browser), &browser, browser.showsSideBySide());
+        fileCommands::moveToTrash(fileCommands::pathsOf(images), &browser, browser.showsSideBySide());
     if (mayTrash && next && isGone(*deleted))
         browser.selectImage(next);
 }
@@ -72,7 +68,7 @@ void newFolder(BrowserWindowController &browser, const NameFolder &nameFolder)
 // the end: another name would keep files that are still on their way from the folder.
 void newFolderWithSelection(BrowserWindowController &browser, const NameFolder &nameFolder)
 {
-    const Paths files = selectedFiles(browser);
+    const Paths files = fileCommands::pathsOf(browser.takeImages());
     const fs::path parent = browser.folder().empty() ? files.front().parent_path() : browser.folder();
     const fs::path folder = fileCommands::createUntitledFolder(parent, &browser);
     if (folder.empty())
@@ -105,7 +101,7 @@ void addFileCommands(BrowserWindowController &browser, const NameFolder &nameFol
     };
     const auto hasFolder = [&browser] { return !browser.folder().empty(); };
     browser.addCommand(
-        "cut", [&browser] { fileCommands::cut(selectedFiles(browser)); }, canMove);
+        "cut", [&browser] { fileCommands::cut(fileCommands::pathsOf(browser.takeImages())); }, canMove);
     browser.addCommand(
         "paste", [&browser] { pasteImages(browser.folder()); },
         [=] { return hasFolder() && (copiedFromCamera() || fileCommands::canPaste()); });

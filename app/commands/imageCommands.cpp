@@ -8,19 +8,21 @@
 
 namespace {
 
-auto adderTo(CommandTarget &target, const std::function<ImageList()> &images)
+auto adderTo(
+    CommandTarget &target, const std::function<ImageList()> &images, const std::function<bool()> &hasFiles)
 {
     return [=, &target](const QString &name, auto edit) -> Command & {
         return target.addCommand(
-            name, [=] { edit(images()); }, [=] { return areOnDisk(images()); });
+            name, [=] { edit(images()); }, hasFiles);
     };
 }
 
 } // namespace
 
-void addImageCommands(CommandTarget &target, const std::function<ImageList()> &images)
+void addImageCommands(
+    CommandTarget &target, const std::function<ImageList()> &images, const std::function<bool()> &hasFiles)
 {
-    const auto add = adderTo(target, images);
+    const auto add = adderTo(target, images, hasFiles);
     add("rotateLeft", imageEdits::rotateLeft);
     add("rotateRight", imageEdits::rotateRight);
     add("flipVertical", imageEdits::flipVertical);
@@ -30,7 +32,7 @@ void addImageCommands(CommandTarget &target, const std::function<ImageList()> &i
 
 void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &images)
 {
-    const auto add = adderTo(target, images);
+    const auto add = adderTo(target, images, [=] { return areOnDisk(images()); });
     add("discardIPTCMetadata", imageEdits::discardIPTCMetadata);
     for (int rating = 0; rating <= 5; ++rating) {
         add("setRating" + QString::number(rating), [=](const ImageList &images) {

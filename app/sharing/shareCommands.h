@@ -10,7 +10,7 @@ class QMenu;
 class QWidget;
 struct WebService;
 
-using SharedImages = std::function<ImageList()>;
+using SharedImages = std::function<ImageList()>; // asked when something is done with them
 
 QString shareCommand(const WebService &service); // "shareOnFlickr"
 

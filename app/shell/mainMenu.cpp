@@ -130,7 +130,7 @@ void addOpenWith(QMenu &menu)
 
 void addSendTo(QMenu &menu)
 {
-    addSendToMenu(menu, selectedImages);
+    addSendToMenu(menu, KXViewerWindowController::takeImagesOfActiveWindow);
 }
 
 Entry selectMenu()

@@ -41,6 +41,7 @@ public:
     virtual void setDrawsGeoTag(bool) { } // a pin on images that have a place, where a view has badges
 
     // The window's part.
+    std::function<ImageList()> takeImages; // the selected ones, when they are dragged
     std::function<void()> openImages; // the selected ones: after a double click or Return
     std::function<void(const std::vector<std::filesystem::path> &files, Qt::DropAction action)> dropFiles;
     // For the selected images; for the folder when there are none.

@@ -138,7 +138,10 @@ TEST_F(IVUndoManagerTest, leavesOutWhatOthersHaveMovedToAnotherDisk)
         undo.undo();
         EXPECT_TRUE(told.isEmpty());
         undo.undo();
-        EXPECT_EQ(told.size(), 1);
+        undo.redo();
+        undo.undo();
+        const QString undone = "Undo Rating: 3 files";
+        EXPECT_EQ(told, QStringList({undone, "Redo Rating: 3 files", undone}));
         EXPECT_EQ(ratings(), QList<int>({0, 0, 0}));
         EXPECT_EQ(image.first()->knownEdits().rating, 3);
         EXPECT_TRUE(edits.saveChanges());
