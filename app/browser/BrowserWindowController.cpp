@@ -351,6 +351,7 @@ void BrowserWindowController::fillThumbnailMenu(CommandMenu &menu)
 
 void BrowserWindowController::openImage()
 {
+    tools().finishCrop(); // the viewer shows what it frames
     ImageWindowController::viewerWithImage(m_images->selectedImage(), *m_images);
 }
 
@@ -361,7 +362,7 @@ void BrowserWindowController::openImages()
         return;
     if (DisplayPrefs::sharedPrefs().singleWindowPreview())
         return openImage();
-    const ImageList images = m_images->selectedImagesInDisplayOrder();
+    const ImageList images = takeImages();
     if (!mayOpenViewers(images.size(), this))
         return;
     for (const auto &image : images)

@@ -245,8 +245,8 @@ void CanvasTools::finishCrop()
     if (!m_crop)
         return;
     NumberField::storeTypedNumber(); // it may be the angle
-    const bool isChanged = m_selection != m_offeredFrame || m_crop->isTurned();
-    if (isChanged && !isGone(*m_crop->image()))
+    const bool isFramed = !m_selection.isNull() && m_selection != m_offeredFrame;
+    if ((isFramed || m_crop->isTurned()) && !isGone(*m_crop->image()))
         doCropAction();
     else
         abortTool();

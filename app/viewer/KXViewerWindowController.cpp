@@ -139,7 +139,10 @@ ImageList KXViewerWindowController::orderedImages() const
 
 ImageList KXViewerWindowController::takeImages()
 {
-    tools().finishCrop();
+    for (QWidget *widget : QApplication::topLevelWidgets()) {
+        if (auto *window = qobject_cast<KXViewerWindowController *>(widget))
+            window->tools().finishCrop();
+    }
     return orderedImages();
 }
 
