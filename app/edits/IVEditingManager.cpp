@@ -134,13 +134,14 @@ void IVEditingManager::refreshSoon(const KXFSRef &ref, const IVEditingObject::Ch
     });
 }
 
-// Else the next scan under the old name would count as a new version. Whoever moves files for the user has
-// told the ledger before.
+// Whoever moves files for the user has told the ledger before. Editors put an old version aside as
+// "scan.jpg~" until they have written the next one.
 void IVEditingManager::follow(const fs::path &from, const fs::path &to)
 {
     const KXFSRef ref = KXFSRef::known(to);
+    const bool isPutAside = from.has_extension() && to.native().starts_with(from.native());
     m_followers.addOperation(ref.identity().device, [=, this](std::stop_token) {
-        if (!FileState::read(from))
+        if (!isPutAside && !FileState::read(from))
             m_ledger.followed(from, to);
     });
     refreshSoon(ref);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <thread>
 #include <unordered_set>
 #include <utility>
@@ -249,8 +250,18 @@ void PictureLedger::followed(const fs::path &from, const fs::path &to)
     if (before == now)
         return;
     change([&](Tables &tables) {
-        tables.move(before, now);
-        tables.remove(before); // somebody has looked at these pixels in the new place already
+        std::map<QByteArray, bool> haveTimes; // what was noted at each place
+        auto notes =
+            tables.database.query("select place, note from Note where place = ? or (place > ? and place < ?)",
+                before, before + '/', before + '0');
+        while (notes.next())
+            haveTimes[notes.bytes(0)] |= noteOf(notes.bytes(1)).mark.time != 0;
+        for (const auto &[place, hasTime] : haveTimes) {
+            if (hasTime)
+                continue;
+            tables.move(place, now + place.mid(before.size()));
+            tables.remove(place); // somebody has looked at these pixels in the new place already
+        }
     });
 }
 

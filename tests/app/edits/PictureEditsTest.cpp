@@ -440,6 +440,27 @@ TEST_F(PictureEditsTest, goWithAScanThatOthersRenameInSight)
     }
 }
 
+TEST_F(PictureEditsTest, stayForTheNextVersionWhileOthersHavePutTheOldOneAside)
+{
+    run("convert -size 64x48 -seed 7 plasma: scan.jpg; convert -size 64x48 -seed 8 plasma: last.jpg");
+    const std::pair<const char *, const char *> moves[] = {
+        {"a.jpg", "old"}, {"scan.jpg", "scan.jpg~"}, {"last.jpg", "followed.jpg"}};
+    for (const auto &[name, aside] : moves)
+        edit(stars(3), name);
+    {
+        Session session;
+        for (const auto &[name, aside] : moves) {
+            const KXFSRef shown = KXFSRef::fsRefForPath(folder / name);
+            fs::rename(folder / name, folder / aside);
+            EXPECT_EQ(KXFSRef::fsRefForPath(folder / aside), shown);
+        }
+        EXPECT_TRUE(waitFor([&] { return session.manager.ledger().about(folder / "last.jpg").empty(); }));
+    }
+    run("convert old -negate a.jpg; convert scan.jpg~ -negate scan.jpg; rm old scan.jpg~");
+    EXPECT_EQ(editsOfRead(folder / "a.jpg"), stars(3));
+    EXPECT_EQ(editsOfRead(folder / "scan.jpg"), stars(3));
+}
+
 // Their marks are the same: only a small part of the pixels counts, and that is empty.
 TEST_F(PictureEditsTest, stayAwayFromTheNextDrawingOnWhitePaper)
 {
