@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace KXImageIO {
 
@@ -93,12 +94,14 @@ void Metadata::add(Model model, std::shared_ptr<Tag> tag, Present present)
     auto position = std::ranges::lower_bound(tags, place(tag), {}, place);
     bool isPresent = position != tags.end() && place(*position) == place(tag);
     if (isPresent && !isEmpty(**position)) {
-        if (isEmpty(*tag))
+        const bool isWeaker = (tag->yields || present == Present::Keep) && !(*position)->yields;
+        const bool mayBeCut = model == IPTC && tag->type == TagType::Ascii;
+        if (isEmpty(*tag) || (isWeaker && !mayBeCut))
             return;
-        auto other = std::make_shared<Tag>(**position);
-        if ((tag->yields || present == Present::Keep) && !other->yields)
-            tag.swap(other);
-        if (model == IPTC && tag->type == TagType::Ascii)
+        std::shared_ptr<const Tag> other = *position;
+        if (isWeaker) // the one that stays may be in use elsewhere
+            other = std::exchange(tag, std::make_shared<Tag>(*other));
+        if (mayBeCut)
             restoreCutItems(*tag, *other);
     }
     if (isPresent)
