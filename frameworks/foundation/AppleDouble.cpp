@@ -190,6 +190,16 @@ void AppleDouble::readAttributes(const QByteArray &bytes, quint64 at)
     }
 }
 
+void AppleDouble::change(const std::map<QByteArray, QByteArray> &values)
+{
+    for (const auto &[name, value] : values) {
+        if (value.isEmpty())
+            attributes.erase(name);
+        else
+            attributes[name] = value;
+    }
+}
+
 void AppleDouble::noteForVersion(const fs::path &version, const std::map<QByteArray, QByteArray> &values)
 {
     const QByteArray prefix = notedPrefixOf(version);
@@ -203,15 +213,13 @@ void AppleDouble::takeNoted(const fs::path &file)
     if (std::ranges::none_of(attributes, isNoted))
         return;
     const QByteArray prefix = notedPrefixOf(file);
-    for (const auto &[name, value] : std::map(attributes)) {
-        if (!name.startsWith(prefix))
-            continue;
-        if (value.isEmpty())
-            attributes.erase(name.mid(prefix.size()));
-        else
-            attributes[name.mid(prefix.size())] = value;
+    std::map<QByteArray, QByteArray> values;
+    for (const auto &[name, value] : attributes) {
+        if (name.startsWith(prefix))
+            values[name.mid(prefix.size())] = value;
     }
     std::erase_if(attributes, isNoted);
+    change(values);
 }
 
 bool AppleDouble::isEmpty() const

@@ -26,8 +26,9 @@ public:
 
     std::map<QByteArray, QByteArray> attributes; // FinderInfo is one of them
 
+    void change(const std::map<QByteArray, QByteArray> &values); // an empty one removes its attribute
     // Two files can't be replaced in one step. So these values are only noted, and hold for whoever reads
-    // while that version stands in the file's place. An empty one removes its attribute.
+    // while that version stands in the file's place.
     void noteForVersion(const std::filesystem::path &version, const std::map<QByteArray, QByteArray> &values);
 
     // Writes it beside a file, or removes it when nothing is left. Throws std::filesystem::filesystem_error,
