@@ -31,8 +31,6 @@ class SidebarModel : public QAbstractItemModel {
 public:
     using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
 
-    enum Role { ColorTagsRole = Qt::UserRole };
-
     explicit SidebarModel(IVDirectoryRoot &root, QObject *parent = nullptr);
 
     IVDirectoryRoot &root() const { return m_root; }
