@@ -5,8 +5,8 @@
 #include "startDecoder.h"
 
 #include <chrono>
-#include <system_error>
 #include <thread>
+#include <tuple>
 #include <utility>
 
 #include <signal.h>
@@ -26,18 +26,7 @@ DecoderProcess::DecoderProcess(const std::string &decoder, const Limits &limits,
         std::to_string(file.size()), std::to_string(m_shared.startOfRoom())};
     all.insert(all.end(), arguments.begin(), arguments.end());
 
-    int sockets[2];
-    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets) != 0)
-        throw std::system_error(errno, std::generic_category(), "socketpair");
-    m_socket = sockets[0];
-    try {
-        m_process = startDecoder(decoder, all, m_shared.descriptor(), sockets[1]);
-    } catch (...) {
-        ::close(sockets[0]);
-        ::close(sockets[1]);
-        throw;
-    }
-    ::close(sockets[1]);
+    std::tie(m_process, m_socket) = startDecoder(decoder, all, m_shared.descriptor());
     m_stop.emplace(stop, [this] { kill(m_process, SIGKILL); });
 }
 

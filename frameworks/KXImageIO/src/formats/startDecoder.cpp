@@ -1,10 +1,11 @@
 #include "startDecoder.h"
 
 #include <filesystem>
-#include <stdexcept>
+#include <system_error>
 
 #include <fcntl.h>
 #include <spawn.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 namespace KXImageIO {
@@ -16,26 +17,38 @@ static std::string pathOf(const std::string &decoder)
     return program.parent_path() / KXIMAGEIO_DECODERS / decoder;
 }
 
-pid_t startDecoder(
-    const std::string &decoder, const std::vector<std::string> &arguments, int input, int output)
+std::array<int, 2> socketPair()
 {
+    std::array<int, 2> sockets;
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets.data()) != 0)
+        throw std::system_error(errno, std::generic_category(), "socketpair");
+    return sockets;
+}
+
+std::pair<pid_t, int> startDecoder(
+    const std::string &decoder, const std::vector<std::string> &arguments, int input)
+{
+    const std::string path = pathOf(decoder);
     std::vector<char *> pointers{const_cast<char *>(decoder.c_str())};
     for (const std::string &argument : arguments)
         pointers.push_back(const_cast<char *>(argument.c_str()));
     pointers.push_back(nullptr);
 
+    const auto [ours, its] = socketPair();
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, input, STDIN_FILENO);
-    posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&actions, input < 0 ? its : input, STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&actions, its, STDOUT_FILENO);
     posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
     pid_t process = -1;
-    const int error =
-        posix_spawn(&process, pathOf(decoder).c_str(), &actions, nullptr, pointers.data(), environ);
+    const int error = posix_spawn(&process, path.c_str(), &actions, nullptr, pointers.data(), environ);
     posix_spawn_file_actions_destroy(&actions);
-    if (error != 0)
+    ::close(its);
+    if (error != 0) {
+        ::close(ours);
         throw std::runtime_error("The decoder " + decoder + " is missing");
-    return process;
+    }
+    return {process, ours};
 }
 
 } // namespace KXImageIO

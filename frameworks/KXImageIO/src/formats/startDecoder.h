@@ -1,14 +1,20 @@
 #pragma once
 
+#include <array>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <sys/types.h>
 
 namespace KXImageIO {
 
-// Runs one of the library's own decoders. Throws when it is missing.
-pid_t startDecoder(
-    const std::string &decoder, const std::vector<std::string> &arguments, int input, int output);
+// Two ends of one connection.
+std::array<int, 2> socketPair();
+
+// Runs one of the library's own decoders, and answers its process and a socket to it. It reads from there as
+// well, unless it has an input of its own. Throws when it is missing.
+std::pair<pid_t, int> startDecoder(
+    const std::string &decoder, const std::vector<std::string> &arguments = {}, int input = -1);
 
 } // namespace KXImageIO

@@ -88,6 +88,18 @@ while files := socket.recv_fds(asked, 1, 1)[1]:
     EXPECT_FALSE(isBelieved(1, {}));
 }
 
+TEST_F(DocumentProcessTest, LeavesNoSocketsOfADecoderThatIsMissing)
+{
+    const auto countOpen = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+    };
+    const int file = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    const auto before = countOpen();
+    EXPECT_THROW(DocumentProcess("missing", file, {}), std::runtime_error);
+    EXPECT_EQ(countOpen(), before);
+    close(file);
+}
+
 // In a copy of this process, since rights that are given up don't return.
 TEST_F(DocumentProcessTest, ADecoderReadsFilesButChangesNoneAndReachesNobody)
 {
