@@ -290,10 +290,12 @@ TEST_F(IVMapViewControllerTest, GoesWhereTheFolderWasUnlessTheHandIsFaster)
     const auto goesTo = [this](const GeoLocation &place) {
         return waitFor([&] { return view().region().centre == positionOf(place); });
     };
+    view().setPlacemark(positionOf(rio)); // of a search for another folder's pictures
     for (const auto &[name, place] : {std::pair("Rio", rio), {"Oslo", oslo}, {"Rio", rio}}) {
         list.setDirectories({root.directoryAtPath(folder / name)});
         EXPECT_TRUE(goesTo(place)) << name;
     }
+    EXPECT_FALSE(view().showsPlacemark());
     list.setDirectories({root.directoryAtPath(folder / "Oslo")});
     view().zoomBy(-1, view().region().middle());
     ASSERT_TRUE(getsPins(1));
