@@ -73,8 +73,9 @@ template <typename Sample> void PixelWriter::writeSamples(const Pixel *pixels, Q
 {
     Pixel multiplied[PixelSpan::capacity];
     if (m_isPremultiplied) {
+        // Resampling overshoots at edges, and QPainter may make black of a color above its alpha.
         std::transform(pixels, pixels + count, multiplied, [](Pixel pixel) {
-            return pixel * Pixel{pixel[3], pixel[3], pixel[3], 1};
+            return (pixel > 1 ? 1 : pixel) * Pixel{pixel[3], pixel[3], pixel[3], 1};
         });
         pixels = multiplied;
     }

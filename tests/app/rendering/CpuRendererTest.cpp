@@ -171,6 +171,19 @@ TEST(CpuRenderer, WritesEveryFormat)
     }
 }
 
+TEST(CpuRenderer, PutsNoColorAboveItsAlpha)
+{
+    const RenderImage picture = recipe(noise({200, 100}, QImage::Format_ARGB32), {{200, 100}, 0, {}, 1, 0.9});
+    const QImage result =
+        CpuRenderer().render(picture, QRect(QPoint(), picture.size()), *IVColorSpace::sRGB());
+    for (int y = 0; y < result.height(); ++y) {
+        for (int x = 0; x < result.width(); ++x) {
+            const QRgb pixel = reinterpret_cast<const QRgb *>(result.constScanLine(y))[x];
+            ASSERT_LE(std::max({qRed(pixel), qGreen(pixel), qBlue(pixel)}), qAlpha(pixel)) << x << ", " << y;
+        }
+    }
+}
+
 TEST(CpuRenderer, StopsWhenAsked)
 {
     std::stop_source stop;
