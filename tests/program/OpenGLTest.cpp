@@ -57,9 +57,6 @@ protected:
 
 TEST_P(OpenGLTest, ShowsWhatIsPaintedWithout)
 {
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-    GTEST_SKIP() << "The driver leaks, and has threads of its own.";
-#endif
     open(false);
     const QImage fitted = nextScreen({});
     zoomTo400();
