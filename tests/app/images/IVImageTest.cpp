@@ -59,14 +59,18 @@ protected:
     }
 };
 
-// The system may have wanted its memory.
+// The system may have wanted its memory. Nothing here may read the command lines of processes, as pgrep does:
+// that waits for one that is just mapping a file of a silent disk.
 TEST_F(IVImageTest, TriesAgainWhenSomebodyHasKilledADecoder)
 {
     writeFile(folder / "a.svg",
         "<svg xmlns='http://www.w3.org/2000/svg' width='1500' height='1500'><filter id='a'>"
         "<feTurbulence baseFrequency='.01' numOctaves='9'/></filter>"
         "<rect width='1500' height='1500' filter='url(#a)'/></svg>");
-    const std::string copies = "$(pgrep -P $(pgrep -x -P " + std::to_string(getpid()) + " vosk-svg))";
+    const auto decodersOf = [](const std::string &parent) {
+        return "$(sed -n \"s/ (vosk-svg) . " + parent + " .*//p\" /proc/[0-9]*/stat)";
+    };
+    const std::string copies = decodersOf(decodersOf(std::to_string(getpid())));
     std::jthread killer([&] { run("until kill -9 " + copies + " 2>/dev/null; do sleep 0.01; done"); });
     const auto image = IVImage::imageWithPath(folder / "a.svg");
     EXPECT_NE(image->load(), nullptr);
