@@ -128,10 +128,16 @@ TempFolder::~TempFolder()
     fs::remove_all(m_path, ignored);
 }
 
-bool mountDisk(const std::string &image, const std::string &folder, const std::string &options)
+// A process that is killed while it asks a silent disk may have to wait for the answer. So the driver is
+// killed as well, once every test with a disk has had its time.
+pid_t mountDisk(const std::string &image, const std::string &folder, const std::string &options)
 {
-    const std::string mount = "fusefat -o " + options + ' ' + image + ' ' + folder;
-    return std::system(("(" + mount + " && mountpoint -q " + folder + ") >/dev/null 2>&1").c_str()) == 0;
+    const std::string number = image + ".driver";
+    const std::string driver =
+        "echo $$ >" + number + "; exec fusefat -f -o " + options + ' ' + image + ' ' + folder;
+    const std::string mount = "exec >/dev/null 2>&1; timeout -s KILL 10m sh -c '" + driver
+        + "' & until mountpoint -q " + folder + "; do kill -0 $! || exit; sleep 0.01; done";
+    return std::system(mount.c_str()) == 0 ? std::stoi(readFile(number)) : 0;
 }
 
 MemoryCard::MemoryCard()
@@ -141,21 +147,27 @@ MemoryCard::MemoryCard()
     output("truncate -s 8M " + image + " && mkfs.vfat " + image);
     fs::create_directory(card);
     const AsUser root(AsUser::root);
-    m_isMounted = mountDisk(image, card, getuid() == 0 ? "rw+,allow_other" : "rw+");
+    m_driver = mountDisk(image, card, getuid() == 0 ? "rw+,allow_other" : "rw+");
 }
 
+// Changing the user waits for every thread, also for one that a silent card holds.
 MemoryCard::~MemoryCard()
 {
+    if (!isMounted())
+        return;
+    kill(m_driver, SIGCONT);
     const AsUser root(AsUser::root);
-    if (m_isMounted)
-        output("fusermount -uz " + (m_folder / "card").string());
+    output("fusermount -uz " + (m_folder / "card").string());
 }
 
-// Not as another user: changing that waits for every thread, also for one that the card holds.
 void MemoryCard::setSilent(bool isSilent) const
 {
-    const std::string daemon = "$(pgrep -f '^fusefat .* " + (m_folder / "image").string() + "')";
-    output("kill -" + std::string(isSilent ? "STOP " : "CONT ") + daemon);
+    EXPECT_EQ(kill(m_driver, isSilent ? SIGSTOP : SIGCONT), 0);
+}
+
+void MemoryCard::killDriver() const
+{
+    EXPECT_EQ(kill(m_driver, SIGKILL), 0);
 }
 
 SessionBus::SessionBus()

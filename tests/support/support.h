@@ -71,8 +71,8 @@ private:
     const int m_file;
 };
 
-// Mounts the image of a FAT disk. False where the user may not, about which the driver itself says nothing.
-bool mountDisk(const std::string &image, const std::string &folder, const std::string &options = "rw+");
+// Mounts the image of a FAT disk, and returns the process of its driver: 0 where the user may not mount any.
+pid_t mountDisk(const std::string &image, const std::string &folder, const std::string &options = "rw+");
 
 // A mounted memory card, whose file system keeps no attributes of files. Tests skip where a machine can't
 // mount one.
@@ -83,9 +83,11 @@ public:
     MemoryCard(const MemoryCard &) = delete;
     MemoryCard &operator=(const MemoryCard &) = delete;
 
-    bool isMounted() const { return m_isMounted; }
+    bool isMounted() const { return m_driver != 0; }
     // Whoever asks a silent card waits until it answers again.
     void setSilent(bool isSilent) const;
+    // It stays mounted, and nothing can be read.
+    void killDriver() const;
     std::filesystem::path operator/(const std::filesystem::path &name) const
     {
         return m_folder / "card" / name;
@@ -93,7 +95,7 @@ public:
 
 private:
     TempFolder m_folder;
-    bool m_isMounted = false;
+    pid_t m_driver = 0;
 };
 
 // A D-Bus of the test's own, on which it can play services of the desktop.

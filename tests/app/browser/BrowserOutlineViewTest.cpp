@@ -399,15 +399,13 @@ TEST_F(BrowserOutlineViewTest, GoesOnWhileADiskNeverAnswers)
     const MemoryCard card;
     if (!card.isMounted())
         GTEST_SKIP() << "no memory card can be mounted here";
-    const fs::path path = (card / "").parent_path();
     constexpr int count = 20; // more than there are readers
     for (int number = 0; number < count; ++number)
         fs::create_directory(card / std::to_string(number));
     bool isDone = false;
     view->sidebarModel().dropFiles = [&](const auto &, const auto &, Qt::DropAction) { isDone = true; };
     select(card / "0");
-    const std::string driver = "$(pgrep -f " + quoted("[f]usefat.* " + path.string()) + ")";
-    run("kill -STOP " + driver);
+    card.setSilent(true);
 
     browserPrefs.addToUserPlaces(card / "never");
     root.scheduleRefresh();
@@ -419,6 +417,6 @@ TEST_F(BrowserOutlineViewTest, GoesOnWhileADiskNeverAnswers)
     select(folder / "trips/far");
     EXPECT_FALSE(isDone);
 
-    run("kill -CONT " + driver);
+    card.setSilent(false);
     EXPECT_TRUE(waitFor([&] { return isDone; }));
 }

@@ -251,7 +251,7 @@ TEST_F(IVDirectoryTest, tellsWhatBecameOfAVolume)
     EXPECT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
 
     // Its driver dies: nothing can be read, but nothing is known to be gone.
-    run("kill -9 $(pgrep -f " + quoted("[f]usefat.* " + path.string()) + ")");
+    card->killDriver();
     EXPECT_TRUE(waitFor([&] { return directory->state() == FolderState::Unreadable; }));
     EXPECT_EQ(directory->images().size(), 2);
     card.reset();
@@ -270,13 +270,12 @@ TEST_F(IVDirectoryTest, endsWhileADiskNeverAnswers)
     const auto directory = other->directoryAtPath(path);
     auto scan = directory->scan();
     ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
-    const std::string driver = "$(pgrep -f " + quoted("[f]usefat.* " + path.string()) + ")";
-    run("kill -STOP " + driver);
+    card.setSilent(true);
     directory->refresh();
     EXPECT_FALSE(other->directoryAtPath(path / "folder"));
     scan.reset();
     other.reset();
-    run("kill -CONT " + driver);
+    card.setSilent(false);
 }
 
 TEST_F(IVDirectoryTest, comesBackWithItsFolder)
