@@ -88,10 +88,13 @@ protected:
     // Those of the next test would be the same ones.
     ~PictureEditsTest() override { forget(folder.path()); }
 
+    // As on another computer.
     static void forget(const fs::path &item)
     {
-        const VolumeTable volumes;
-        IVEditingManager().ledger().forget(item);
+        const fs::path notes = programFolders::data() / "pictures.db";
+        if (fs::exists(notes))
+            SQLiteDatabase(notes).execute(
+                "delete from Note where instr(place, ?)", QByteArray::fromStdString(item.filename()));
     }
 
     void edit(const Edits &edits, const char *name = "a.jpg")
