@@ -94,11 +94,6 @@ void IVMapView::setPlacemark(std::optional<QPointF> position)
     update();
 }
 
-bool IVMapView::showsPlacemark() const
-{
-    return m_placemark && rect().contains(m_region.pointOf(*m_placemark).toPoint());
-}
-
 // From the lowest to the topmost, and wherever the world repeats.
 void IVMapView::forPinsInSight(auto visit) const
 {
