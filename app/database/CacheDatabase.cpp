@@ -17,6 +17,7 @@ CacheDatabase::CacheDatabase(const fs::path &file, std::initializer_list<const c
     execute("pragma auto_vacuum = incremental"); // for a new file alone, and before anything else
     execute("pragma journal_mode = wal");
     execute("pragma synchronous = normal");
+    keepLog();
     for (const char *statement : statements)
         execute(statement);
 }

@@ -41,6 +41,13 @@ void SQLiteDatabase::distrust()
     sqlite3_progress_handler(database, mostForeignSteps, stop, nullptr);
 }
 
+void SQLiteDatabase::keepLog()
+{
+    int isKept = 1;
+    sqlite3_file_control(m_database.get(), nullptr, SQLITE_FCNTL_PERSIST_WAL, &isKept);
+    execute("pragma journal_size_limit = 0");
+}
+
 void SQLiteDatabase::Close::operator()(sqlite3 *database) const
 {
     sqlite3_close_v2(database);

@@ -34,6 +34,9 @@ public:
 
     // For a file that others made: its views and triggers do nothing, and what it makes endless fails.
     void distrust();
+    // When it is closed, its log stays, but empty. Else who copies both, and later the file alone, would have
+    // an old log that takes back what the file has learnt since.
+    void keepLog();
 
     // The rows that a statement answers, one after the other.
     class Rows {
