@@ -109,9 +109,9 @@ bool hasCopyNear(const std::filesystem::path &picture, const std::filesystem::pa
     return false;
 }
 
-// Whether what was said of the same pixels elsewhere holds for this picture. A copy has it if its whole
-// folder was copied, or if its original has gone. A copy from before the last words needs both. Where copies
-// of both stand beside each other, here or there, each has its own.
+// Whether what was said of a picture elsewhere holds for this one, which looks the same. A copy has it if its
+// whole folder was copied, or if its original has gone. A copy from before the last words needs both. Where
+// copies of both stand near each other, here or there, each has its own.
 bool isSaidOf(
     const FoundPicture &found, int64_t arrival, const PictureNote &note, const IsElsewhere &isElsewhere)
 {
@@ -130,13 +130,14 @@ bool isSaidOf(
         && !hasCopyNear(note.place, found.place, isThird);
 }
 
-// Others have filed a photo, and then turned it before anybody saw it there.
+// Others may have filed a photo, and then turned it before anybody saw it there.
 bool isTurned(const FoundPicture &found, const PictureNote &note)
 {
     return found.mark.isOfSameMoment(note.mark) && note.place.filename() == found.place.filename();
 }
 
-// What was said last of these pixels. Of several, the one whose path ends most like this one's.
+// What was said last of these pixels, or of the photo before it was turned. Of several, the one whose path
+// ends most like this one's.
 const PictureNote *findPixels(const FoundPicture &found, int64_t arrival, std::span<const PictureNote> noted,
     const IsElsewhere &isElsewhere)
 {
