@@ -147,7 +147,7 @@ struct PictureLedger::Tables {
         };
         if (mark.pixels && mayHave(mark.pixels))
             take(ofPixels, int64_t(mark.pixels));
-        if (notes.empty() && mark.time)
+        if (mark.time)
             take(ofTime, bytesOf(mark.time));
         return notes;
     }

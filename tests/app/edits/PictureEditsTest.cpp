@@ -466,6 +466,8 @@ TEST_F(PictureEditsTest, goWithAScanThatOthersRenameInSight)
 TEST_F(PictureEditsTest, stayWithPhotosThatOthersFileAndThenTurnBeforeAnybodySeesThemThere)
 {
     edit(stars(2), "c.jpg");
+    run("mkdir web; convert -rotate 90 c.jpg web/c.jpg");
+    EXPECT_EQ(editsOfRead(folder / "web/c.jpg"), Edits());
     run("mkdir trip; mv c.jpg trip; convert -rotate 90 trip/c.jpg new.jpg; mv new.jpg trip/c.jpg");
     EXPECT_EQ(editsOfRead(folder / "trip/c.jpg"), stars(2));
 }
