@@ -294,8 +294,12 @@ FolderState FolderReader::readAll()
         const std::error_code error = readFolder(folder, level);
         if (isStopped())
             return FolderState::Reading;
-        if (level == 0 && isMissing(error))
-            return wasRenamed() ? FolderState::Reading : loseAll();
+        if (level == 0 && isMissing(error)) {
+            if (wasRenamed())
+                return FolderState::Reading;
+            IVEditingManager::defaultEditingManager().lookInto(folder); // the next one may get its name
+            return loseAll();
+        }
         if (level == 0 && error) {
             m_contents.isWatched = false; // nobody tells when it can be read again
             return FolderState::Unreadable;

@@ -292,6 +292,25 @@ TEST_F(IVDirectoryTest, comesBackWithItsFolder)
     EXPECT_TRUE(waitFor([&] { return names(directory->images()) == std::vector<std::string>{"b.jpg"}; }));
 }
 
+TEST_F(IVDirectoryTest, leavesTheNextScansWithoutTheWordsOfAFolderThatOthersTookAway)
+{
+    run("mkdir inbox; convert -size 64x48 -seed 7 plasma: inbox/scan.jpg");
+    const auto directory = root.directoryAtPath(folder / "inbox");
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->images().size() == 1; }));
+    directory->images().first()->editingObject().change([](Edits &edits) { edits.rating = 4; });
+    EXPECT_TRUE(edits.saveChanges());
+    run("mkdir filed; mv inbox filed");
+    EXPECT_TRUE(waitFor([&] {
+        return directory->state() == FolderState::Gone
+            && edits.ledger().about(folder / "inbox/scan.jpg").empty();
+    }));
+    run("mkdir inbox; convert -size 64x48 -seed 8 plasma: inbox/scan.jpg");
+    ASSERT_TRUE(waitFor([&] { return directory->images().size() == 1; }));
+    EXPECT_EQ(directory->images().first()->editingObject().edits().rating, 0);
+    EXPECT_EQ(IVImage::imageWithPath(folder / "filed/inbox/scan.jpg")->editingObject().edits().rating, 4);
+}
+
 TEST_F(IVDirectoryTest, followsAFolderThatIsRenamedAgainWhileItIsLookedFor)
 {
     makeFiles({"0/a.jpg", "0/b.jpg"});
