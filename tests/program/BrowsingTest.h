@@ -39,7 +39,7 @@ protected:
     // Hidden ones as well.
     static std::string namesIn(const std::filesystem::path &folder)
     {
-        return output("LC_ALL=C ls -A " + quoted(folder));
+        return output("ls -A " + quoted(folder));
     }
 
     void expectNames(const std::string &expected) const
@@ -71,7 +71,7 @@ protected:
     static std::string attributesOf(const std::filesystem::path &file)
     {
         return output("f=" + quoted(file) + R"(
-            for name in $(getfattr --absolute-names -m '^user' "$f" | grep ^user | LC_ALL=C sort); do
+            for name in $(getfattr --absolute-names -m '^user' "$f" | grep ^user | sort); do
                 printf '%s ' "$name"
                 getfattr --absolute-names --only-values -n "$name" "$f" 2>/dev/null | plistutil -f xml 2>/dev/null |
                     sed '/xml\|plist/d' | tr -d '\n\t'

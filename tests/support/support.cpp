@@ -132,6 +132,8 @@ TempFolder::~TempFolder()
 // killed as well, once every test with a disk has had its time.
 pid_t mountDisk(const std::string &image, const std::string &folder, const std::string &options)
 {
+    if (getuid() != 0)
+        return 0; // the disk would be there for all tests, and hold them up when it is silent
     const std::string number = image + ".driver";
     const std::string driver =
         "echo $$ >" + number + "; exec fusefat -f -o " + options + ' ' + image + ' ' + folder;
@@ -147,7 +149,7 @@ MemoryCard::MemoryCard()
     output("truncate -s 8M " + image + " && mkfs.vfat " + image);
     fs::create_directory(card);
     const AsUser root(AsUser::root);
-    m_driver = mountDisk(image, card, getuid() == 0 ? "rw+,allow_other" : "rw+");
+    m_driver = mountDisk(image, card, "rw+,allow_other");
 }
 
 // Changing the user waits for every thread, also for one that a silent card holds.
@@ -302,6 +304,7 @@ static void moveInto(const fs::path &home)
     for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         setenv(name, home.c_str(), 1);
     setenv("PATH", (getenv("PATH") + std::string(":/usr/sbin")).c_str(), 1); // where users don't look
+    setenv("LC_ALL", "C", 1); // "ls" sorts and commands speak as the tests expect
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // without any, a bus of the machine would be started
 }

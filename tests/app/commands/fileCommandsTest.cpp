@@ -93,7 +93,7 @@ TEST_F(FileCommandsTest, ACutHandsOverWhatBelongsToTheFiles)
 
     fs::create_directory(folder / "new");
     paste(folder / "new");
-    EXPECT_EQ(run("LC_ALL=C ls new"), "b.XMP\nb.cr2\nb.jpg\nb.jpg.xmp\n");
+    EXPECT_EQ(run("ls new"), "b.XMP\nb.cr2\nb.jpg\nb.jpg.xmp\n");
 }
 
 TEST_F(FileCommandsTest, BringsBackWhatIsInTheTrash)
@@ -442,7 +442,7 @@ namespace {
 // Names, content and attributes of all in a folder, as other programs see them.
 std::string inventory(const fs::path &folder)
 {
-    return output("cd " + quoted(folder) + " && for name in $(LC_ALL=C ls -A); do readlink $name; "
+    return output("cd " + quoted(folder) + " && for name in $(ls -A); do readlink $name; "
         + "sha256sum $name; getfattr -d -e hex $name; done");
 }
 

@@ -267,7 +267,7 @@ TEST_F(BatchTest, ExportAsksAboutNamesThatAreTaken)
         makeFiles({"a.png", "b.png"});
         const NextAlert alert(button, true);
         exportAll({"a.gif", "b.gif", "c.gif"}, {});
-        EXPECT_EQ(run("find -name '*.png' -size +20c | LC_ALL=C sort; rm *.png"), written) << button;
+        EXPECT_EQ(run("find -name '*.png' -size +20c | sort; rm *.png"), written) << button;
     }
 
     run("cp a.gif a.tif");

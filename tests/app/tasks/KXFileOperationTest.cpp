@@ -388,5 +388,5 @@ TEST_F(KXFileOperationTest, KeepsTheOldFileOnAFullDisk)
     EXPECT_TRUE(failure.text().startsWith("Copy failed\na.jpg: "));
     EXPECT_EQ(readFile(card / "a.jpg"), "old");
     EXPECT_EQ(ExtendedAttributes(card / "a.jpg").value(AttributeNames::rating), 3.0);
-    EXPECT_EQ(output("cd " + quoted(card / "") + "; find . -type f | LC_ALL=C sort"), "./._a.jpg\n./a.jpg\n");
+    EXPECT_EQ(output("cd " + quoted(card / "") + "; find . -type f | sort"), "./._a.jpg\n./a.jpg\n");
 }
