@@ -478,7 +478,7 @@ TEST_F(PictureEditsTest, stayWithPhotosThatOthersFileAndThenTurnBeforeAnybodySee
 TEST_F(PictureEditsTest, stayForTheNextVersionWhileOthersHavePutTheOldOneAside)
 {
     run("convert -size 64x48 -seed 7 plasma: scan.jpg; convert -size 64x48 -seed 8 plasma: last.jpg;"
-        "exiftool -q -overwrite_original -SubSecTimeOriginal=25 a.jpg");
+        "exiftool -q -overwrite_original -DateTimeOriginal='2021:02:02 10:00:07' a.jpg");
     const std::pair<const char *, const char *> moves[] = {
         {"a.jpg", "old"}, {"scan.jpg", "scan.jpg~"}, {"last.jpg", "followed.jpg"}};
     for (const auto &[name, aside] : moves)
