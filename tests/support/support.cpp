@@ -162,9 +162,17 @@ MemoryCard::~MemoryCard()
     output("fusermount -uz " + (m_folder / "card").string());
 }
 
+// A file that the driver still opens while it is being stopped would hold up every program that this one
+// starts.
 void MemoryCard::setSilent(bool isSilent) const
 {
     EXPECT_EQ(kill(m_driver, isSilent ? SIGSTOP : SIGCONT), 0);
+    const auto isStopped = [](const fs::directory_entry &thread) {
+        return readFile(thread.path() / "stat").find(") T ") != std::string::npos;
+    };
+    const fs::path threads = "/proc/" + std::to_string(m_driver) + "/task";
+    while (isSilent && !std::ranges::all_of(fs::directory_iterator(threads), isStopped))
+        std::this_thread::yield();
 }
 
 void MemoryCard::killDriver() const
