@@ -131,8 +131,7 @@ TEST_F(BrowsingTest, IsFoundByDesktopsWhateverItsFolderIsCalled)
     const fs::path prefix = home / "50% of $HOME, \"a` b";
     {
         const AsUser installer(AsUser::root);
-        output("cmake --install " + quoted(VOSK_BUILD_FOLDER) + " --component Unspecified --prefix "
-            + quoted(prefix));
+        installProgram(prefix);
         writeFile(prefix / "bin/Vosk", "#!/bin/sh\necho \"$1\" >" + quoted(home / "given"));
     }
     output("gio launch " + quoted(prefix / "share/applications/org.vosk.vosk.desktop") + " '/a b.jpg'");

@@ -40,11 +40,17 @@ void leaveDesktop(const std::filesystem::path &home)
 
 } // namespace
 
+// A component has a manifest of its own: the other may be root's, and tells what is installed.
+void installProgram(const std::filesystem::path &prefix)
+{
+    output("cmake --install " + quoted(VOSK_BUILD_FOLDER) + " --component Unspecified --prefix "
+        + quoted(prefix));
+}
+
 Installation::Installation()
 {
-    // A component has a manifest of its own: the other may be root's, and tells what is installed.
-    output("cmake --install " + quoted(VOSK_BUILD_FOLDER) + " --component Unspecified --prefix "
-        + quoted(prefix()) + " && chmod -R a+rX " + quoted(prefix()));
+    installProgram(prefix());
+    output("chmod -R a+rX " + quoted(prefix()));
 }
 
 ProgramTest::ProgramTest(int scale, QSize points)
