@@ -1,7 +1,7 @@
 #include "CanvasTest.h"
 #include "CanvasTools.h"
 #include "ScreenColors.h"
-#include "nestedForms.h"
+#include "nestedGlyphs.h"
 
 #include <algorithm>
 
@@ -236,5 +236,5 @@ TEST_F(ImageViewCanvasTest, SaysThatAPageCantBeDrawnAsItDoesOfADamagedFile)
     };
     zoom.setMode(ZoomController::Mode::Fit);
     const QImage damaged = shown("damaged", "%PDF-1.4\n");
-    EXPECT_EQ(shown("endless", nestedForms(9)), damaged);
+    EXPECT_EQ(shown("endless", nestedGlyphs(9)), damaged);
 }

@@ -3,7 +3,7 @@
 #include "CpuRenderer.h"
 #include "IVColorSpace.h"
 #include "ProgramUpToImages.h"
-#include "nestedForms.h"
+#include "nestedGlyphs.h"
 #include "support.h"
 
 #include <future>
@@ -14,7 +14,7 @@ class PDFPictureTest : public TestWithFolder, protected ProgramUpToImages {
 protected:
     std::shared_ptr<IVImage> makeDocument(const std::string &name, int levels) const
     {
-        writeFile(folder / name, nestedForms(levels));
+        writeFile(folder / name, nestedGlyphs(levels));
         return IVImage::imageWithPath(folder / name);
     }
 
