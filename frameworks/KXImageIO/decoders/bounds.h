@@ -25,7 +25,8 @@ inline void giveUpRights()
     constexpr uint64_t mayRead =
         LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_READ_DIR;
     constexpr uint64_t all = LANDLOCK_ACCESS_FS_MAKE_SYM * 2 - 1; // that the first version knew
-    const landlock_ruleset_attr denied{.handled_access_fs = all & ~mayRead};
+    landlock_ruleset_attr denied{};
+    denied.handled_access_fs = all & ~mayRead;
     const auto rules = int(syscall(SYS_landlock_create_ruleset, &denied, sizeof denied, 0));
     if (rules >= 0) {
         syscall(SYS_landlock_restrict_self, rules, 0);

@@ -78,17 +78,17 @@ HEIF::HEIF(std::span<const uint8_t> file)
             throw;
         open(m_plain);
     }
-    m_pictures.resize(size_t(heif_context_get_number_of_top_level_images(m_context.get())));
-    heif_context_get_list_of_top_level_image_IDs(m_context.get(), m_pictures.data(), int(m_pictures.size()));
-    heif_item_id primary = 0;
-    require(heif_context_get_primary_image_ID(m_context.get(), &primary));
-    std::ranges::stable_partition(m_pictures, [&](heif_item_id id) { return id == primary; });
 }
 
 void HEIF::open(std::span<const uint8_t> file)
 {
     m_context.reset(heif_context_alloc());
     require(heif_context_read_from_memory_without_copy(m_context.get(), file.data(), file.size(), nullptr));
+    m_pictures.resize(size_t(heif_context_get_number_of_top_level_images(m_context.get())));
+    heif_context_get_list_of_top_level_image_IDs(m_context.get(), m_pictures.data(), int(m_pictures.size()));
+    heif_item_id primary = 0;
+    require(heif_context_get_primary_image_ID(m_context.get(), &primary));
+    std::ranges::stable_partition(m_pictures, [&](heif_item_id id) { return id == primary; });
 }
 
 // Of any page that belongs to a picture. Cameras store a small copy as well, which decodes in no time. None

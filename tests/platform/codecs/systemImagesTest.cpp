@@ -42,7 +42,7 @@ const Made madeFiles[] = {
     {"HEIC10", "heif-enc -b 10 photo.png -o picture", ByHeifConvert, 0.01},
     {"HEIC12", "heif-enc -b 12 photo.png -o picture", ByHeifConvert, 0.01},
     {"HEIC10Mirrored",
-        "convert photo.png -define png:bit-depth=16 b.png && heif-enc b.png -o a.heic"
+        "convert photo.png -resize 64x64! -define png:bit-depth=16 b.png && heif-enc b.png -o a.heic"
         " && sed 's/pixi/imir/' a.heic >picture",
         "heif-convert a.heic a.png >log && convert a.png -flip", 0.25},
     {"JPEG2000", "opj_compress -n 3 -i alpha.png -o a.jp2 && cp a.jp2 picture", ByOpenJPEG},
@@ -138,35 +138,46 @@ TEST(SystemImagesTest, leaveDrawingsToTheirDecoder)
     EXPECT_THAT(shownColor(*image), testing::ElementsAre(0, 0, 255)) << image->failure();
 }
 
-// The encoder writes odd sizes as a grid of one tile.
+// A grid of one tile. Older encoders write any odd size as one, and don't know the option.
+constexpr char MakeGrid[] = "(heif-enc --cut-tiles 64 photo.png -o a.heic || heif-enc photo.png -o a.heic)"
+                            " >log 2>&1 && cp a.heic picture";
+
+// Its number, of two bytes.
+std::string mainItem(const std::string &file)
+{
+    return file.substr(file.find("pitm") + 8, 2);
+}
+
 TEST(SystemImagesTest, holdTheGridOfAHEIFToItsSize)
 {
     const PictureFolder folder;
-    std::string file =
-        folder.make("convert photo.png -resize 101x75! b.png && heif-enc b.png -o picture", "picture");
-    const size_t grid = file.find(std::string("\0\0\0\0\0\x65\0\x4B", 8));
+    std::string file = folder.make(MakeGrid, "picture");
+    const size_t grid = file.find("\0\0\0\0\0\x25\0\x17"s);
     ASSERT_NE(grid, file.npos);
     EXPECT_NE(loadBytes(file.replace(grid + 4, 4, "\x60\x01\x60\x01"))->failure(), "");
-    EXPECT_NE(loadBytes(file.replace(grid + 4, 4, std::string("\0\0\0\x4B", 4)))->failure(), "");
+    EXPECT_NE(loadBytes(file.replace(grid + 4, 4, "\0\0\0\x17"s))->failure(), "");
 }
 
 // The codec ends its process by a copy of nothing, and reads beyond a picture that begins above the canvas.
 TEST(SystemImagesTest, outliveTheCodecOfHEIF)
 {
     const PictureFolder folder;
-    const std::string grid = folder.make("heif-enc photo.png -o picture", "picture");
+    const std::string grid = folder.make(MakeGrid, "picture");
     const auto changed = [](std::string file, const std::string &from, const std::string &to) {
         EXPECT_NE(file.find(from), file.npos);
         return file.replace(file.find(from), from.size(), to);
     };
-    const std::string copy = changed(grid, "grid", "iden");
+    const std::string copy =
+        changed(changed(grid, "grid", "iden"), "\0\0\0\x25\0\0\0\x17"s, "\0\0\0\x40\0\0\0\x40"s);
     EXPECT_EQ(loadBytes(copy)->failure(), "");
-    EXPECT_NE(loadBytes(changed(copy, "dimg\0\2\0\1\0\1"s, "dimg\0\2\0\1\0\x63"s))->failure(), "");
+    const std::string source = "dimg" + mainItem(grid) + "\0\1\0"s;
+    EXPECT_NE(
+        loadBytes(std::string(copy).replace(copy.find(source) + source.size(), 1, "\x63"))->failure(), "");
 
     // Its place and length, and behind the file the size of the canvas and where the picture lies.
-    const std::string place = "\0\2\0\1\0\0\0\0\0\0\0\1\0\0\0\0\0\0\0\x08"s;
+    const std::string place = mainItem(grid) + "\0\1\0\0\0\0\0\0\0\1\0\0\0\0\0\0\0\x08"s;
     const std::string overlay = changed(changed(grid, "grid", "iovl"), place,
-        "\0\2\0\0\0\0"s + bigEndian(grid.size()) + "\0\1\0\0\0\0\0\0\0\x12"s);
+        mainItem(grid) + "\0\0\0\0"s + bigEndian(grid.size()) + "\0\1\0\0\0\0\0\0\0\x12"s);
     loadBytes(overlay + std::string(10, 0) + "\0\x25\0\x17\0\0\xFF\xFB"s);
 }
 
@@ -186,12 +197,13 @@ TEST(SystemImagesTest, showAHEIFWhoseProfileIsEmpty)
 TEST(SystemImagesTest, showAHEIFWithARecipe)
 {
     const PictureFolder folder;
-    std::string file =
-        folder.make("heif-enc photo.png -o a.heic && exiftool -q -Artist=me -XMP:Rating=4 a.heic -o b.heic"
-                    " && sed s/mime/tmap/ b.heic >picture",
-            "picture");
-    const std::string ofPicture = "\0\0\0\16cdsc\0\3\0\1\0\2\0\0\0\16cdsc\0\4\0\1\0\2"s;
-    const std::string ofBoth = "\0\0\0\20cdsc\0\3\0\2\0\2\0\4\0\0\0\14dimg\0\4\0\0"s;
+    std::string file = folder.make(MakeGrid
+            + " && exiftool -q -Artist=me -XMP:Rating=4 a.heic -o b.heic"
+              " && sed s/mime/tmap/ b.heic >picture"s,
+        "picture");
+    const std::string picture = mainItem(file);
+    const std::string ofPicture = "\0\0\0\16cdsc\0\3\0\1"s + picture + "\0\0\0\16cdsc\0\4\0\1"s + picture;
+    const std::string ofBoth = "\0\0\0\20cdsc\0\3\0\2"s + picture + "\0\4\0\0\0\14dimg\0\4\0\0"s;
     ASSERT_NE(file.find(ofPicture), file.npos);
     const auto image = loadBytes(file.replace(file.find(ofPicture), ofBoth.size(), ofBoth));
     EXPECT_EQ(image->failure(), "");
