@@ -11,6 +11,7 @@
 #include <QImageReader>
 
 using namespace KXImageIO;
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -104,6 +105,10 @@ IconPictures::IconPictures(IOStream &stream)
         throw EndOfData();
     m_type = format->type;
     QByteArray bytes = QByteArray::fromRawData(text.data(), qsizetype(text.size()));
+    // Some programs write masks that are too short, with which newer versions of Qt refuse the picture.
+    constexpr qsizetype largestMask = 256 * 256 / 8;
+    if (format->name != "icns"sv)
+        bytes.append(largestMask, '\0');
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer, format->name);
