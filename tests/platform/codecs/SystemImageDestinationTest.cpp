@@ -73,7 +73,7 @@ protected:
 TEST_P(SystemImageDestinationTest, WritesWhatOtherProgramsRead)
 {
     const auto &destination = SystemImageDestination::ofType(GetParam().type);
-    for (const QSize size : {QSize(67, 150), QSize(1, 1)}) {
+    for (const QSize size : {QSize(97, 150), QSize(1, 1)}) {
         for (const bool hasAlpha : {false, true}) {
             if (hasAlpha && !destination.holds(SystemImageDestination::Alpha))
                 continue;
@@ -109,7 +109,9 @@ INSTANTIATE_TEST_SUITE_P(Formats, SystemImageDestinationTest,
         Written{"public.jpeg", "jpg", 6, {.quality = 0.98}},
         Written{"public.jpeg-2000", "jp2", 0.1, {.quality = 1}}, Written{"public.jpeg-2000", "jp2", 30},
         Written{"com.ilm.openexr-image", "exr", 1, {},
-            "convert FILE -channel RGB -fx 'a>0?u/a:0' +channel -colorspace sRGB"},
+            "ffmpeg -v error -y -i FILE -pix_fmt rgba64 a.png"
+            " && convert a.png -channel RGB -fx 'a>0?u/a:0' b.png >log"
+            " && convert b.png -set colorspace RGB -colorspace sRGB"},
         Written{"com.adobe.photoshop-image", "psd", 0.1, {}, "convert FILE -delete 0--2"},
         Written{"com.apple.pict", "pict"}, Written{"public.png", "png"},
         Written{"public.png", "png", 0.1, {.isInterlaced = true}}, Written{"com.sgi.sgi-image", "sgi"},

@@ -74,7 +74,10 @@ const Made madeFiles[] = {
         " -compose CopyOpacity -composite PSD:picture",
         "convert b.png", 1.5},
     {"PhotoshopAlphaByOthers", "convert alpha.png PSD:picture", "convert alpha.png"},
-    {"PhotoshopPalette", "convert few.png -type palette PSD:picture", "convert few.png"},
+    // Newer versions pack the numbers of fewer than 17 colours, which the format doesn't know.
+    {"PhotoshopPalette",
+        "convert photo.png -ordered-dither o4x4,6 b.png && convert b.png -type palette PSD:picture",
+        "convert b.png"},
     {"FormatOfAPlugin", "convert bits.png WBMP:picture", "convert bits.png"},
     // The codec that comes first refuses the number of bits.
     {"AVIFthatBreaksTheStandard",

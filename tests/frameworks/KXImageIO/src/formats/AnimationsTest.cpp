@@ -45,8 +45,8 @@ TEST(AnimationsTest, blendAndDisposeOfFramesAsAWebPAsks)
     ASSERT_EQ(image->frames().size(), 3u) << image->failure();
     EXPECT_DOUBLE_EQ(image->sequence().getDelay(2), 0.03);
     const std::string blended = "convert few.png part.png -geometry +4+2 -composite";
-    const std::string cleared = "convert few.png -alpha set -region 12x10+4+2 -alpha transparent +region"
-                                " part.png -geometry +20+8 -compose Copy -composite";
+    const std::string cleared = "convert few.png -alpha set -compose Copy \\( -size 12x10 xc:none \\)"
+                                " -geometry +4+2 -composite part.png -geometry +20+8 -composite";
     EXPECT_LE(difference(pixelsOf(*image, 1), referencePixels(folder, blended)), 1);
     EXPECT_LE(difference(pixelsOf(*image, 2), referencePixels(folder, cleared)), 0.01);
 }

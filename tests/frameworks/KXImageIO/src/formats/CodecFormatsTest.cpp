@@ -62,7 +62,7 @@ TEST(CodecFormatsTest, keepAllFramesOfAnAnimationWithTheirDelays)
     const char *makers[] = {
         "img2webp -lossless -d 100 few.png -d 250 bits.png -o picture",
         "convert -delay 10 few.png -delay 25 bits.png GIF:a.gif && cjxl -d 0 a.gif picture",
-        "avifenc -l --timescale 20 --duration 2 few.png --duration 5 bits.png picture",
+        "avifenc -l -y 444 --timescale 20 --duration 2 few.png --duration 5 bits.png picture",
     };
     const PictureFolder folder;
     for (const char *maker : makers) {

@@ -13,11 +13,15 @@ using namespace KXImageIO;
 
 namespace {
 
+// Newer versions forget that these files hold linear light.
+constexpr char ByConvert[] = "convert picture -set colorspace RGB -colorspace sRGB";
+
 const Made madeFiles[] = {
-    {"Colors", "convert photo.png EXR:picture", "convert picture", 0.001},
-    {"Grey", "convert photo.png -define exr:color-type=Y EXR:picture", "convert picture", 0.001},
-    {"Tiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture",
-        "convert picture", 0.001},
+    {"Colors", "convert photo.png EXR:picture", ByConvert, 0.001},
+    {"Grey", "convert photo.png -define exr:color-type=Y EXR:picture",
+        "convert picture -set colorspace LinearGray -colorspace sRGB", 0.001},
+    {"Tiles", "convert photo.png EXR:rows.exr && exrmaketiled -t 8 8 -z piz rows.exr picture", ByConvert,
+        0.001},
 };
 
 INSTANTIATE_TEST_SUITE_P(EXR, MadeFileTest, testing::ValuesIn(madeFiles),

@@ -35,7 +35,8 @@ const Made madeFiles[] = {
     {"YCbCr", "convert photo.png -colorspace YCbCr TIFF:picture",
         "tiff2rgba picture colors && convert colors"},
     {"CMYK", "convert photo.png -colorspace CMYK TIFF:picture",
-        "convert picture -channel CMYK -separate +channel -set colorspace sRGB -channel RGBA -combine"},
+        "convert picture -channel CMYK -separate +channel -set colorspace sRGB -channel RGBA -combine",
+        0.001},
     // Strong colours are at the edge of what a screen shows, where each program rounds in its own way.
     {"Lab", "convert photo.png -modulate 100,20 TIFF:rgb && tificc -i*sRGB -o*Lab4 -t1 rgb picture",
         "convert photo.png -modulate 100,20", 4},
