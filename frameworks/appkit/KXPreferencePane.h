@@ -18,4 +18,6 @@ protected:
 private:
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
+
+    bool m_isAttached = false;
 };
