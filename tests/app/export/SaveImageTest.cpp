@@ -764,7 +764,8 @@ TEST_F(SaveImageTest, OverItselfKeepsTheMovieBehindAPhonesPicture)
         else
             EXPECT_THROW(save(), SavedWithLess);
         EXPECT_TRUE(readFile(file).ends_with("\xFF\xD9" + movie)) << fields;
-        EXPECT_EQ(run("exiftool -a -s3 -DirectoryItemSemantic -DirectoryItemLength a.jpg"),
+        // Newer versions put the items of a list into one line.
+        EXPECT_EQ(run("exiftool -a -s3 -DirectoryItemSemantic -DirectoryItemLength a.jpg | sed 's/, /\\n/'"),
             "Primary\nMotionPhoto\n0\n" + std::to_string(movie.size()) + '\n');
         save();
 

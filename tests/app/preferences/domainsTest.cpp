@@ -112,21 +112,23 @@ TEST(BrowserPrefs, WritesDatesWithTwelveOrTwentyFourHours)
     Settings settings("");
     const QLocale before;
     const QDateTime date({2026, 12, 6}, {17, 4, 59, 50});
+    // Newer data of languages have a narrow space there.
+    const auto shortTime = [&] { return QLocale().toString(date.time(), timeFormat()).simplified(); };
     QLocale::setDefault(QLocale::Swedish);
     EXPECT_EQ(BrowserPrefs().standardDate(date), "dec. 06, 2026 17:04:59");
     QLocale::setDefault(QLocale::English); // where the user has moved to
     {
         BrowserPrefs prefs;
         EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 05:04:59 PM");
-        EXPECT_EQ(timeFormat(), "h:mm AP");
+        EXPECT_EQ(shortTime(), "5:04 PM");
         prefs.enable24Hours.set(true);
         EXPECT_EQ(prefs.standardDate(date), "Dec 06, 2026 17:04:59");
-        EXPECT_EQ(timeFormat(), "HH:mm");
+        EXPECT_EQ(shortTime(), "17:04");
         prefs.enable24Hours.set(false);
     }
     QLocale::setDefault(QLocale::Swedish);
     BrowserPrefs prefs;
-    EXPECT_EQ(timeFormat(), "h:mm AP");
+    EXPECT_EQ(shortTime(), "5:04 EM");
     QLocale::setDefault(before);
 }
 
