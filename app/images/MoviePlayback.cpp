@@ -112,7 +112,7 @@ void MoviePlayback::open()
             if (!header)
                 return fail(failure.isEmpty() ? unplayable() : failure);
             m_obstacle.clear();
-            m_isFullRange = header->isFullRange;
+            m_colors = header->colors;
             load();
         });
     };
@@ -295,11 +295,11 @@ void MoviePlayback::convertFrame()
         return;
     const QSize size = m_wantedSize.isEmpty() ? m_frame.size() : m_frame.size().boundedTo(m_wantedSize);
     m_stage->drawer.addOperation(
-        [this, size, frame = m_frame, isFullRange = m_isFullRange, &converter = m_stage->converter,
+        [this, size, frame = m_frame, colors = m_colors, &converter = m_stage->converter,
             session = QPointer(m_session.get())](const std::stop_token &) {
             if (!converter)
                 converter = MovieFrameConverter::make();
-            const QImage image = converter ? converter->convert(frame, size, isFullRange) : QImage();
+            const QImage image = converter ? converter->convert(frame, size, colors) : QImage();
             onMainThread([this, session, image] {
                 if (!session)
                     return;

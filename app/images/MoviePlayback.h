@@ -4,6 +4,7 @@
 #include "KXFSRef.h"
 #include "PictureGeometry.h"
 #include "SleepInhibitor.h"
+#include "documentMessages.h"
 
 #include <chrono>
 #include <memory>
@@ -106,7 +107,7 @@ private:
     bool m_isSeekDue = false;
     QTimer m_seeking; // until the frame of the last seek has come
 
-    bool m_isFullRange = false;
+    KXImageIO::MovieColors m_colors;
     QVideoFrame m_frame; // the newest
     QSize m_wantedSize; // device pixels, as stored
     bool m_isConverting = false;

@@ -35,7 +35,7 @@ MovieHeader headerOf(const DocumentProcess &movie)
     const KXSize size = movie.pages().front();
     const KXImageIO::DocumentNotes &notes = movie.notes();
     return {{size.width, size.height}, notes.orientation,
-        QDateTime::fromString(QString::fromLatin1(notes.date), Qt::ISODate), notes.isFullRange != 0};
+        QDateTime::fromString(QString::fromLatin1(notes.date), Qt::ISODate), notes.colors};
 }
 
 KXSize sizeOfPoster(KXSize size)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Picture.h"
+#include "documentMessages.h"
 
 #include <filesystem>
 #include <optional>
@@ -15,7 +16,7 @@ struct MovieHeader {
     QSize size; // with square pixels, as stored
     int orientation = 1;
     QDateTime date; // when it was recorded; invalid where it doesn't tell
-    bool isFullRange = false; // its samples run from 0 to 255
+    KXImageIO::MovieColors colors;
 };
 
 // None for a file that is no movie.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "documentMessages.h"
+
 #include <memory>
 
 #include <QImage>
@@ -14,6 +16,6 @@ public:
     static std::unique_ptr<MovieFrameConverter> make();
     virtual ~MovieFrameConverter() = default;
 
-    // Null where that fails. A frame of full range doesn't always say so itself.
-    virtual QImage convert(QVideoFrame frame, QSize size, bool isFullRange) = 0;
+    // By the colors that the movie's header tells, since players lose some. Null where that fails.
+    virtual QImage convert(QVideoFrame frame, QSize size, const KXImageIO::MovieColors &colors) = 0;
 };

@@ -28,6 +28,8 @@ AVPixelFormat pixelFormatOf(Layout::PixelFormat format)
         {Layout::Format_NV12, AV_PIX_FMT_NV12},
         {Layout::Format_NV21, AV_PIX_FMT_NV21},
         {Layout::Format_P010, AV_PIX_FMT_P010},
+        {Layout::Format_P016, AV_PIX_FMT_P016},
+        {Layout::Format_YUV420P10, AV_PIX_FMT_YUV420P10},
         {Layout::Format_Y8, AV_PIX_FMT_GRAY8},
         {Layout::Format_Y16, AV_PIX_FMT_GRAY16},
         {Layout::Format_ARGB8888, AV_PIX_FMT_0RGB},
@@ -41,32 +43,6 @@ AVPixelFormat pixelFormatOf(Layout::PixelFormat format)
     };
     const auto found = std::ranges::find(formats, format, [](const auto &row) { return row.first; });
     return found != std::end(formats) ? found->second : AV_PIX_FMT_NONE;
-}
-
-AVColorSpace matrixOf(Layout::ColorSpace space)
-{
-    switch (space) {
-    case Layout::ColorSpace_BT601:
-        return AVCOL_SPC_SMPTE170M;
-    case Layout::ColorSpace_BT709:
-        return AVCOL_SPC_BT709;
-    case Layout::ColorSpace_BT2020:
-        return AVCOL_SPC_BT2020_NCL;
-    default:
-        return AVCOL_SPC_UNSPECIFIED;
-    }
-}
-
-AVColorTransferCharacteristic curveOf(Layout::ColorTransfer transfer)
-{
-    switch (transfer) {
-    case Layout::ColorTransfer_ST2084:
-        return AVCOL_TRC_SMPTE2084;
-    case Layout::ColorTransfer_STD_B67:
-        return AVCOL_TRC_ARIB_STD_B67;
-    default:
-        return AVCOL_TRC_UNSPECIFIED;
-    }
 }
 
 // The scaler doesn't know pixels of alpha, Y, U and V. The frame then points into the planes that are
@@ -116,7 +92,7 @@ QImage FrameConverter::makeImage(QSize size)
     return {buffer->data, size.width(), size.height(), rowBytes, QImage::Format_RGB32, giveBack, buffer};
 }
 
-QImage FrameConverter::convert(QVideoFrame frame, QSize size, bool isFullRange)
+QImage FrameConverter::convert(QVideoFrame frame, QSize size, const KXImageIO::MovieColors &colors)
 {
     AVFrame view{};
     view.format = pixelFormatOf(frame.pixelFormat());
@@ -125,9 +101,10 @@ QImage FrameConverter::convert(QVideoFrame frame, QSize size, bool isFullRange)
     const QScopeGuard unmap([&] { frame.unmap(); });
     view.width = frame.width();
     view.height = frame.height();
-    view.colorspace = matrixOf(frame.surfaceFormat().colorSpace());
-    view.color_trc = curveOf(frame.surfaceFormat().colorTransfer());
-    if (isFullRange || frame.surfaceFormat().colorRange() == Layout::ColorRange_Full)
+    view.colorspace = AVColorSpace(colors.matrix);
+    view.color_trc = AVColorTransferCharacteristic(colors.curve);
+    // Where Qt has narrowed the range, it no longer knows any.
+    if (colors.isFullRange && frame.surfaceFormat().colorRange() != Layout::ColorRange_Unknown)
         view.color_range = AVCOL_RANGE_JPEG;
     for (int plane = 0; plane < frame.planeCount(); ++plane) {
         view.data[plane] = frame.bits(plane);

@@ -13,7 +13,7 @@ public:
     FrameConverter(const FrameConverter &) = delete;
     FrameConverter &operator=(const FrameConverter &) = delete;
 
-    QImage convert(QVideoFrame frame, QSize size, bool isFullRange) override;
+    QImage convert(QVideoFrame frame, QSize size, const KXImageIO::MovieColors &colors) override;
 
 private:
     QImage makeImage(QSize size);

@@ -315,9 +315,9 @@ TEST_F(IVImageTest, FitsAMovieOfHighDynamicRangeToTheScreen)
     for (const auto &[curve, paper] : {std::pair("arib-std-b67", "0xbfbfbf"), {"smpte2084", "0x949494"}}) {
         const std::string movie = folder / (std::string(curve) + ".mkv");
         output("ffmpeg -v error -f lavfi -i color=" + std::string(paper)
-            + ":s=64x48:d=0.1,format=rgb24 -vf scale=out_color_matrix=bt2020 -colorspace bt2020nc "
-              "-color_primaries bt2020 -color_trc "
-            + curve + " -pix_fmt yuv420p10le -c:v ffv1 " + quoted(movie));
+            + ":s=64x48:d=0.1,format=rgb24 -vf scale=out_color_matrix=bt2020,format=yuv420p10le,"
+              "setparams=colorspace=bt2020nc:color_primaries=bt2020:color_trc="
+            + curve + " -c:v ffv1 " + quoted(movie));
         const auto film = IVImage::imageWithPath(movie);
         const QColor color = IVImageDrawable(film, film->load()).imageOfSize({64, 48}).pixelColor(32, 24);
         EXPECT_NEAR(color.red(), 237, 3) << curve;

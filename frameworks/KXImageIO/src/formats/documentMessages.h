@@ -27,10 +27,17 @@ struct DocumentRequest {
     PageSize size = {};
 };
 
+// Matrix and curve as ITU-T H.273 numbers them.
+struct MovieColors {
+    int32_t matrix = 2; // not told
+    int32_t curve = 2;
+    int32_t isFullRange = 0; // its samples run from 0 to 255
+};
+
 // What a movie says of itself.
 struct DocumentNotes {
     int32_t orientation = 1;
-    int32_t isFullRange = 0; // its samples run from 0 to 255
+    MovieColors colors = {};
     char date[32] = {}; // when it was recorded, as text; empty where it doesn't tell
 };
 
