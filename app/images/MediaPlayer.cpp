@@ -63,7 +63,7 @@ bool MediaPlayer::isAvailable()
     // What Qt builds its pipeline from, whatever the file.
     constexpr std::array elements{"decodebin", "input-selector", "queue", "audioconvert", "audioresample",
         "volume", "autoaudiosink", "videoconvert"};
-    return std::ranges::all_of(elements, hasElement);
+    return !usesGStreamer || std::ranges::all_of(elements, hasElement);
 }
 
 // The library isn't linked, since most starts never need it.
@@ -85,7 +85,7 @@ bool MediaPlayer::hasElement(const char *name)
 MediaPlayer::MediaPlayer(QObject *parent)
     : QMediaPlayer(parent)
 {
-    [[maybe_unused]] static const bool isPrepared = keepOutputsFromCorrectingDrift();
+    [[maybe_unused]] static const bool isPrepared = usesGStreamer && keepOutputsFromCorrectingDrift();
     setAudioOutput(new QAudioOutput(this));
 }
 

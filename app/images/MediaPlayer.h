@@ -6,11 +6,13 @@
 
 #include <QMediaPlayer>
 
-// Plays a file of sound, or a movie, and opens nothing else that such a file may name. Ending one blocks for
-// a while, so keep it for the next file.
+// Plays what isMovieOrMusic knows. It reaches no network, but might follow a playlist to other files. Ending
+// one blocks for a while, so keep it for the next file.
 class MediaPlayer : public QMediaPlayer {
     Q_OBJECT
 public:
+    // As Qt does until 6.4. Later ones play by FFmpeg, which needs no plug-ins.
+    static constexpr bool usesGStreamer = QT_VERSION < QT_VERSION_CHECK(6, 5, 0);
     // Ask before making one: without GStreamer's plug-ins that is a crash. The first answer may take seconds,
     // and any thread may ask.
     static bool isAvailable();

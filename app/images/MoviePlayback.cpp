@@ -36,6 +36,14 @@ QString unplayable()
     return text("This movie can't be played.");
 }
 
+// Its header could be read, so a movie that doesn't even open is more likely foreign than damaged.
+QString unopenable()
+{
+    return MediaPlayer::usesGStreamer
+        ? text("This movie can't be played. GStreamer may lack a plug-in for it.")
+        : unplayable();
+}
+
 } // namespace
 
 MovieStage::MovieStage() = default;
@@ -135,12 +143,8 @@ void MoviePlayback::load()
     const auto listen = [&](auto signal, auto slot) {
         connect(&player(), signal, session, slot, Qt::QueuedConnection);
     };
-    // Its header could be read, so a movie that doesn't even open is more likely foreign than damaged.
-    listen(&MediaPlayer::errorOccurred, [this] {
-        fail(m_state == State::Opening
-                ? text("This movie can't be played. GStreamer may lack a plug-in for it.")
-                : unplayable());
-    });
+    listen(&MediaPlayer::errorOccurred,
+        [this] { fail(m_state == State::Opening ? unopenable() : unplayable()); });
     listen(&MediaPlayer::mediaStatusChanged, [this](MediaPlayer::MediaStatus status) {
         if (m_state == State::Opening && status == MediaPlayer::LoadedMedia) {
             loaded();
@@ -164,7 +168,7 @@ void MoviePlayback::load()
 void MoviePlayback::loaded()
 {
     if (!player().hasVideo())
-        return fail(text("GStreamer has no plug-in for this kind of movie."));
+        return fail(unopenable());
     m_state = State::Open;
     m_hasSound = player().hasAudio();
     m_lacksSoundOutput = *m_hasSound && player().audioOutput()->device().isNull();

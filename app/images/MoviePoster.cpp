@@ -18,9 +18,10 @@ namespace {
 // Memory holds a few frames and the tables, which are a small part of the file.
 constexpr KXImageIO::DocumentBounds bounds{.leastBytes = 128 << 20, .largestFile = 4 << 20, .usualShare = 2};
 
-std::unique_ptr<DocumentProcess> openMovie(const std::filesystem::path &movie, const std::stop_token &stop)
+std::unique_ptr<DocumentProcess> openRecording(
+    const std::filesystem::path &recording, const std::stop_token &stop)
 {
-    const FileDescriptor file = openRegularFile(movie);
+    const FileDescriptor file = openRegularFile(recording);
     if (!file.isOpen())
         return nullptr;
     try {
@@ -28,6 +29,12 @@ std::unique_ptr<DocumentProcess> openMovie(const std::filesystem::path &movie, c
     } catch (const std::exception &) {
         return nullptr;
     }
+}
+
+std::unique_ptr<DocumentProcess> openMovie(const std::filesystem::path &movie, const std::stop_token &stop)
+{
+    auto process = openRecording(movie, stop);
+    return process && !process->pages().front().isEmpty() ? std::move(process) : nullptr;
 }
 
 MovieHeader headerOf(const DocumentProcess &movie)
@@ -47,6 +54,11 @@ KXSize sizeOfPoster(KXSize size)
 }
 
 } // namespace
+
+bool isMovieOrMusic(const std::filesystem::path &file, const std::stop_token &stop)
+{
+    return openRecording(file, stop) != nullptr;
+}
 
 std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie)
 {

@@ -19,6 +19,9 @@ struct MovieHeader {
     KXImageIO::MovieColors colors;
 };
 
+// Whether a file holds it itself: what is named like music may be a playlist, which leads elsewhere.
+bool isMovieOrMusic(const std::filesystem::path &file, const std::stop_token &stop);
+
 // None for a file that is no movie.
 std::optional<MovieHeader> movieHeader(const std::filesystem::path &movie);
 // Throws what can be told to the user. Movies leave the computer as they are, and a name proves nothing: it

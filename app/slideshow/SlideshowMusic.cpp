@@ -2,6 +2,7 @@
 
 #include "IVDirectoryRoot.h"
 #include "MediaPlayer.h"
+#include "MoviePoster.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -92,10 +93,20 @@ void SlideshowMusic::playCurrentTrack()
                 trackEnded(false);
         });
     }
-    if (!std::exchange(m_isOpen, true) && !m_player->open(m_tracks[m_current]))
-        trackEnded(true);
-    if (m_isOpen)
-        m_player->play();
+    if (std::exchange(m_isOpen, true))
+        return m_player->play();
+    const auto open = [this, track = m_tracks[m_current]](const std::stop_token &stop) {
+        const bool isPlayable = isMovieOrMusic(track, stop);
+        onMainThread([=, this] {
+            if (stop.stop_requested())
+                return;
+            if (!isPlayable || !m_player->open(track))
+                trackEnded(true);
+            else if (m_isPlaying)
+                m_player->play();
+        });
+    };
+    m_search = IVDirectoryRoot::sharedRoot().readers().addOperation(open);
 }
 
 // The player takes no other file while it tells of this one.

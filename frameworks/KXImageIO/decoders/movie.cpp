@@ -1,4 +1,5 @@
-// Reads movies for DocumentProcess: what their headers say, and a frame near the start.
+// Reads movies for DocumentProcess: what their headers say, and a frame near the start. Music is a movie
+// without a size.
 
 #include "serveDocuments.h"
 
@@ -28,7 +29,8 @@ namespace {
 constexpr char formats[] =
     "mov,matroska,avi,mpeg,mpegts,mpegvideo,asf,asf_o,flv,live_flv,kux,ogg,rm,mxf,dv,m4v,"
     "h261,h263,h264,hevc,vc1,vc1test,av1,obu,ivf,dirac,cavsvideo,mjpeg,mjpeg_2000,"
-    "yuv4mpegpipe,wtv,gxf,lxf,nut,nuv,nsv,pva,r3d,cine,swf,flic,iff,mv,vivo,bink,smk,roq";
+    "yuv4mpegpipe,wtv,gxf,lxf,nut,nuv,nsv,pva,r3d,cine,swf,flic,iff,mv,vivo,bink,smk,roq,"
+    "aac,aiff,ape,flac,mp3,wav,wv";
 
 // A cut or damaged file may send its reader round and round, or through a terabyte of nothing. What was found
 // until then is shown. The reader asks before each block that it reads, of 32 KB or a whole picture.
@@ -104,8 +106,12 @@ void Movie::open()
         fail("The movie can't be read");
     const int index = av_find_best_stream(m_container.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     m_stream = index < 0 ? nullptr : m_container->streams[index];
-    if (!m_stream || m_stream->disposition & AV_DISPOSITION_ATTACHED_PIC) // the cover of a piece of music
-        fail("There are no pictures");
+    if (!m_stream || m_stream->disposition & AV_DISPOSITION_ATTACHED_PIC) { // the cover of a piece of music
+        m_stream = nullptr;
+        if (av_find_best_stream(m_container.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0) < 0)
+            fail("There are no pictures");
+        return;
+    }
     m_codec = openCodec();
     if (!m_codec)
         fail("The movie can't be decoded");
@@ -150,6 +156,8 @@ Codec Movie::openCodec() const
 // As it is shown: with square pixels.
 std::vector<PageSize> Movie::pages()
 {
+    if (!m_stream)
+        return {PageSize()};
     const AVRational pixel =
         av_guess_sample_aspect_ratio(m_container.get(), const_cast<AVStream *>(m_stream), nullptr);
     const double aspect = pixel.num > 0 && pixel.den > 0 ? std::clamp(av_q2d(pixel), 0.1, 10.0) : 1;
@@ -159,6 +167,8 @@ std::vector<PageSize> Movie::pages()
 
 DocumentNotes Movie::notes()
 {
+    if (!m_stream)
+        return {};
     const AVCodecParameters &stored = *m_stream->codecpar;
     DocumentNotes notes{.orientation = orientation(),
         .colors = {stored.color_space, stored.color_trc, stored.color_range == AVCOL_RANGE_JPEG}};

@@ -380,6 +380,8 @@ TEST_F(IVImageTest, FollowsNoPlaylistThatIsNamedLikeAMovie)
         writeFile(folder / "list.mp4", list);
         EXPECT_FALSE(movieHeader(folder / "list.mp4")) << list;
     }
+    if (!MediaPlayer::usesGStreamer)
+        return;
     // Players of such lists, which other programs have from GStreamer.
     ASSERT_TRUE(MediaPlayer::hasElement("filesrc"));
     EXPECT_FALSE(MediaPlayer::hasElement("hlsdemux2"));

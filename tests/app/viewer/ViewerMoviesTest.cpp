@@ -4,7 +4,9 @@
 #include "IVPlayerView.h"
 #include "MediaPlayer.h"
 #include "MoviePlayback.h"
+#include "MoviePoster.h"
 #include "Slideshow.h"
+#include "SlideshowMusic.h"
 
 #include <QLabel>
 
@@ -234,6 +236,31 @@ TEST_F(ViewerMoviesTest, MusicOfAShowWaitsWhileAMovieIsHeard)
     EXPECT_TRUE(waitFor([&] { return !isHeard(); }));
     EXPECT_TRUE(shows("b2.mp4"));
     EXPECT_TRUE(waitFor(isHeard) && shows("c.png"));
+}
+
+TEST_F(ViewerMoviesTest, MusicFollowsNoPlaylistToOtherFiles)
+{
+    const TempFolder music;
+    output("ffmpeg -v error -f lavfi -i sine=d=7 " + quoted(folder / "private.mp4"));
+    output("cd " + quoted(music.path())
+        + " && ffmpeg -v error -f lavfi -i sine=d=1 2.wav a.aac a.aif a.flac a.m4a a.mka a.mp2 a.mp3 a.ogg "
+          "a.opus a.wma a.wv");
+    writeFile(music / "1.mp3",
+        "<?xml version='1.0'?><MPD xmlns='urn:mpeg:dash:schema:mpd:2011' type='static' "
+        "profiles='urn:mpeg:dash:profile:isoff-live:2011' mediaPresentationDuration='PT7S'><Period>"
+        "<AdaptationSet mimeType='audio/mp4'><Representation id='1' bandwidth='1'><BaseURL>file://"
+            + (folder / "private.mp4").string()
+            + "</BaseURL><SegmentBase/></Representation></AdaptationSet></Period></MPD>");
+    for (const auto &track : SlideshowMusic::tracksIn(music.path()))
+        EXPECT_EQ(isMovieOrMusic(track, {}), track.filename() != "1.mp3") << track;
+    SlideshowMusic show;
+    show.play(music.path());
+    const auto duration = [&] {
+        const auto *player = show.findChild<MediaPlayer *>();
+        return player ? player->duration() : 0;
+    };
+    EXPECT_TRUE(waitFor(duration));
+    EXPECT_EQ(duration(), 1000);
 }
 
 // Lost once, when the player starts: a table of GLib, and Qt's way to a sound server that isn't there. The
