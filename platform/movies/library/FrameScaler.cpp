@@ -56,16 +56,15 @@ void fitToScreen(uint8_t *pixels, size_t count, const LightOfSamples &light)
     }
 }
 
-// Movies that don't say follow the custom of their size.
-int matrixOf(const AVFrame &frame)
-{
-    if (frame.colorspace != AVCOL_SPC_UNSPECIFIED)
-        return frame.colorspace;
-    const bool isHighDefinition = frame.width >= 1280 || frame.height > 576;
-    return isHighDefinition && frame.color_range != AVCOL_RANGE_JPEG ? SWS_CS_ITU709 : SWS_CS_ITU601;
-}
-
 } // namespace
+
+int FrameScaler::matrixOf(int told, int width, int height, int range)
+{
+    if (told != AVCOL_SPC_UNSPECIFIED)
+        return told;
+    const bool isHighDefinition = width >= 1280 || height > 576;
+    return isHighDefinition && range != AVCOL_RANGE_JPEG ? AVCOL_SPC_BT709 : AVCOL_SPC_BT470BG;
+}
 
 FrameScaler::~FrameScaler()
 {
@@ -78,7 +77,8 @@ bool FrameScaler::scale(const AVFrame &frame, int width, int height, uint8_t *pi
         height, AV_PIX_FMT_RGB32, SWS_BILINEAR, nullptr, nullptr, nullptr);
     if (!m_scaler)
         return false;
-    const int *matrix = sws_getCoefficients(matrixOf(frame));
+    const int *matrix =
+        sws_getCoefficients(matrixOf(frame.colorspace, frame.width, frame.height, frame.color_range));
     constexpr int one = 1 << 16;
     sws_setColorspaceDetails(m_scaler, matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, one, one);
     const std::array<uint8_t *, 4> rows{pixels};
