@@ -9,9 +9,6 @@ namespace {
 // Only another program holds the file longer than a moment.
 constexpr std::chrono::milliseconds patience{5000};
 
-// Of one query to a file that others made. A million pictures take some ten millions.
-constexpr int mostForeignSteps = 1'000'000'000;
-
 } // namespace
 
 bool SQLiteError::isDamage() const
@@ -31,14 +28,39 @@ SQLiteDatabase::SQLiteDatabase(const std::filesystem::path &file)
     sqlite3_busy_timeout(database, int(patience.count()));
 }
 
-void SQLiteDatabase::distrust()
+SQLiteDatabase::SQLiteDatabase(std::span<const uint8_t> file)
+    : SQLiteDatabase(":memory:")
+{
+    const auto size = sqlite3_int64(file.size());
+    const int result = sqlite3_deserialize(m_database.get(), "main", const_cast<uint8_t *>(file.data()), size,
+        size, SQLITE_DESERIALIZE_READONLY);
+    if (result != SQLITE_OK)
+        throw SQLiteError(sqlite3_errstr(result), result);
+    distrust(10'000'000);
+}
+
+void SQLiteDatabase::distrust(int mostSteps)
 {
     sqlite3 *const database = m_database.get();
     for (const int option :
         {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER, SQLITE_DBCONFIG_TRUSTED_SCHEMA})
         sqlite3_db_config(database, option, 0, nullptr);
+    sqlite3_limit(database, SQLITE_LIMIT_LENGTH, largestForeignValue);
     const auto stop = [](void *) { return 1; };
-    sqlite3_progress_handler(database, mostForeignSteps, stop, nullptr);
+    sqlite3_progress_handler(database, mostSteps, stop, nullptr);
+}
+
+// Real files have such tables too, even of unknown modules, but not among those that are asked for.
+bool SQLiteDatabase::isPlain(const std::string &sql)
+{
+    return !query("SELECT 1 FROM sqlite_master WHERE name LIKE 'pragma%'" // which would answer in their place
+                  " UNION ALL SELECT 1 FROM pragma_table_list AS item"
+                  " WHERE instr(lower(?), lower(item.name))"
+                  " AND (item.type IN ('view', 'virtual') OR EXISTS (SELECT 1"
+                  " FROM pragma_table_xinfo(item.name) AS field"
+                  " WHERE field.hidden > 1 OR length(field.dflt_value) > 1000))",
+        sql)
+                .next();
 }
 
 void SQLiteDatabase::keepLog()

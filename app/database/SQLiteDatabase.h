@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <span>
 #include <stdexcept>
 #include <string>
 
@@ -31,9 +32,16 @@ class SQLiteDatabase {
 public:
     // Makes the file if there is none.
     explicit SQLiteDatabase(const std::filesystem::path &file);
+    // Reads a document that others made, whose bytes stay where they are.
+    explicit SQLiteDatabase(std::span<const uint8_t> file);
 
-    // For a file that others made: its views and triggers do nothing, and what it makes endless fails.
-    void distrust();
+    // For a file that others made: its views and triggers do nothing, and what it makes endless or too large
+    // fails. A query for a million pictures takes some ten million steps.
+    void distrust(int mostSteps = 1'000'000'000);
+    static constexpr int largestForeignValue = 256 << 20;
+    // Whether all tables that the query names store their values. What is computed, or stands once for all
+    // rows, may take any time, and fill any disk while it is sorted.
+    bool isPlain(const std::string &sql);
     // When it is closed, its log stays, but empty. Else who copies both, and later the file alone, would have
     // an old log that takes back what the file has learnt since.
     void keepLog();

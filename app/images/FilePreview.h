@@ -3,8 +3,9 @@
 #include "Picture.h"
 
 #include <filesystem>
+#include <stop_token>
 
-// Documents of other programs that nobody else can draw.
-bool hasFilePreview(const std::filesystem::path &file);
-// The picture that the desktop made of such a file. None when there is no current one.
-std::shared_ptr<Picture> filePreview(const std::filesystem::path &file);
+// The picture that a document of Affinity, Acorn, Clip Studio Paint or Pixelmator Pro holds of itself, since
+// only its program can draw it. None for anything else. A header lacks the pixels.
+std::shared_ptr<Picture> filePreview(
+    const std::filesystem::path &document, const std::stop_token &stop, bool headerOnly = false);

@@ -73,20 +73,9 @@ DatabaseCopy::DatabaseCopy(const fs::path &file)
     m_database.distrust();
 }
 
-// What is computed, or stands once for all rows, may fill any disk while it is sorted. Real libraries have
-// such tables too, even of unknown modules, but not among those that are asked for.
 DatabaseCopy::Rows DatabaseCopy::query(const std::string &sql)
 {
-    if (m_database
-            .query(
-                "SELECT 1 FROM sqlite_master WHERE name LIKE 'pragma%'" // which would answer in their place
-                " UNION ALL SELECT 1 FROM pragma_table_list AS item"
-                " WHERE instr(lower(?), lower(item.name))"
-                " AND (item.type IN ('view', 'virtual') OR EXISTS (SELECT 1"
-                " FROM pragma_table_xinfo(item.name) AS field"
-                " WHERE field.hidden > 1 OR length(field.dflt_value) > 1000))",
-                sql)
-            .next())
+    if (!m_database.isPlain(sql))
         throw std::runtime_error(text("Its list of pictures is missing or damaged.").toStdString());
     return {m_database.query(sql.c_str()), m_size};
 }

@@ -144,6 +144,8 @@ bool FolderIndexer::list(Listing &listing)
         if (struct stat status = {}; type == DT_UNKNOWN
             && !fstatat(dirfd(listing.directory.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW))
             type = IFTODT(status.st_mode);
+        if (type == DT_DIR && entryNames::isPicturePackage(name))
+            type = DT_REG;
 
         if (type == DT_DIR) {
             if (name != "." && name != "..")

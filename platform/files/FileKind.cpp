@@ -9,13 +9,13 @@
 namespace {
 
 // Those of all formats that we read, since the lists of many desktops lack some.
-constexpr std::string_view pictureEndings[] = {"3fr", "apng", "arw", "avif", "avifs", "bmp", "bw", "cr2",
-    "cr3", "crw", "cur", "dcr", "dib", "dng", "erf", "exr", "fff", "gif", "gpr", "hdr", "heic", "heics",
-    "heif", "heifs", "hif", "icns", "ico", "iiq", "j2c", "j2k", "jfif", "jif", "jp2", "jpc", "jpe", "jpeg",
-    "jpf", "jpg", "jpm", "jpx", "jxl", "k25", "kdc", "koa", "mef", "mos", "mrw", "nef", "nrw", "orf", "pam",
-    "pbm", "pct", "pef", "pfm", "pgm", "pict", "png", "pnm", "ppm", "psb", "psd", "raf", "raw", "rgb", "rgba",
-    "rw2", "rwl", "sgi", "sr2", "srf", "srw", "svg", "svgz", "tga", "tif", "tiff", "webp", "x3f", "xbm",
-    "xpm"};
+constexpr std::string_view pictureEndings[] = {"3fr", "acorn", "af", "afdesign", "afphoto", "afpub",
+    "afpublisher", "apng", "arw", "avif", "avifs", "bmp", "bw", "clip", "cr2", "cr3", "crw", "cur", "dcr",
+    "dib", "dng", "erf", "exr", "fff", "gif", "gpr", "hdr", "heic", "heics", "heif", "heifs", "hif", "icns",
+    "ico", "iiq", "j2c", "j2k", "jfif", "jif", "jp2", "jpc", "jpe", "jpeg", "jpf", "jpg", "jpm", "jpx", "jxl",
+    "k25", "kdc", "koa", "mef", "mos", "mrw", "nef", "nrw", "orf", "pam", "pbm", "pct", "pef", "pfm", "pgm",
+    "pict", "png", "pnm", "ppm", "psb", "psd", "pxd", "raf", "raw", "rgb", "rgba", "rw2", "rwl", "sgi", "sr2",
+    "srf", "srw", "svg", "svgz", "tga", "tif", "tiff", "webp", "x3f", "xbm", "xpm"};
 static_assert(std::ranges::is_sorted(pictureEndings));
 
 FileKind kindInDesktopList(const std::string &ending)

@@ -94,11 +94,13 @@ TEST_F(SmartFoldersTest, FindsAllKindsOfStarsAndLeavesOutWhatIsHidden)
     run("exiftool -q -overwrite_original -XMP:Rating=5 own.png overruled.png && "
         "exiftool -q -XMP:Rating=5 a/b/side.xmp && ln -s a link && ln -s a/1.png link.png");
     rate("overruled.png", 2);
+    fs::create_directory(folder / "document.pxd");
+    rate("document.pxd", 5);
 
     const auto best = searches.add(fiveStars());
     EXPECT_FALSE(fs::exists(data / "searches.db"));
     const auto scan = best->scan();
-    EXPECT_TRUE(comesToShow(*best, {"1.png", "own.png", "side.png"}));
+    EXPECT_TRUE(comesToShow(*best, {"1.png", "own.png", "side.png", "document.pxd"}));
 }
 
 // Whoever asks for pictures and what describes them gets one answer.

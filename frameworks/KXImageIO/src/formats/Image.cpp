@@ -73,7 +73,7 @@ bool Image::reload(std::span<const uint8_t> bytes, std::stop_token stop)
         [bytes](const std::stop_token &) { return std::make_unique<MemoryFile>(bytes); }, std::move(stop));
 }
 
-bool Image::loadHeader()
+bool Image::loadHeader(std::span<const uint8_t> bytes)
 {
     {
         std::lock_guard lock(m_mutex);
@@ -82,7 +82,7 @@ bool Image::loadHeader()
         m_flags.scaled = true;
         m_flags.requestedSize = {16, 16};
     }
-    return reload();
+    return bytes.empty() ? reload() : reload(bytes);
 }
 
 void Image::abort()

@@ -44,7 +44,7 @@ public:
     bool reload(std::span<const uint8_t> bytes, std::stop_token stop = {});
     // A load that leaves out the pixels: metadata, size and the format of the first frame are those that a
     // whole one gives. All later loads of this image leave them out too.
-    bool loadHeader();
+    bool loadHeader(std::span<const uint8_t> bytes = {});
     // PictureMark::pixels, of a picture that was read from a file.
     uint64_t pixelsMark() const { return m_pixelsMark; }
     // Stops the running load, if there is one.
