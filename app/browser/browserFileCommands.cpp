@@ -8,6 +8,7 @@
 #include "browserSources.h"
 #include "cameraCommands.h"
 #include "copyImages.h"
+#include "entryNames.h"
 #include "importImages.h"
 #include "isGone.h"
 #include "newFolders.h"
@@ -122,8 +123,9 @@ void dropOnThumbnails(BrowserWindowController &browser, const Paths &files, Qt::
     const auto findFolders = [files] {
         Paths folders;
         std::error_code error;
-        std::ranges::copy_if(files, std::back_inserter(folders),
-            [&](const fs::path &file) { return fs::is_directory(file, error); });
+        std::ranges::copy_if(files, std::back_inserter(folders), [&](const fs::path &file) {
+            return !entryNames::isPicturePackage(file.native()) && fs::is_directory(file, error);
+        });
         return folders;
     };
     IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
