@@ -314,18 +314,30 @@ Metadata describedMetadata(const MovieHeader &movie)
     return metadata;
 }
 
+// A picture that can't be shown may still tell much.
+static Metadata ownMetadata(const std::filesystem::path &file)
+{
+    Metadata metadata;
+    metadata.readFile(file);
+    metadata.readSidecar(file);
+    return metadata;
+}
+
+Metadata describedMetadata(const Picture &picture, const std::filesystem::path &file)
+{
+    Metadata described = describedMetadata(picture, ownMetadata(file));
+    describePixels(described, KXImageIO::PictureMark::pixelsOf(file));
+    return described;
+}
+
 // Of what the image library doesn't read.
 static Metadata otherMetadata(const std::filesystem::path &file, bool mayBeMovie)
 {
     if (const auto movie = mayBeMovie ? movieHeader(file) : std::nullopt)
         return describedMetadata(*movie);
-    // A picture that can't be shown may still tell much.
-    Metadata metadata;
-    metadata.readFile(file);
-    metadata.readSidecar(file);
     const std::shared_ptr<Picture> document =
         PDFPicture::isIn(file) ? PDFPicture::open(file) : filePreview(file, {}, true);
-    return document ? describedMetadata(*document, metadata) : metadata;
+    return document ? describedMetadata(*document, ownMetadata(file)) : ownMetadata(file);
 }
 
 Metadata describedMetadata(const std::filesystem::path &file, bool mayBeMovie)

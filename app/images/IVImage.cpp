@@ -280,7 +280,7 @@ std::shared_ptr<Picture> IVImage::loadOther(const Load &load)
     picture->setVersion(load.version);
     // Read anew, since what is known may be of the version before. A movie was opened once for both.
     if (!picture->metadata())
-        picture->setMetadata(std::make_shared<const Metadata>(describedMetadata(load.file, false)));
+        picture->setMetadata(std::make_shared<const Metadata>(describedMetadata(*picture, load.file)));
     learn(kind, *picture, load.changeCount);
     return picture;
 }
