@@ -45,8 +45,8 @@ bool holdsNoRows(const fs::path &folder)
     std::error_code error, ignored;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         const std::string name = entry->path().filename();
-        const bool isHidden = entryNames::isHidden(name) || entryNames::isPicturePackage(name);
-        if (entryNames::isSearchFile(name) || (!isHidden && entry->is_directory(ignored)))
+        const bool isNoRow = entryNames::isHidden(name) || entryNames::isPicturePackage(name);
+        if (entryNames::isSearchFile(name) || (!isNoRow && entry->is_directory(ignored)))
             return false;
     }
     return !error;
