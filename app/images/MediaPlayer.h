@@ -11,7 +11,7 @@
 class MediaPlayer : public QMediaPlayer {
     Q_OBJECT
 public:
-    // As Qt does until 6.4. Later ones play by FFmpeg, which needs no plug-ins.
+    // Since 6.5, Qt plays by FFmpeg, which needs no plug-ins.
     static constexpr bool usesGStreamer = QT_VERSION < QT_VERSION_CHECK(6, 5, 0);
     // Ask before making one: without GStreamer's plug-ins that is a crash. The first answer may take seconds,
     // and any thread may ask.

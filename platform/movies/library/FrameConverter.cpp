@@ -10,6 +10,7 @@
 extern "C" {
 #include <libavutil/buffer.h>
 #include <libavutil/frame.h>
+#include <libavutil/log.h>
 }
 
 namespace {
@@ -103,7 +104,7 @@ QImage FrameConverter::convert(QVideoFrame frame, QSize size, const KXImageIO::M
     view.height = frame.height();
     view.colorspace = AVColorSpace(colors.matrix);
     view.color_trc = AVColorTransferCharacteristic(colors.curve);
-    // Where Qt has narrowed the range, it no longer knows any.
+    // Qt narrows the range of frames that it converts, and then names none.
     if (colors.isFullRange && frame.surfaceFormat().colorRange() != Layout::ColorRange_Unknown)
         view.color_range = AVCOL_RANGE_JPEG;
     for (int plane = 0; plane < frame.planeCount(); ++plane) {
@@ -121,5 +122,6 @@ QImage FrameConverter::convert(QVideoFrame frame, QSize size, const KXImageIO::M
 
 extern "C" MovieFrameConverter *makeFrameConverter()
 {
+    av_log_set_level(AV_LOG_QUIET); // it would warn of each frame that Qt converts
     return new FrameConverter;
 }
