@@ -91,8 +91,16 @@ QPalette paletteOf(const Colors &colors)
     return palette;
 }
 
-// Where the desktop leaves the frame of windows to Qt, as some do under Wayland, that takes its colours only
-// when it makes one.
+// Where the desktop leaves the frames of windows to Qt, as some do under Wayland. Those that it has for GNOME
+// are light or dark as the desktop is, around a program of any colour.
+void useOwnColorsForFrames()
+{
+    constexpr char choice[] = "QT_WAYLAND_DECORATION";
+    if (qEnvironmentVariableIsEmpty(choice))
+        qputenv(choice, "bradient");
+}
+
+// They take their colours only when they are made.
 void renewFrames()
 {
     if (!QGuiApplication::platformName().startsWith("wayland"))
@@ -162,6 +170,7 @@ QFont smallFont()
 Theme::Theme()
     : m_isDarkByDefault(appearanceIsDark())
 {
+    useOwnColorsForFrames();
     QApplication::setStyle(new ThemeStyle);
     setColorScheme({});
     askDesktop();
