@@ -53,7 +53,7 @@ public:
         template <typename... Values> void ask(const Values &...values)
         {
             reset();
-            int index = 0;
+            [[maybe_unused]] int index = 0;
             (bind(++index, values), ...);
         }
         bool next();

@@ -95,7 +95,7 @@ constexpr qsizetype characterCodeSize = 8;
 
 Exiv2::DataValue undefinedValue(const QByteArray &bytes)
 {
-    return {reinterpret_cast<const Exiv2::byte *>(bytes.data()), long(bytes.size())};
+    return Exiv2::DataValue(reinterpret_cast<const Exiv2::byte *>(bytes.data()), bytes.size());
 }
 
 // Behind the code of its characters, which lie as the numbers of their block do.

@@ -471,7 +471,7 @@ QList<KXToken> KXTokenField::tokensBetween(int start, int end) const
 QList<KXToken> KXTokenField::tokensOfText(const QString &text) const
 {
     if (!tokenForWord)
-        return text.isEmpty() ? QList<KXToken>() : QList<KXToken>{{text}};
+        return QList<KXToken>(text.isEmpty() ? 0 : 1, {text});
     QList<KXToken> tokens;
     for (const QString &word : text.split(separator)) {
         if (const QString trimmed = word.simplified(); !trimmed.isEmpty())

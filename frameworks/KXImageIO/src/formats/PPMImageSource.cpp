@@ -23,11 +23,11 @@ void PPMImageSource::loadImageHeader()
     m_kind = magic[1];
     const int64_t start = stream().tell();
     std::vector<uint8_t> beginning(isText() ? 0 : longestHeader);
-    beginning.resize(stream().read(beginning.data(), beginning.size()));
+    const size_t size = stream().read(beginning.data(), beginning.size());
     if (isText())
         m_text.emplace(stream());
 
-    ByteCursor header(m_text ? m_text->bytes() : std::span<const uint8_t>(beginning));
+    ByteCursor header(m_text ? m_text->bytes() : std::span<const uint8_t>(beginning).first(size));
     const size_t length = header.left();
     skipSpace(header);
     if (m_kind == '7' && header.peek() > '9')

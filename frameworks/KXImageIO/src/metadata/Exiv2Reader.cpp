@@ -36,7 +36,7 @@ void startExiv2()
     static std::once_flag started;
     std::call_once(started, [] {
         Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
-        Exiv2::enableBMFF(true);
+        enableBMFF();
         Exiv2::XmpParser::initialize(lockNamespaces, &namespaces);
         noteKnownPrefixes();
         // Its texts stay as they are in the source: the first call sets the folder of translations, the

@@ -38,7 +38,7 @@ static std::vector<std::string> textsOf(const Exiv2::Xmpdatum &datum)
     if (datum.typeId() == Exiv2::xmpText)
         return {datum.toString()};
     std::vector<std::string> texts;
-    for (long i = 0; i < datum.count(); ++i)
+    for (long i = 0; i < long(datum.count()); ++i)
         texts.push_back(datum.toString(i));
     return texts;
 }
