@@ -173,9 +173,8 @@ TEST(SystemImagesTest, outliveTheCodecOfHEIF)
     const std::string copy =
         changed(changed(grid, "grid", "iden"), "\0\0\0\x25\0\0\0\x17"s, "\0\0\0\x40\0\0\0\x40"s);
     EXPECT_EQ(loadBytes(copy)->failure(), "");
-    const std::string source = "dimg" + mainItem(grid) + "\0\1\0"s;
-    EXPECT_NE(
-        loadBytes(std::string(copy).replace(copy.find(source) + source.size(), 1, "\x63"))->failure(), "");
+    const std::string source = "dimg" + mainItem(grid) + "\0\1"s;
+    EXPECT_NE(loadBytes(changed(copy, source + '\0', source + '\1'))->failure(), "");
 
     // Its place and length, and behind the file the size of the canvas and where the picture lies.
     const std::string place = mainItem(grid) + "\0\1\0\0\0\0\0\0\0\1\0\0\0\0\0\0\0\x08"s;
