@@ -136,7 +136,7 @@ while files := socket.recv_fds(asked, 1, 1)[1]:
         copy.close()
         continue
     has_enough = megabytes >= 100
-    copy.send(struct.pack("<ii32sIII", 1, 0, b"", int(has_enough), 0, int(not has_enough)))
+    copy.send(struct.pack("<iiii32sIII", 1, 0, 0, 0, b"", int(has_enough), 0, int(not has_enough)))
     if has_enough:
         copy.send(struct.pack("<iii", 9, 9, 4))
 )");
