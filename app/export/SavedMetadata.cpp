@@ -162,7 +162,7 @@ void writePlace(Exiv2::ExifData &exif, const GeoLocation &place)
 
 void writeGPSTags(Exiv2::ExifData &exif, const SavedMetadata &saved, bool isElsewhere)
 {
-    const long countBefore = exif.count();
+    const auto countBefore = exif.count();
     for (const Metadata::TagPtr &tag : saved.source.tags(Metadata::GPS)) {
         if (!isElsewhere && tag->number >= firstTagOfPlace && tag->number <= lastCopiedGPSTag)
             copyTag(exif, "GPSInfo", *tag);

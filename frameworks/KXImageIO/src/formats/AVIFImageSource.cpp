@@ -134,7 +134,9 @@ void AVIFImageSource::loadFrame()
     rgb.format = hasAlpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
     rgb.depth = image.depth > 8 ? 16 : 8;
     const std::unique_ptr<avifRGBImage, HandleDeleter<avifRGBImageFreePixels>> pixels(&rgb);
-    static_cast<void>(avifRGBImageAllocatePixels(&rgb)); // the next one fails without
+    static_cast<void>(avifRGBImageAllocatePixels(&rgb)); // older versions answer nothing
+    if (!rgb.pixels)
+        throw std::bad_alloc();
     require(avifImageYUVToRGB(&image, &rgb));
 
     describeFrame(hasAlpha);
