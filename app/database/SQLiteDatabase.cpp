@@ -32,10 +32,12 @@ SQLiteDatabase::SQLiteDatabase(std::span<const uint8_t> file)
     : SQLiteDatabase(":memory:")
 {
     const auto size = sqlite3_int64(file.size());
-    const int result = sqlite3_deserialize(m_database.get(), "main", const_cast<uint8_t *>(file.data()), size,
-        size, SQLITE_DESERIALIZE_READONLY);
+    // Where its program keeps a log, SQLite asks for all rights. It writes nothing unless it is told to.
+    const int result = sqlite3_deserialize(
+        m_database.get(), "main", const_cast<uint8_t *>(file.data()), size, size, 0);
     if (result != SQLITE_OK)
         throw SQLiteError(sqlite3_errstr(result), result);
+    execute("pragma locking_mode = exclusive");
     distrust(10'000'000);
 }
 
