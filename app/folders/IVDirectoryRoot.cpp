@@ -5,6 +5,7 @@
 #include "ImageNews.h"
 #include "Trash.h"
 #include "VolumeTable.h"
+#include "entryNames.h"
 #include "isInside.h"
 #include "systemFolder.h"
 #include "text.h"
@@ -35,7 +36,8 @@ constexpr std::pair<QStandardPaths::StandardLocation, const char *> folderIcons[
 KXFSRef folderOf(const fs::path &path)
 {
     const KXFSRef ref = KXFSRef::fsRefForPath(path);
-    return !ref || ref.isDirectory() ? ref : KXFSRef::fsRefForPath(path.parent_path());
+    const bool isFolder = ref.isDirectory() && !entryNames::isPicturePackage(path.native());
+    return !ref || isFolder ? ref : KXFSRef::fsRefForPath(path.parent_path());
 }
 
 } // namespace

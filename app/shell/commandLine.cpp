@@ -27,7 +27,8 @@ fs::path absolutePath(const QByteArray &name)
     const fs::path path = fs::absolute(storedPath::read(name), noWorkingFolder);
     // After a link, ".." leads elsewhere than it seems to.
     const bool goesUp = std::ranges::find(path, "..") != path.end();
-    return goesUp ? fs::weakly_canonical(path, noWorkingFolder) : path.lexically_normal();
+    const fs::path plain = goesUp ? fs::weakly_canonical(path, noWorkingFolder) : path.lexically_normal();
+    return plain.has_filename() ? plain : plain.parent_path(); // shells end folders with a slash
 }
 
 // By the schemes of the desktop file.

@@ -9,6 +9,7 @@
 #include "SignInPanel.h"
 #include "alert.h"
 #include "commandLine.h"
+#include "entryNames.h"
 #include "systemFolder.h"
 #include "text.h"
 
@@ -27,7 +28,9 @@ fs::file_status statusOf(const fs::path &path)
 {
     const auto look = [path] {
         std::error_code error;
-        return fs::status(path, error);
+        const fs::file_status status = fs::status(path, error);
+        const bool isPicture = fs::is_directory(status) && entryNames::isPicturePackage(path.native());
+        return isPicture ? fs::file_status(fs::file_type::regular) : status;
     };
     return IVDirectoryRoot::sharedRoot().askBriefly(path, look).value_or(fs::file_status());
 }

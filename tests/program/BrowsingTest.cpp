@@ -26,6 +26,13 @@ TEST_F(BrowsingTest, OpensPicturesAndHandsLaterStartsToTheFirst)
     expectWindow("Trip - (beach.jpg)");
     startAgain(quoted(photos / "Trip/.."));
     expectWindow("Pictures");
+
+    // A folder to the shell that completes its name, but a picture to people.
+    fs::create_directory(photos / "Trip/card.pxd");
+    startAgain(quoted(photos / "Trip/card.pxd/"));
+    expectWindow("card.pxd");
+    press("Escape");
+    expectWindow("Trip - (card.pxd)");
     EXPECT_EQ(quit(), 0);
 }
 
