@@ -82,13 +82,16 @@ QByteArray inClipStudio(Bytes document)
     return answer(block.take(block.takeBigEndian(8)), "SELECT ImageData FROM CanvasPreview");
 }
 
-// A ZIP archive ends with a list of its files. There, the numbers of each stand before its name.
+// A ZIP archive ends with a list of its files. There, the numbers of each stand before its name. Large
+// archives of other programs aren't read for it.
 QByteArray inPixelmator(Bytes document)
 {
-    const size_t name = lastPlaceOf("QuickLook/Thumbnail.", document);
-    const bool isPacked = cursorAt(document, name - 36).takeInt16() != 0;
-    const uint32_t size = cursorAt(document, name - 26).takeInt32();
-    ByteCursor file = cursorAt(document, cursorAt(document, name - 4).takeInt32());
+    constexpr size_t longestList = 1 << 20;
+    const Bytes list = document.last(std::min(document.size(), longestList));
+    const size_t name = lastPlaceOf("QuickLook/Thumbnail.", list);
+    const bool isPacked = cursorAt(list, name - 36).takeInt16() != 0;
+    const uint32_t size = cursorAt(list, name - 26).takeInt32();
+    ByteCursor file = cursorAt(document, cursorAt(list, name - 4).takeInt32());
     file.take(26);
     file.take(file.takeInt16() + file.takeInt16());
     const QByteArray preview = copyOf(file, size);
