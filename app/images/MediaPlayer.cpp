@@ -9,8 +9,10 @@
 
 #include <glib-object.h>
 
+#include <QAudioDevice>
 #include <QAudioOutput>
 #include <QLibrary>
+#include <QMediaDevices>
 #include <QUrl>
 
 namespace {
@@ -87,6 +89,10 @@ MediaPlayer::MediaPlayer(QObject *parent)
 {
     [[maybe_unused]] static const bool isPrepared = usesGStreamer && keepOutputsFromCorrectingDrift();
     setAudioOutput(new QAudioOutput(this));
+    // FFmpeg's sound would stay where it began, though its user has put on headphones since.
+    if (!usesGStreamer)
+        connect(new QMediaDevices(this), &QMediaDevices::audioOutputsChanged, audioOutput(),
+            [this] { audioOutput()->setDevice(QMediaDevices::defaultAudioOutput()); });
 }
 
 // A URL can't hold every name of a file, but that of its descriptor.
