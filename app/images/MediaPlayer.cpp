@@ -8,6 +8,7 @@
 #include <utility>
 
 #include <glib-object.h>
+#include <sys/mman.h>
 
 #include <QAudioDevice>
 #include <QAudioOutput>
@@ -58,6 +59,17 @@ bool forgetNetwork(QLibrary &library)
     return true;
 }
 
+// The later parts of a camcorder's recording begin where the last one has ended. FFmpeg's player would wait
+// until then; but in a list each movie begins at 0.
+FileDescriptor listOfMovie(int movie, int duration)
+{
+    FileDescriptor list(memfd_create("movie", MFD_CLOEXEC));
+    const std::string lines = "ffconcat version 1.0\nfile " + std::to_string(movie) + "\nduration "
+        + std::to_string(duration) + "ms\n";
+    const bool isWritten = write(list, lines.data(), lines.size()) == ssize_t(lines.size());
+    return isWritten ? std::move(list) : FileDescriptor();
+}
+
 } // namespace
 
 bool MediaPlayer::isAvailable()
@@ -96,13 +108,15 @@ MediaPlayer::MediaPlayer(QObject *parent)
 }
 
 // A URL can't hold every name of a file, but that of its descriptor.
-bool MediaPlayer::open(const std::filesystem::path &file)
+bool MediaPlayer::open(const std::filesystem::path &file, int lateDuration)
 {
-    // The last one is closed afterwards: with the same number, the player would see no new source.
+    // The last ones are closed afterwards: with the same number, the player would see no new source.
     const FileDescriptor last = std::exchange(m_descriptor, openRegularFile(file));
-    setSource(m_descriptor.isOpen()
-            ? QUrl::fromLocalFile(QString::fromStdString(pathOfOpenFile(m_descriptor)))
-            : QUrl());
+    const FileDescriptor lastList = std::exchange(m_list,
+        !usesGStreamer && lateDuration > 0 ? listOfMovie(m_descriptor, lateDuration) : FileDescriptor());
+    const int source = m_list.isOpen() ? m_list : m_descriptor;
+    setSource(
+        m_descriptor.isOpen() ? QUrl::fromLocalFile(QString::fromStdString(pathOfOpenFile(source))) : QUrl());
     return m_descriptor.isOpen();
 }
 
@@ -110,4 +124,5 @@ void MediaPlayer::close()
 {
     setSource({});
     m_descriptor = FileDescriptor();
+    m_list = FileDescriptor();
 }

@@ -20,10 +20,12 @@ public:
 
     explicit MediaPlayer(QObject *parent = nullptr); // with an output for its sound
 
-    // False when the file can't be read. What is wrong with its content is told by errorOccurred.
-    bool open(const std::filesystem::path &file);
+    // False when the file can't be read. What is wrong with its content is told by errorOccurred. A
+    // movie whose time doesn't begin at 0 needs its duration, in milliseconds.
+    bool open(const std::filesystem::path &file, int lateDuration = 0);
     void close();
 
 private:
     FileDescriptor m_descriptor;
+    FileDescriptor m_list; // that the player reads in its place, if any
 };

@@ -121,13 +121,13 @@ void MoviePlayback::open()
                 return fail(failure.isEmpty() ? unplayable() : failure);
             m_obstacle.clear();
             m_colors = header->colors;
-            load();
+            load(header->lateDuration);
         });
     };
     m_opening = m_stage->openers.addOperation(m_file.identity().device, prepare);
 }
 
-void MoviePlayback::load()
+void MoviePlayback::load(int lateDuration)
 {
     if (!m_stage->player) {
         m_stage->player = std::make_unique<MediaPlayer>();
@@ -161,7 +161,7 @@ void MoviePlayback::load()
         if (m_state == State::Opening)
             fail(unplayable());
     });
-    if (!player().open(m_copy ? m_copy->path() : m_file.path()))
+    if (!player().open(m_copy ? m_copy->path() : m_file.path(), lateDuration))
         fail(unplayable());
 }
 

@@ -79,7 +79,7 @@ private:
     enum class State { Closed, Opening, Open };
 
     void open();
-    void load();
+    void load(int lateDuration);
     void loaded();
     void fail(const QString &reason);
     void followPlayer();

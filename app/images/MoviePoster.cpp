@@ -42,7 +42,8 @@ MovieHeader headerOf(const DocumentProcess &movie)
     const KXSize size = movie.pages().front();
     const KXImageIO::DocumentNotes &notes = movie.notes();
     return {{size.width, size.height}, notes.orientation,
-        QDateTime::fromString(QString::fromLatin1(notes.date), Qt::ISODate), notes.colors};
+        QDateTime::fromString(QString::fromLatin1(notes.date), Qt::ISODate), notes.colors,
+        notes.lateDuration};
 }
 
 KXSize sizeOfPoster(KXSize size)

@@ -17,6 +17,7 @@ struct MovieHeader {
     int orientation = 1;
     QDateTime date; // when it was recorded; invalid where it doesn't tell
     KXImageIO::MovieColors colors;
+    int lateDuration = 0; // milliseconds that it lasts, where its time doesn't begin at 0
 };
 
 // Whether a file holds it itself: what is named like music may be a playlist, which leads elsewhere.

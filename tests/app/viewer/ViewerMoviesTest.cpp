@@ -204,6 +204,16 @@ TEST_F(ViewerMoviesTest, ShowsAPosterOfAStreamWithOneKeyFrame)
     EXPECT_TRUE(showsColor(red));
 }
 
+TEST_F(ViewerMoviesTest, PlaysTheLaterPartOfALongRecording)
+{
+    makeMovie("part2.mkv", "-pix_fmt yuv420p -g 5 -output_ts_offset 1000");
+    open("part2.mkv");
+    movie().seek(15s);
+    EXPECT_TRUE(showsColor(green));
+    movie().seek(29s);
+    EXPECT_TRUE(showsColor(blue) && waitFor([&] { return !movie().isPlaying(); }));
+}
+
 TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
 {
     slideshowPrefs.delay.set(3600);

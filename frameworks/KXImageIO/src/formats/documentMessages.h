@@ -38,6 +38,7 @@ struct MovieColors {
 struct DocumentNotes {
     int32_t orientation = 1;
     MovieColors colors = {};
+    int32_t lateDuration = 0; // milliseconds that it lasts, where its time doesn't begin at 0
     char date[32] = {}; // when it was recorded, as text; empty where it doesn't tell
 };
 
