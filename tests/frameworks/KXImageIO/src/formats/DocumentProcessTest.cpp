@@ -125,7 +125,8 @@ TEST_F(DocumentProcessTest, ADecoderReadsFilesButChangesNoneAndReachesNobody)
 TEST_F(DocumentProcessTest, GivesWhatFailsAllMemoryThatItMayUseAndBlamesNoFileForAKilledDecoder)
 {
     const std::string decoder = folder / "decoder";
-    writeFile(decoder, R"(#!/usr/bin/python3
+    writeFile(decoder,
+        R"(#!/usr/bin/python3
 import pathlib, socket, struct
 asked, log = socket.socket(fileno=0), pathlib.Path(__file__).with_name("log")
 while files := socket.recv_fds(asked, 1, 1)[1]:
@@ -136,7 +137,9 @@ while files := socket.recv_fds(asked, 1, 1)[1]:
         copy.close()
         continue
     has_enough = megabytes >= 100
-    copy.send(struct.pack("<iiii32sIII", 1, 0, 0, 0, b"", int(has_enough), 0, int(not has_enough)))
+    copy.send(struct.pack("<i)"
+            + std::to_string(sizeof(DocumentNotes) - 4)
+            + R"(xIII", 1, int(has_enough), 0, int(not has_enough)))
     if has_enough:
         copy.send(struct.pack("<iii", 9, 9, 4))
 )");
