@@ -93,13 +93,15 @@ void SlideshowMusic::playCurrentTrack()
                 trackEnded(false);
         });
     }
-    if (std::exchange(m_isOpen, true))
+    if (m_isOpen)
         return m_player->play();
+    m_search.request_stop();
     const auto open = [this, track = m_tracks[m_current]](const std::stop_token &stop) {
         const bool isPlayable = isMovieOrMusic(track, stop);
         onMainThread([=, this] {
             if (stop.stop_requested())
                 return;
+            m_isOpen = true;
             if (!isPlayable || !m_player->open(track))
                 trackEnded(true);
             else if (m_isPlaying)
