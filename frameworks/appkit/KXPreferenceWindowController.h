@@ -43,6 +43,7 @@ private:
     KXPreferenceIconView *iconsOf(const QString &category);
     void addPageKeys();
     void showNeighbour(int step);
+    void makeRoomForAllPages();
     void select(QWidget *page, const QString &title, const QString &helpAnchor);
 
     const Layout m_layout;
