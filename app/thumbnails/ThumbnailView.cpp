@@ -148,7 +148,7 @@ void ThumbnailView::drag(const std::shared_ptr<IVImage> &pressed)
     drag->setPixmap(dragPicture(pressed));
     drag->setHotSpot({-16, -16}); // beside the pointer, so that it doesn't hide the folder under it
     if (areMovable(images))
-        drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+        dragToCopyOrMove(*drag);
     else
         drag->exec(Qt::CopyAction);
 }
