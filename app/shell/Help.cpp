@@ -2,8 +2,8 @@
 
 #include "HelpWindow.h"
 #include "KXAboutWindowController.h"
+#include "bringToFront.h"
 #include "helpButton.h"
-#include "opening.h"
 #include "shellOptions.h"
 #include "text.h"
 
@@ -19,7 +19,7 @@ void showCentred(QWidget &window)
     // One that the user has put aside stays there.
     if (!window.isVisible())
         window.move(window.screen()->availableGeometry().center() - window.rect().center());
-    opening::bringToFront(window);
+    bringToFront(window);
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "OpenPanel.h"
 #include "SignInPanel.h"
 #include "alert.h"
+#include "bringToFront.h"
 #include "commandLine.h"
 #include "entryNames.h"
 #include "systemFolder.h"
@@ -84,7 +85,7 @@ bool mayOpenViewer()
 // A viewer that was there before goes along with the browser from now on.
 BrowserWindowController &show(BrowserWindowController &browser)
 {
-    opening::bringToFront(browser);
+    bringToFront(browser);
     if (const auto *viewer = currentViewer())
         browser.imageController()->addChild(*viewer->imageController());
     return browser;
@@ -188,7 +189,7 @@ QWidget *currentWindow()
 void reopen()
 {
     if (QWidget *window = currentWindow())
-        opening::bringToFront(*window);
+        bringToFront(*window);
     else if (QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ShiftModifier))
         opening::newBrowserFromLastFolders();
     else
@@ -295,12 +296,4 @@ void opening::browseViewedImage()
     const auto image = (active ? active : viewers.last())->visibleImage();
     if (const DirectoryList directories = existing({image->path()}); !directories.isEmpty())
         browserWith(directories).selectImage(image);
-}
-
-void opening::bringToFront(QWidget &window)
-{
-    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
-    window.show();
-    window.raise();
-    window.activateWindow();
 }

@@ -4,8 +4,6 @@
 
 #include <filesystem>
 
-class QWidget;
-
 // How files and folders come into a window, wherever they are from.
 namespace opening {
 
@@ -25,7 +23,5 @@ void newBrowserFromLastFolders();
 void newEmptyBrowser();
 // Opens a browser on the image of the viewer in front, unless there is one.
 void browseViewedImage();
-
-void bringToFront(QWidget &window);
 
 } // namespace opening

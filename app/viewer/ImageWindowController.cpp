@@ -22,6 +22,7 @@
 #include "ViewerSizing.h"
 #include "ViewerSlideshow.h"
 #include "Workspace.h"
+#include "bringToFront.h"
 #include "cameraCommands.h"
 #include "copyImages.h"
 #include "fileCommands.h"
@@ -302,8 +303,7 @@ void ImageWindowController::viewImage(const std::shared_ptr<IVImage> &image, IVO
     delete m_loader->exchangeList(list);
     m_loader->viewImage(image);
     if (isVisible()) {
-        raise();
-        activateWindow();
+        bringToFront(*this);
     } else if (!image->size().isEmpty()) {
         firstShow();
     }
