@@ -237,7 +237,9 @@ TEST_F(ImageWindowControllerTest, CopiesTheFileAndWhatTheScreenShowsOfIt)
     ASSERT_TRUE(actions.run("copy"));
     const QMimeData &copied = *QApplication::clipboard()->mimeData();
     EXPECT_THAT(filesOf(copied), testing::ElementsAre(folder / "b.png"));
-    EXPECT_EQ(QImage::fromData(copied.data("image/png")).size(), QSize(7, 9));
+    EXPECT_FALSE(copied.hasImage()); // which others would paste in its place
+    const QByteArray picture = copied.data("text/html").split(',').value(1);
+    EXPECT_EQ(QImage::fromData(QByteArray::fromBase64(picture)).size(), QSize(7, 9));
 }
 
 TEST_F(ImageWindowControllerTest, TurnsAndHandsOutWhatIsInTheFrameOfACrop)
