@@ -53,8 +53,12 @@ void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &im
     };
 
     for (int label = 0; label <= KXFinderLabel::count; ++label) {
-        add("switchLabel" + QString::number(label), [=](const ImageList &images) {
+        Command &command = add("switchLabel" + QString::number(label), [=](const ImageList &images) {
             imageEdits::changeFinderLabel(images, label, KXFinderLabel::Operation::Toggle);
         });
+        if (label > 0)
+            command.checked = [=] {
+                return KXFinderLabel::containsLabel(imageEdits::commonLabels(images()), label);
+            };
     }
 }

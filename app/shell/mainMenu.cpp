@@ -6,6 +6,7 @@
 #include "KXColorMenuView.h"
 #include "KXViewerWindowController.h"
 #include "WebService.h"
+#include "icon.h"
 #include "keywordMenus.h"
 #include "labelMenu.h"
 #include "openWith.h"
@@ -114,6 +115,18 @@ ImageList markedImages()
 void addLabels(QMenu &menu)
 {
     addLabelMenu(menu, markedImages);
+}
+
+// A row of colours, and their names for a panel.
+Entry labelMenu()
+{
+    std::vector<Entry> entries;
+    for (char key = '0'; key <= '7'; ++key) {
+        const int label = KXColorMenuView::colorLabelFromKey(QLatin1Char(key));
+        entries.push_back({KXFinderLabel::localizedNameForLabel(label),
+            "switchLabel" + QString::number(label), {Qt::CTRL | Qt::ALT | Qt::Key(key)}});
+    }
+    return {.title = "Label", .entries = entries, .addChanging = addLabels};
 }
 
 void addKeywords(QMenu &menu)
@@ -272,7 +285,7 @@ Entry metadataMenu()
         .entries = {
             ratingMenu(),
             {"Flag", "switchFlag", {Qt::CTRL | Qt::Key_Slash}},
-            {.addChanging = addLabels},
+            labelMenu(),
             separator,
             {.addChanging = addKeywords},
             separator,
@@ -327,15 +340,22 @@ void nameCommands(ActionRouter &actions, const std::vector<Entry> &entries)
     }
 }
 
+// KDE can show the menu in a panel of its own, which knows texts and icons alone.
+bool isInPanel(const QMenu &menu)
+{
+    const auto *bar = qobject_cast<const QMenuBar *>(menu.parent());
+    return bar && bar->isNativeMenuBar();
+}
+
 void fill(CommandMenu &menu, const std::vector<Entry> &entries)
 {
     for (const Entry &entry : entries) {
         if (!entry.command.isEmpty())
             menu.addCommand(entry.command);
+        else if (entry.addChanging && (entry.entries.empty() || !isInPanel(menu)))
+            entry.addChanging(menu);
         else if (!entry.entries.empty())
             fill(*menu.addSubmenu(text(entry.title)), entry.entries);
-        else if (entry.addChanging)
-            entry.addChanging(menu);
         else
             menu.addSeparator();
     }
@@ -369,10 +389,9 @@ QList<MenuShortcuts> menuShortcuts()
 void makeMainMenu(ActionRouter &actions)
 {
     nameCommands(actions, mainMenu());
-    for (int label = 0; label <= 7; ++label) {
-        const int key = KXColorMenuView::keyFromColorLabel(label).unicode();
-        actions.addAction(
-            "switchLabel" + QString::number(label), {}, {QKeySequence(Qt::CTRL | Qt::ALT | Qt::Key(key))});
+    for (int label = 1; label <= KXFinderLabel::count; ++label) {
+        actions.action("switchLabel" + QString::number(label))
+            ->setIcon(icon("tag", KXFinderLabel::colorForLabel(label)));
     }
     actions.addAction("showContextMenu", {}, {Qt::SHIFT | Qt::Key_F10});
     actions.fillMenuBar = [](QMenuBar &bar) {
