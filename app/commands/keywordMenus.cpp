@@ -1,5 +1,6 @@
 #include "keywordMenus.h"
 
+#include "ActionRouter.h"
 #include "GeneralPrefs.h"
 #include "KeywordsPresetsController.h"
 #include "KeywordsWindowController.h"
@@ -8,7 +9,6 @@
 
 #include <algorithm>
 
-#include <QApplication>
 #include <QMenu>
 
 namespace {
@@ -96,7 +96,7 @@ void fillPresetsMenu(QMenu &menu)
     }
     menu.addSeparator();
     menu.addAction(text("Edit Keyword Sets…"),
-        [] { KeywordsWindowController(QApplication::activeWindow()).runModal(); });
+        [] { KeywordsWindowController(ActionRouter::sharedRouter()->window()).runModal(); });
 }
 
 } // namespace

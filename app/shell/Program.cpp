@@ -181,7 +181,7 @@ void Program::addCommands()
     ImageWindowController::openFiles = [](const auto &files) { opening::receive({.paths = files}); };
     actions.addCommand("showPreferences", [this] { showPreferences(); });
     actions.addCommand(
-        "manageIPTCPresets", [] { IPTCPresetsWindowController(QApplication::activeWindow()).runModal(); });
+        "manageIPTCPresets", [this] { IPTCPresetsWindowController(actions.window()).runModal(); });
     actions.addCommand("showImageCorrectionInspector", [this] { showImageCorrectionInspector(); });
     actions.addCommand("showActivity", [this] { fileTasks.showWindow(); });
     addProofingCommand(actions);

@@ -1,5 +1,6 @@
 #include "opening.h"
 
+#include "ActionRouter.h"
 #include "BrowserPrefs.h"
 #include "BrowserWindowController.h"
 #include "DisplayPrefs.h"
@@ -258,8 +259,8 @@ void opening::open()
     fs::path chosen;
     {
         // Its list of completions holds every key and click of the desktop until the panel is gone.
-        OpenPanel panel(
-            QApplication::activeWindow(), start.empty() ? systemFolder(QStandardPaths::HomeLocation) : start);
+        OpenPanel panel(ActionRouter::sharedRouter()->window(),
+            start.empty() ? systemFolder(QStandardPaths::HomeLocation) : start);
         if (panel.exec() != QDialog::Accepted)
             return;
         chosen = panel.chosen();
