@@ -6,7 +6,7 @@
 #include "IVUndoManager.h"
 #include "SidebarDrops.h"
 #include "SidebarMenu.h"
-#include "dragKeys.h"
+#include "dragFiles.h"
 #include "icon.h"
 #include "isInside.h"
 #include "text.h"
@@ -482,8 +482,7 @@ void BrowserOutlineView::startDrag(Qt::DropActions)
     std::ranges::sort(rows, {}, rowsDownTo);
     auto *drag = new QDrag(this);
     drag->setMimeData(m_model->mimeData(rows));
-    followKeys(*drag);
     drag->setPixmap(viewport()->grab(visualRect(currentIndex()).adjusted(0, 1, -2 * rowMargin, -1)));
     drag->setHotSpot({-16, -16}); // beside the pointer, so that it doesn't hide the drop's mark
-    dragToCopyOrMove(*drag);
+    dragFiles(*drag);
 }

@@ -1,11 +1,8 @@
 #include "IconThumbnailView.h"
 #include "IVSelectionTaggingController.h"
 #include "ThumbnailViewsTest.h"
-#include "fileUrls.h"
-#include "offerCompanions.h"
 #include "systemImages.h"
 
-#include <QDrag>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QScrollBar>
@@ -283,22 +280,6 @@ TEST_F(IconThumbnailViewTest, GoesOnWithANameAndABandWhileImagesCome)
     EXPECT_EQ(field->x(), view.frameOfCell(2).x());
     QTest::keyClicks(QApplication::focusWidget(), "au\r");
     EXPECT_TRUE(std::filesystem::exists(folder / "blau.png")) << listing();
-}
-
-TEST_F(IconThumbnailViewTest, ADragHasSidecarsForWhoeverMoves)
-{
-    const std::filesystem::path picture = folder / "black.png", sidecar = folder / "black.xmp";
-    writeFile(sidecar, "stars");
-    QDrag drag(&view);
-    drag.setMimeData(dataOfFiles({picture}));
-    offerCompanions(drag);
-    const auto offered = [&](Qt::DropAction action) {
-        Q_EMIT drag.actionChanged(action);
-        return filesOf(*drag.mimeData());
-    };
-    EXPECT_TRUE(waitFor([&] { return offered(Qt::MoveAction).size() == 2; }));
-    EXPECT_THAT(offered(Qt::CopyAction), ElementsAre(picture));
-    EXPECT_THAT(offered(Qt::MoveAction), ElementsAre(picture, sidecar));
 }
 
 TEST_F(IconThumbnailViewTest, ShowsTransparencyIfTheUserWantsIt)
