@@ -195,8 +195,5 @@ Qt::DropAction SidebarDrops::actionFor(const QDropEvent &event, const fs::path &
     if (m_files.empty()
         || std::ranges::any_of(m_files, [&](const auto &file) { return isInside(folder, file); }))
         return Qt::IgnoreAction;
-    const Qt::DropAction action = dropAction(event, m_files, folder);
-    const bool areThere =
-        std::ranges::all_of(m_files, [&](const auto &file) { return file.parent_path() == folder; });
-    return areThere && action == Qt::MoveAction ? Qt::IgnoreAction : action;
+    return dropAction(event, m_files, folder);
 }

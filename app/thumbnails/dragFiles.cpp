@@ -96,14 +96,14 @@ void dragFiles(QDrag &drag)
 
 Qt::DropAction dropAction(const QDropEvent &event, const Paths &files, const fs::path &folder)
 {
-    const bool areThere =
-        std::ranges::all_of(files, [&](const fs::path &file) { return file.parent_path() == folder; });
+    const bool isCopy = wantsCopy(event);
+    if (!isCopy && std::ranges::all_of(files, [&](const auto &file) { return file.parent_path() == folder; }))
+        return Qt::IgnoreAction;
     // Wayland says what the keys of another program's drag mean, but Qt doesn't hand it on. A copy keeps the
     // original of who has held Ctrl.
-    const bool mayBeCopy =
-        !event.source() && !areThere && QGuiApplication::platformName().startsWith("wayland");
+    const bool mayBeCopy = !event.source() && QGuiApplication::platformName().startsWith("wayland");
     const VolumeTable &volumes = VolumeTable::shared();
-    if (event.possibleActions().testFlag(Qt::MoveAction) && !wantsCopy(event) && !mayBeCopy
+    if (event.possibleActions().testFlag(Qt::MoveAction) && !isCopy && !mayBeCopy
         && volumes.volumeOf(files.front()) == volumes.volumeOf(folder))
         return Qt::MoveAction;
     return event.possibleActions().testFlag(Qt::CopyAction) ? Qt::CopyAction : Qt::IgnoreAction;
