@@ -20,13 +20,24 @@ class KXActivityProgressIndicator : public KXProgressIndicator {
     void mousePressEvent(QMouseEvent *) override { KXFileOperation::shared().showWindow(); }
 };
 
-// It may name a long path, and have lines of its own.
-class TaskLabel : public QLabel {
+// Shortens its text where there is no room for it, and has one line for all of it.
+class ElidedLabel : public QLabel {
+public:
+    explicit ElidedLabel(Qt::TextElideMode mode)
+        : m_mode(mode)
+    {
+        setFont(smallFont());
+        setMinimumWidth(1);
+    }
+
+private:
     void paintEvent(QPaintEvent *) override
     {
-        const QString shown = fontMetrics().elidedText(text().replace('\n', " – "), Qt::ElideMiddle, width());
+        const QString shown = fontMetrics().elidedText(text().replace('\n', " – "), m_mode, width());
         QPainter(this).drawText(rect(), Qt::AlignVCenter, shown);
     }
+
+    const Qt::TextElideMode m_mode;
 };
 
 } // namespace
@@ -34,21 +45,20 @@ class TaskLabel : public QLabel {
 BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     : KXView(Qt::TopEdge)
     , m_images(images)
-    , m_statusField(new QLabel)
+    , m_statusField(new ElidedLabel(Qt::ElideRight))
     , m_progressIndicator(new KXActivityProgressIndicator)
-    , m_taskField(new TaskLabel)
+    , m_taskField(new ElidedLabel(Qt::ElideMiddle)) // may name a long path
     , m_slider(new QSlider(Qt::Horizontal))
 {
     setFixedHeight(look::rowHeight + 1);
-    m_statusField->setFont(smallFont());
-    m_taskField->setFont(smallFont());
     m_taskField->setTextFormat(Qt::PlainText);
     m_taskField->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_progressIndicator->setFixedSize(14, 14);
     m_progressIndicator->setToolTip(text("File Activity"));
     m_progressIndicator->startAnimation(); // while it is visible
     m_slider->setRange(0, 100);
-    m_slider->setFixedWidth(130);
+    m_slider->setMinimumWidth(80);
+    m_slider->setMaximumWidth(130);
     m_slider->setFocusPolicy(Qt::NoFocus);
 
     auto *row = new QHBoxLayout(this);
@@ -56,7 +66,7 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     row->addWidget(m_statusField);
     row->addWidget(m_progressIndicator);
     row->addWidget(m_taskField, 1);
-    row->addWidget(m_slider);
+    row->addWidget(m_slider, 1);
 
     using Self = BrowserStatusBar;
     connect(m_slider, &QSlider::valueChanged, this, &Self::sliderMoved);

@@ -467,6 +467,15 @@ TEST_F(BrowserWindowControllerTest, ZoomsTheImageIfThereIsOneElseTheThumbnails)
     EXPECT_EQ(browserPrefs.thumbnailSize(), 100);
 }
 
+TEST_F(BrowserWindowControllerTest, KeepsTheSliderWholeInANarrowWindow)
+{
+    openInspector();
+    browser->resize(600, 500);
+    const QWidget &slider = *child<QSlider>();
+    const QWidget &bar = *slider.parentWidget();
+    EXPECT_TRUE(waitFor([&] { return bar.width() < 250 && bar.rect().contains(slider.geometry()); }));
+}
+
 TEST_F(BrowserWindowControllerTest, TheInspectorWaitsForTheEndOfARubberBand)
 {
     openInspector();
