@@ -72,7 +72,6 @@ ViewerSizing::ViewerSizing(
 void ViewerSizing::place(const QWidget *previous)
 {
     const auto &display = DisplayPrefs::sharedPrefs();
-    m_margins = frameMargins();
     m_keepsFrame = opensAsSaved() && restoreFrame(m_window, m_savedFrame());
     if (m_keepsFrame) {
         // Both mean the screen that the user has chosen.
@@ -145,7 +144,7 @@ bool ViewerSizing::eventFilter(QObject *watched, QEvent *event)
     // The desktop's window gets what any widget in it does.
     if (watched != &m_window) {
         if (event->type() == QEvent::Expose && m_opened.isEmpty()) {
-            // Wayland tells a fractional scale only now.
+            // Only now the desktop tells how wide its frame is, and Wayland a fractional scale.
             if (m_isFitted && !m_windowedFrame)
                 fitToPicture();
             m_opened = m_window.size();
@@ -163,13 +162,6 @@ bool ViewerSizing::eventFilter(QObject *watched, QEvent *event)
         // The desktop's answer. More of it may be on its way.
         if (m_return.isActive())
             m_return.start(0);
-    }
-    // The guess at the desktop's frame may have been wrong.
-    const bool isPlaced = event->type() == QEvent::WindowActivate || event->type() == QEvent::Move;
-    if (isPlaced && m_window.isVisible() && !m_windowedFrame) {
-        const QMargins margins = frameMargins();
-        if (std::exchange(m_margins, margins) != margins && m_isFitted)
-            fitToPicture();
     }
     return false;
 }
@@ -307,7 +299,7 @@ const QScreen *ViewerSizing::activeScreen() const
 
 QRect ViewerSizing::availableScreenSpace() const
 {
-    QRect space = freeSpace(*activeScreen()).marginsRemoved(m_margins);
+    QRect space = freeSpace(*activeScreen()).marginsRemoved(frameMargins());
     // Wayland's desktops open a window in the middle, and leave its corner there when it grows.
     if (!m_opened.isEmpty() && QGuiApplication::platformName().startsWith("wayland")) {
         const QSize beyondCorner = (space.size() + m_opened) / 2;
@@ -328,7 +320,7 @@ QRect ViewerSizing::frame() const
 QRect ViewerSizing::centered(QRect frame) const
 {
     frame.moveCenter(availableScreenSpace().center());
-    return frame.translated(0, -m_margins.top() - m_content().toolbar.height());
+    return frame.translated(0, -frameMargins().top() - m_content().toolbar.height());
 }
 
 // On one of the window's buttons, where the pointer still is.

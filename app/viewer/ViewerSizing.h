@@ -8,7 +8,6 @@
 #include <utility>
 
 #include <QElapsedTimer>
-#include <QMargins>
 #include <QPropertyAnimation>
 #include <QRect>
 #include <QTimer>
@@ -71,8 +70,7 @@ private:
     const ZoomController &m_zoom;
     const std::function<Content()> m_content;
     QPropertyAnimation m_animation;
-    QMargins m_margins; // of the desktop's frame, as they were reckoned with
-    bool m_isFitted = false; // with them, when it opened
+    bool m_isFitted = false; // to its picture, when it opened
     bool m_keepsFrame = false; // for its first picture
     bool m_isPointing = false; // the user, who types at other times
     std::pair<int, int> m_raised; // the height before and since the inspector needed more
