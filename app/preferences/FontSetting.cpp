@@ -2,8 +2,6 @@
 
 #include "TextScale.h"
 
-#include <QGuiApplication>
-
 namespace {
 
 constexpr double screenPoints = 96.0 / 72;
@@ -21,7 +19,7 @@ FontSetting::FontSetting(const QString &key, double size, Settings &settings)
 
 QFont FontSetting::operator()() const
 {
-    QFont font = QGuiApplication::font();
+    QFont font;
     if (const QString family = m_family(); !family.isEmpty())
         font.setFamily(family);
     font.setPointSizeF(std::clamp(m_size(), 4.0, 400.0) / screenPoints * TextScale::shared()());

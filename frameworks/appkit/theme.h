@@ -61,10 +61,13 @@ private:
     void askDesktop();
     void setColorScheme(const QVariant &scheme);
     void setContrast(const QString &key, bool isWanted);
+    void setFont(const QString &name);
+    void setTextScale(double scale);
     void apply();
 
     bool m_isDarkByDefault;
     bool m_isDesktopDark = false;
     std::optional<bool> m_choice;
+    double m_textScale = 1; // in the application's font
     QSet<QString> m_contrastWishes; // the settings that ask for it
 };

@@ -59,8 +59,10 @@ void launch(GAppInfo *application, const Workspace::Paths &files)
     GList *list = nullptr;
     for (auto uri = uris.rbegin(); uri != uris.rend(); ++uri)
         list = g_list_prepend(list, uri->data());
+    const ObjectPtr<GAppLaunchContext> context(g_app_launch_context_new());
+    g_app_launch_context_unsetenv(context.get(), "QT_WAYLAND_DECORATION"); // the frames of this program alone
     GError *error = nullptr;
-    g_app_info_launch_uris(application, list, nullptr, &error);
+    g_app_info_launch_uris(application, list, context.get(), &error);
     g_list_free(list);
     throwIfSet(error);
 }

@@ -226,6 +226,14 @@ void NextAlert::answer(const QString &button, bool checks)
     box->reject();
 }
 
+void setTextScale(double scale)
+{
+    constexpr double usualSize = 9;
+    QFont font = QApplication::font();
+    font.setPointSizeF(usualSize * scale);
+    QApplication::setFont(font);
+}
+
 bool waitFor(const std::function<bool()> &condition)
 {
     using namespace std::chrono_literals;

@@ -129,6 +129,9 @@ private:
 // Runs the event loop until the condition holds. False when it doesn't within a minute.
 bool waitFor(const std::function<bool()> &condition);
 
+// As the desktop's user has it; 1 is usual.
+void setTextScale(double scale);
+
 // Another run of this test program works in the folder, and is killed when it sets out to rename this file of
 // all that it renames, counted from 0. False when it renames fewer. It has the same home and nothing else of
 // this one: what the work needs of the program it makes itself.

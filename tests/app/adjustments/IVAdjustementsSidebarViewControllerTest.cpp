@@ -12,7 +12,6 @@
 #include "ImageViewCanvas.h"
 #include "NumberField.h"
 #include "ProgramUpToCommands.h"
-#include "TextScale.h"
 #include "ThemeStyle.h"
 #include "ZoomController.h"
 #include "support.h"
@@ -497,7 +496,7 @@ TEST_F(AdjustmentsTest, NamesTheOneOfSeveralThatItChangesAsItIsCalledNow)
 // The desktop's wish may come when the pane is already there.
 TEST_F(AdjustmentsTest, HasRoomForItsTitlesInLargerTexts)
 {
-    TextScale::shared().set(1.5);
+    setTextScale(1.5);
     std::set<int> ends;
     for (const QLabel *title : block("High-Dynamic Range").findChildren<QLabel *>()
             + block("Film Grain").findChildren<QLabel *>() + block("Basic").findChildren<QLabel *>()) {
@@ -508,7 +507,7 @@ TEST_F(AdjustmentsTest, HasRoomForItsTitlesInLargerTexts)
         ends.insert(title->width());
     }
     EXPECT_EQ(ends.size(), 1U);
-    TextScale::shared().set(1);
+    setTextScale(1);
 }
 
 // Nobody shows this picture, as with the image pane closed.

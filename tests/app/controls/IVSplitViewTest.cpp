@@ -1,6 +1,5 @@
 #include "IVSplitView.h"
 #include "Settings.h"
-#include "TextScale.h"
 #include "support.h"
 
 #include <QTest>
@@ -88,8 +87,8 @@ TEST_F(IVSplitViewTest, HoldsKeptSizesWithinTheLimits)
 TEST_F(IVSplitViewTest, GivesLargerTextsTheRoomThatNobodyHasChosen)
 {
     const auto split = open(1202);
-    TextScale::shared().set(1.2);
+    setTextScale(1.2);
     EXPECT_EQ(split->sizes(), (QList<int>{420, 460, 320}));
-    TextScale::shared().set(1);
+    setTextScale(1);
     EXPECT_EQ(split->sizes(), (QList<int>{350, 530, 320}));
 }

@@ -1,7 +1,6 @@
 #include "ListThumbnailView.h"
 #include "ImageOrder.h"
 #include "ListColumns.h"
-#include "TextScale.h"
 #include "ThumbnailViewsTest.h"
 #include "imageDetails.h"
 #include "systemImages.h"
@@ -129,9 +128,9 @@ TEST_F(ListThumbnailViewTest, StaysInPlaceForSelectAll)
 TEST_F(ListThumbnailViewTest, HasWiderColumnsForLargerTexts)
 {
     const int width = view.columnWidth(ListColumn::Date);
-    TextScale::shared().set(1.5);
+    setTextScale(1.5);
     EXPECT_EQ(view.columnWidth(ListColumn::Date), width * 3 / 2);
-    TextScale::shared().set(1);
+    setTextScale(1);
     EXPECT_EQ(view.columnWidth(ListColumn::Date), width);
 }
 
