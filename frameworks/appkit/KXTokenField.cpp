@@ -238,8 +238,10 @@ void KXTokenField::paintEvent(QPaintEvent *event)
 void KXTokenField::changeEvent(QEvent *event)
 {
     GrowingTextField::changeEvent(event);
-    if (event->type() == QEvent::FontChange)
+    if (event->type() == QEvent::FontChange) {
         formatLines();
+        updateGeometry(); // its label stands beside the first line
+    }
 }
 
 // Whoever clicks into a full field to add a word often hits one that is there. That stays.

@@ -60,6 +60,7 @@ void desktops::chooseFrames(bool isDark, bool isLikeDesktop)
         isLikeDesktop ? QString() : QStandardPaths::locate(QStandardPaths::GenericDataLocation, colors));
 }
 
+// The second of KDE's is for Plasma 5, and refuses names with an apostrophe.
 const char *desktops::pictureCommand()
 {
     constexpr std::pair<const char *, const char *> commands[] = {
