@@ -8,7 +8,7 @@
 #include <QWidget>
 
 TextScale::TextScale()
-    : m_size(QApplication::font().pointSizeF())
+    : m_lastSize(QApplication::font().pointSizeF())
 {
     qApp->installEventFilter(this);
 }
@@ -22,7 +22,7 @@ TextScale &TextScale::shared()
 double TextScale::operator()() const
 {
     constexpr double usualSize = 9;
-    return m_size / usualSize;
+    return QApplication::font().pointSizeF() / usualSize;
 }
 
 bool TextScale::eventFilter(QObject *watched, QEvent *event)
@@ -30,7 +30,7 @@ bool TextScale::eventFilter(QObject *watched, QEvent *event)
     if (watched != qApp || event->type() != QEvent::ApplicationFontChange)
         return false;
     const double size = QApplication::font().pointSizeF();
-    const double change = size / std::exchange(m_size, size);
+    const double change = size / std::exchange(m_lastSize, size);
     for (QWidget *widget : QApplication::allWidgets()) {
         QFont font = widget->font();
         if (!widget->testAttribute(Qt::WA_SetFont) || !(font.resolveMask() & QFont::SizeResolved))

@@ -20,5 +20,5 @@ private:
     TextScale();
     bool eventFilter(QObject *watched, QEvent *event) override;
 
-    double m_size; // the font's, in points
+    double m_lastSize; // of the font, which widgets with one of their own have followed
 };

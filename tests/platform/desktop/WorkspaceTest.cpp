@@ -10,7 +10,8 @@ TEST(Workspace, OpensFilesTogetherInAnApplication)
 {
     const TempFolder folder;
     const fs::path script = folder / "script";
-    writeFile(script, "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$0.new\"; mv \"$0.new\" \"$0.out\"\n");
+    writeFile(script,
+        "#!/bin/sh\nprintf '%s\\n' \"$@\" $QT_WAYLAND_DECORATION > \"$0.new\"; mv \"$0.new\" \"$0.out\"\n");
     fs::permissions(script, fs::perms::owner_all);
     const fs::path applications = fs::path(getenv("XDG_DATA_HOME")) / "applications";
     fs::create_directories(applications);
@@ -29,6 +30,7 @@ TEST(Workspace, OpensFilesTogetherInAnApplication)
     EXPECT_TRUE(names.contains("Some Viewer"));
     EXPECT_EQ(Workspace::applicationAt(application).name, "Some Viewer");
 
+    qputenv("QT_WAYLAND_DECORATION", "ours");
     Workspace::open(files, application);
     const fs::path result = folder / "script.out";
     EXPECT_TRUE(waitFor([&] { return fs::exists(result); }));
