@@ -39,8 +39,11 @@ std::optional<KeptPane> keptPane(const QString &frame, Qt::Orientation orientati
     return KeptPane{int(std::clamp(size, 0.0, double(QWIDGETSIZE_MAX))), fields[4] == "YES"};
 }
 
+// The preferred size is kept for who has chosen none: it goes on growing with texts.
 int withinLimits(int size, const IVSplitViewItem &item)
 {
+    if (size == item.preferred)
+        return 0;
     if (item.maximum && size > item.maximum)
         return item.preferred ? 0 : item.maximum;
     return std::max(size, item.minimum);
@@ -175,7 +178,7 @@ void IVSplitView::save()
     int start = 0;
     for (size_t i = 0; i < m_panes.size(); ++i) {
         const Pane &pane = m_panes[i];
-        const int size = pane.item.isMain ? now[i] : pane.thickness();
+        const int size = pane.item.isMain ? now[i] : pane.chosen ? pane.chosen : pane.item.preferred;
         const QRect frame = orientation() == Qt::Horizontal ? QRect(start, 0, size, height())
                                                             : QRect(0, start, width(), size);
         frames.append(frameText(frame, pane.isCollapsed));

@@ -86,8 +86,12 @@ TEST_F(IVSplitViewTest, HoldsKeptSizesWithinTheLimits)
 
 TEST_F(IVSplitViewTest, GivesLargerTextsTheRoomThatNobodyHasChosen)
 {
-    const auto split = open(1202);
+    auto split = open(1202);
     setTextScale(1.2);
+    EXPECT_EQ(split->sizes(), (QList<int>{420, 460, 320}));
+    split->setCollapsed("inspector", true);
+    split = open(1202);
+    split->setCollapsed("inspector", false);
     EXPECT_EQ(split->sizes(), (QList<int>{420, 460, 320}));
     setTextScale(1);
     EXPECT_EQ(split->sizes(), (QList<int>{350, 530, 320}));
