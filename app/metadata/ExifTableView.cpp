@@ -301,9 +301,10 @@ void ExifTableView::paintEvent(QPaintEvent *event)
             continue;
         painter.setPen(palette().color(QPalette::PlaceholderText));
         draw(row.title, Qt::AlignRight, titleOf(row.item));
-        if (row.item.isVarious && row.item.kind == TagItem::Rating)
-            draw(row.value.adjusted(row.editor->control.widget->width() + gap, 0, 0, 0), Qt::AlignLeft,
-                various());
+        if (row.item.isVarious && row.item.kind == TagItem::Rating) {
+            const QRect rest = row.value.adjusted(row.editor->control.widget->width() + gap, 0, 0, 0);
+            draw(rest, Qt::AlignLeft, fontMetrics().elidedText(various(), Qt::ElideRight, rest.width()));
+        }
         if (row.editor)
             continue;
         if (row.item.isVarious)
