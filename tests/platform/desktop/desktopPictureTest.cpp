@@ -3,6 +3,7 @@
 #include "support.h"
 
 #include <QDBusConnection>
+#include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
 #include <QGuiApplication>
@@ -19,13 +20,19 @@ class WallpaperPortal : public QObject {
 
 public:
     std::string shown;
+    uint response = 0;
 
 public Q_SLOTS:
-    QDBusObjectPath SetWallpaperFile(
-        const QString &, const QDBusUnixFileDescriptor &file, const QVariantMap &)
+    QDBusObjectPath SetWallpaperFile(const QString &, const QDBusUnixFileDescriptor &file,
+        const QVariantMap &options, const QDBusMessage &call)
     {
         shown = readFile("/proc/self/fd/" + std::to_string(file.fileDescriptor()));
-        return QDBusObjectPath("/request");
+        const QString request = call.path() + "/request/" + call.service().mid(1).replace('.', '_') + '/'
+            + options["handle_token"].toString();
+        QDBusConnection("portal").send(
+            QDBusMessage::createSignal(request, "org.freedesktop.portal.Request", "Response")
+            << response << QVariantMap());
+        return QDBusObjectPath(request);
     }
 };
 
@@ -73,6 +80,10 @@ TEST(desktopPicture, GoesToThePortalOrItsDesktopOrSaysThatNeitherTakesIt)
     set();
     EXPECT_TRUE(waitFor([&] { return portal.shown == "pixels"; }));
     EXPECT_EQ(failures, 1);
+
+    portal.response = 2; // the user has once forbidden it, and isn't asked again
+    set();
+    EXPECT_TRUE(waitFor([&] { return failures == 2; }));
 }
 
 #include "desktopPictureTest.moc"
