@@ -31,14 +31,14 @@ DisplayPreferencePane::DisplayPreferencePane()
 {
     auto *columns = new QHBoxLayout(this);
     columns->setSpacing(3 * look::margin);
-    for (const auto add : {&DisplayPreferencePane::addBrowserRows, &DisplayPreferencePane::addViewerRows}) {
+    for (const auto add : {&DisplayPreferencePane::addLeftRows, &DisplayPreferencePane::addRightRows}) {
         auto *form = new Form;
         columns->addLayout(form);
         (this->*add)(*form);
     }
 }
 
-void DisplayPreferencePane::addBrowserRows(Form &form)
+void DisplayPreferencePane::addLeftRows(Form &form)
 {
     form.addGroup(text("At start:"),
         {checkBox(text("Open the last folders"), m_browser.startWithLastFolders),
@@ -65,10 +65,7 @@ void DisplayPreferencePane::addBrowserRows(Form &form)
             checkBox(text("Show tool tips"), m_browser.enableToolTips), animation(), store});
     form.addGroup(text("Quality:"), {quality});
     form.addGroup(text("Dates:"), {checkBox(text("24-hour clock"), m_browser.enable24Hours)});
-}
 
-void DisplayPreferencePane::addViewerRows(Form &form)
-{
     QCheckBox *sync =
         checkBox(text("Follow the selection in the browser"), m_display.syncBrowserViewerWindows);
     follow(sync, m_display.singleWindowPreview,
@@ -76,6 +73,10 @@ void DisplayPreferencePane::addViewerRows(Form &form)
     form.addGroup(text("Viewer:"),
         {checkBox(text("One window for all images"), m_display.singleWindowPreview), sync,
             checkBox(text("Add images to the recent files"), m_display.updateRecentItemsMenu)});
+}
+
+void DisplayPreferencePane::addRightRows(Form &form)
+{
     form.addGroup(text("Window size:"),
         {checkBox(text("Fit each image"), m_display.resizeWindowToImageSize),
             checkBox(text("Follow the zoom"), m_display.resizeWindowToImageZoom),

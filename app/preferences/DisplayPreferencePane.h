@@ -13,8 +13,8 @@ public:
     DisplayPreferencePane();
 
 private:
-    void addBrowserRows(settingControls::Form &form);
-    void addViewerRows(settingControls::Form &form);
+    void addLeftRows(settingControls::Form &form);
+    void addRightRows(settingControls::Form &form);
     QWidget *animation();
     QWidget *screenChoice();
 
