@@ -10,6 +10,9 @@ VoskApplication::VoskApplication(int &argc, char **argv)
     setDesktopFileName("org.vosk.vosk");
     setApplicationDisplayName("Vosk");
     setWindowIcon(QIcon(":/vosk.svg"));
+    // Under Wayland, Qt 6.4 takes the menus out of the windows without giving them to KDE's panel.
+    setAttribute(Qt::AA_DontUseNativeMenuBar,
+        QT_VERSION < QT_VERSION_CHECK(6, 5, 0) && platformName().startsWith("wayland"));
 }
 
 void VoskApplication::terminate()
