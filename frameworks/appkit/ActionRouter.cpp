@@ -246,6 +246,12 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
     case QEvent::ShortcutOverride: {
         const auto &key = *static_cast<QKeyEvent *>(event);
         noteTime(key);
+        // Menus grey actions, which would not hear their keys then. Commands ask for themselves when they
+        // run.
+        if (!QApplication::activePopupWidget()) {
+            for (const auto &[command, action] : m_actions)
+                action->setEnabled(true);
+        }
         // A menu bar that a menu was left to by Escape would give the keys back to itself after the next one.
         if (m_focus && qobject_cast<QMenuBar *>(watched) && key.modifiers() == Qt::AltModifier
             && key.key() != Qt::Key_Alt)

@@ -8,16 +8,10 @@ CommandMenu::CommandMenu(const QString &title, QWidget *parent)
     : QMenu(title, parent)
 {
     connect(this, &QMenu::aboutToShow, this, &CommandMenu::validate);
-    connect(this, &QMenu::aboutToHide, this, &CommandMenu::enableAll);
     connect(ActionRouter::sharedRouter(), &ActionRouter::changed, this, [this] {
         if (isVisible())
             greyWhatCannotRun();
     });
-}
-
-CommandMenu::~CommandMenu()
-{
-    enableAll();
 }
 
 QAction *CommandMenu::addCommand(const QString &command)
@@ -46,13 +40,4 @@ void CommandMenu::greyWhatCannotRun()
 {
     for (const auto &[command, action] : m_commands)
         action->setEnabled(ActionRouter::sharedRouter()->canRun(command));
-}
-
-// A greyed action would not hear its keys. They ask for themselves when they are pressed.
-void CommandMenu::enableAll()
-{
-    for (const auto &[command, action] : m_commands) {
-        if (action)
-            action->setEnabled(true);
-    }
 }

@@ -9,7 +9,6 @@ class CommandMenu : public QMenu {
 
 public:
     explicit CommandMenu(const QString &title = {}, QWidget *parent = nullptr);
-    ~CommandMenu() override;
 
     QAction *addCommand(const QString &command);
     CommandMenu *addSubmenu(const QString &title);
@@ -17,7 +16,6 @@ public:
 private:
     void validate();
     void greyWhatCannotRun();
-    void enableAll();
 
     QList<std::pair<QString, QPointer<QAction>>> m_commands;
 };

@@ -108,6 +108,7 @@ TEST_F(Commands, KeysWorkWithTheMenuBarHiddenAndAfterAMenuGreyedThem)
     menu->close();
     press(&window, Qt::Key_Plus, Qt::ControlModifier);
     EXPECT_TRUE(ran.empty());
+    Q_EMIT menu->aboutToShow(); // KDE's global menu asks for all menus at the start, and closes none
     canZoom = true;
     press(&window, Qt::Key_Plus, Qt::ControlModifier);
     EXPECT_THAT(ran, ElementsAre("right"));
