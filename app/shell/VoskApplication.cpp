@@ -2,7 +2,22 @@
 
 #include <utility>
 
+#include <QDropEvent>
 #include <QIcon>
+
+namespace {
+
+// Of a drag from another program, GNOME 43 doesn't tell an action that it has told that program before. Where
+// Qt 6.4 then reports the end of the drop, GNOME ends this program; not so once the drag has left the window.
+void letDragLeave([[maybe_unused]] const QDropEvent &drop)
+{
+#if QT_VERSION < QT_VERSION_CHECK(6, 5, 0)
+    if (!drop.source() && QGuiApplication::platformName().startsWith("wayland"))
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+#endif
+}
+
+} // namespace
 
 VoskApplication::VoskApplication(int &argc, char **argv)
     : QApplication(argc, argv)
@@ -45,7 +60,10 @@ bool VoskApplication::event(QEvent *event)
 bool VoskApplication::notify(QObject *receiver, QEvent *event)
 {
     try {
-        return QApplication::notify(receiver, event);
+        const bool isHandled = QApplication::notify(receiver, event);
+        if (event->type() == QEvent::Drop && receiver->isWindowType())
+            letDragLeave(*static_cast<QDropEvent *>(event));
+        return isHandled;
     } catch (const std::exception &error) {
         qCritical("Unexpected failure: %s", error.what());
         return false;
