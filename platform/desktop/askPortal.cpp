@@ -1,5 +1,6 @@
 #include "askPortal.h"
 
+#include "DesktopSettings.h"
 #include "callDesktop.h"
 
 #include <QCoreApplication>
@@ -38,7 +39,7 @@ private:
 void askPortal(const QString &interface, const QString &method, QVariantList arguments, QVariantMap options,
     const RequestFailed &failed)
 {
-    const QString path = "/org/freedesktop/portal/desktop";
+    const QString path = DesktopSettings::path;
     // The request's path is known beforehand, so that no answer can come too early.
     QDBusConnection bus = QDBusConnection::sessionBus();
     const QString token = "vosk" + QUuid::createUuid().toString(QUuid::Id128);
@@ -47,8 +48,7 @@ void askPortal(const QString &interface, const QString &method, QVariantList arg
     bus.connect({}, requestPath, "org.freedesktop.portal.Request", "Response", request, SLOT(arrive(uint)));
 
     options["handle_token"] = token;
-    QDBusMessage call =
-        QDBusMessage::createMethodCall("org.freedesktop.portal.Desktop", path, interface, method);
+    QDBusMessage call = QDBusMessage::createMethodCall(DesktopSettings::service, path, interface, method);
     call.setArguments(arguments << options);
     callDesktop(call, [failed, request = QPointer(request)](const QDBusMessage &answer) {
         if (answer.type() == QDBusMessage::ReplyMessage || !request)

@@ -11,6 +11,7 @@
 #include "WebAccountsPreferencePane.h"
 #include "WebAccountsPrefs.h"
 #include "WebServices.h"
+#include "answerRequest.h"
 #include "shareCommands.h"
 #include "support.h"
 #include "systemFolder.h"
@@ -72,12 +73,7 @@ public Q_SLOTS:
         for (const auto &file : qdbus_cast<QList<QDBusUnixFileDescriptor>>(options["attachment_fds"]))
             attachments.push_back(
                 fs::read_symlink("/proc/self/fd/" + std::to_string(file.fileDescriptor())).filename());
-        const QString request = call.path() + "/request/" + call.service().mid(1).replace('.', '_') + '/'
-            + options["handle_token"].toString();
-        QDBusConnection("desktop").send(
-            QDBusMessage::createSignal(request, "org.freedesktop.portal.Request", "Response")
-            << response << QVariantMap());
-        return QDBusObjectPath(request);
+        return answerRequest(QDBusConnection("desktop"), call, options, response);
     }
 };
 

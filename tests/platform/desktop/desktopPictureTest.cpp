@@ -1,5 +1,6 @@
 #include "desktopPicture.h"
 
+#include "answerRequest.h"
 #include "support.h"
 
 #include <QDBusConnection>
@@ -27,12 +28,7 @@ public Q_SLOTS:
         const QVariantMap &options, const QDBusMessage &call)
     {
         shown = readFile("/proc/self/fd/" + std::to_string(file.fileDescriptor()));
-        const QString request = call.path() + "/request/" + call.service().mid(1).replace('.', '_') + '/'
-            + options["handle_token"].toString();
-        QDBusConnection("portal").send(
-            QDBusMessage::createSignal(request, "org.freedesktop.portal.Request", "Response")
-            << response << QVariantMap());
-        return QDBusObjectPath(request);
+        return answerRequest(QDBusConnection("portal"), call, options, response);
     }
 };
 
