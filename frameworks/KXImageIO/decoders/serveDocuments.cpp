@@ -17,22 +17,24 @@ using namespace KXImageIO;
 
 namespace {
 
-// While a page is drawn, the process ends as soon as nobody waits for it.
-class EndsWithSocket {
-public:
-    explicit EndsWithSocket(int socket)
-        : m_socket(socket)
-    {
-        fcntl(m_socket, F_SETOWN, getpid());
-        fcntl(m_socket, F_SETFL, O_RDWR | O_ASYNC); // SIGIO, which ends it
-        pollfd state{m_socket, 0, 0};
-        if (poll(&state, 1, 0) > 0)
-            _exit(EXIT_FAILURE); // it was closed before
-    }
-    ~EndsWithSocket() { fcntl(m_socket, F_SETFL, O_RDWR); }
+int socketOfCopy = -1;
 
-private:
-    const int m_socket;
+// The system also tells of requests, and sometimes so late that they are being answered.
+void endUnlessAwaited(int = 0)
+{
+    pollfd state{socketOfCopy, 0, 0};
+    if (poll(&state, 1, 0) > 0)
+        _exit(EXIT_FAILURE);
+}
+
+// While a page is drawn, the process ends as soon as nobody waits for it.
+struct EndsWithSocket {
+    EndsWithSocket()
+    {
+        fcntl(socketOfCopy, F_SETFL, O_RDWR | O_ASYNC);
+        endUnlessAwaited(); // by who closed it before
+    }
+    ~EndsWithSocket() { fcntl(socketOfCopy, F_SETFL, O_RDWR); }
 };
 
 void draw(Document &document, const DocumentRequest &request, int memory)
@@ -55,8 +57,6 @@ long peak()
     return used.ru_maxrss;
 }
 
-int socketOfCopy = -1;
-
 // Who hears no such word knows that somebody else has ended the process, or the system for want of memory.
 [[noreturn]] void fail(int signal)
 {
@@ -66,7 +66,7 @@ int socketOfCopy = -1;
     _exit(EXIT_FAILURE);
 }
 
-void serve(int socket, std::unique_ptr<Document> (*open)(int file))
+void serve(std::unique_ptr<Document> (*open)(int file))
 {
     constexpr long lightPeak = 32 * 1024;
     const long peakBefore = peak();
@@ -74,7 +74,7 @@ void serve(int socket, std::unique_ptr<Document> (*open)(int file))
     std::array<int, 1> received;
     int file = -1;
     std::unique_ptr<Document> document;
-    while (receiveMessage(socket, &request, sizeof request, received)) {
+    while (receiveMessage(socketOfCopy, &request, sizeof request, received)) {
         if (request.page == DocumentRequest::Close) {
             document.reset();
             close(file);
@@ -83,7 +83,7 @@ void serve(int socket, std::unique_ptr<Document> (*open)(int file))
         std::vector<PageSize> pages;
         DocumentAnswer answer;
         {
-            const EndsWithSocket ends(socket);
+            const EndsWithSocket ends;
             limitMemory(request.bytes);
             limitTime(request.seconds);
             if (request.page == DocumentRequest::Open) {
@@ -97,8 +97,8 @@ void serve(int socket, std::unique_ptr<Document> (*open)(int file))
         }
         answer.pages = uint32_t(pages.size());
         answer.isLight = peak() - peakBefore < lightPeak;
-        if (sendMessage(socket, &answer, sizeof answer))
-            sendMessage(socket, pages.data(), pages.size() * sizeof(PageSize));
+        if (sendMessage(socketOfCopy, &answer, sizeof answer))
+            sendMessage(socketOfCopy, pages.data(), pages.size() * sizeof(PageSize));
     }
 }
 
@@ -110,7 +110,7 @@ void serveDocuments(std::unique_ptr<Document> (*open)(int file))
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
     giveUpRights();
-    signal(SIGIO, SIG_DFL);
+    signal(SIGIO, endUnlessAwaited);
     signal(SIGCHLD, SIG_IGN);
     char byte = 0;
     std::array<int, 1> sockets;
@@ -119,10 +119,11 @@ void serveDocuments(std::unique_ptr<Document> (*open)(int file))
             close(STDIN_FILENO);
             close(STDOUT_FILENO);
             socketOfCopy = sockets[0];
+            fcntl(socketOfCopy, F_SETOWN, getpid());
             for (const int end : {SIGXCPU, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGSEGV, SIGTRAP})
                 signal(end, fail);
             try {
-                serve(sockets[0], open);
+                serve(open);
             } catch (const std::exception &) {
                 fail(0);
             }

@@ -3,6 +3,7 @@
 #include "IOStream.h"
 #include "bounds.h"
 #include "killedDecoders.h"
+#include "startDecoder.h"
 #include "support.h"
 
 #include <fcntl.h>
@@ -51,6 +52,30 @@ TEST_F(DocumentProcessTest, ServesOneDocumentAfterTheOtherAndKeepsNoneOpen)
     EXPECT_EQ(draw("0000ff"), 0xFF0000FF);
     EXPECT_FALSE(isOpenElsewhere("ff0000.svg"));
     EXPECT_FALSE(isOpenElsewhere("0000ff.svg")); // or its disk couldn't be ejected
+}
+
+// The system tells a decoder of its next request while it still works on the last one.
+TEST_F(DocumentProcessTest, ADecoderEndsOnlyWhenNobodyWaitsForIt)
+{
+    std::string drawing = "<svg xmlns='http://www.w3.org/2000/svg'>";
+    for (int i = 0; i < 50'000; ++i)
+        drawing += "<path d='M0 0H9'/>";
+    writeFile(folder / "a.svg", drawing + "</svg>");
+    const int file = open((folder / "a.svg").c_str(), O_RDONLY | O_CLOEXEC);
+    const auto [process, decoder] = startDecoder("vosk-svg");
+    const auto [ours, its] = socketPair();
+    sendMessage(decoder, "", 1, std::array{its});
+    DocumentRequest request{.bytes = 1 << 30, .seconds = 60, .page = DocumentRequest::Open};
+    sendMessage(ours, &request, sizeof request, std::array{file});
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    request.page = DocumentRequest::Close;
+    sendMessage(ours, &request, sizeof request);
+    close(its);
+    DocumentAnswer answer;
+    EXPECT_TRUE(receiveMessage(ours, &answer, sizeof answer));
+    EXPECT_EQ(answer.end, DocumentAnswer::None);
+    for (const int used : {file, decoder, ours})
+        close(used);
 }
 
 // A file may have taken its decoder over.
