@@ -32,6 +32,23 @@ protected:
         EXPECT_TRUE(comesTrue([&] { return said().find(words) != std::string::npos; })) << said();
     }
 
+    // That the window had so far.
+    std::vector<QSize> sizes() const
+    {
+        std::vector<QSize> sizes;
+        std::istringstream lines(said());
+        for (std::string line; std::getline(lines, line);) {
+            int width = 0;
+            int height = 0;
+            const size_t geometry = line.find("set_window_geometry(");
+            if (geometry != std::string::npos
+                && sscanf(line.c_str() + geometry, "set_window_geometry(%*d, %*d, %d, %d", &width, &height)
+                    == 2)
+                sizes.emplace_back(width, height);
+        }
+        return sizes;
+    }
+
     const std::string command = "env ASAN_OPTIONS=detect_leaks=0 XDG_SESSION_TYPE=wayland "
                                 "WAYLAND_DISPLAY=desk WAYLAND_DEBUG=client QT_QPA_PLATFORM=wayland "
         + program + ' ';
@@ -66,21 +83,26 @@ TEST_F(WaylandTest, KeepsTheViewerOnTheScreenWhenItsPicturesGrow)
     printed(command + "Pictures/wide.png");
     expectToSay("set_title(\"wide.png");
 
-    std::vector<int> widths;
+    std::vector<QSize> all;
     EXPECT_TRUE(comesTrue([&] {
-        widths.clear();
-        std::istringstream lines(said());
-        for (std::string line; std::getline(lines, line);) {
-            int width = 0;
-            const size_t geometry = line.find("set_window_geometry(");
-            if (geometry != std::string::npos
-                && sscanf(line.c_str() + geometry, "set_window_geometry(%*d, %*d, %d", &width) == 1)
-                widths.push_back(width);
-        }
-        return !widths.empty() && widths.back() > widths.front();
+        all = sizes();
+        return !all.empty() && all.back().width() > all.front().width();
     }));
     constexpr int frame = 8; // known only to an active window
-    EXPECT_LE(widths.back(), (1000 + widths.front()) / 2 + frame);
+    EXPECT_LE(all.back().width(), (1000 + all.front().width()) / 2 + frame);
+}
+
+// KDE doesn't tell of the frames that it draws, nor of its panels. One of them may be there for menus alone.
+TEST_F(WaylandTest, LeavesRoomForTwoPanelsAndAFrame)
+{
+    output("convert -size 600x2000 xc:tomato Pictures/tall.png");
+    setenv("QT_WAYLAND_DISABLE_WINDOWDECORATION", "1", 1);
+    start("desktop-shell.so", "Pictures/tall.png");
+    unsetenv("QT_WAYLAND_DISABLE_WINDOWDECORATION");
+    expectToSay("set_title(\"tall.png");
+    expectToSay(".attach(wl_buffer");
+    ASSERT_FALSE(sizes().empty());
+    EXPECT_LE(sizes().back().height(), 800 - 44 - 27 - 28);
 }
 
 TEST_F(WaylandTest, SaysInOneSentenceThatThereIsNoDesktop)
