@@ -24,11 +24,10 @@ constexpr QSize usualCanvas(800, 600); // for what has no size
 constexpr QPoint cascadeStep(24, 24); // from one window to the next
 constexpr std::chrono::milliseconds longestReturn{500}; // from full screen
 
-// Of the desktop's frame around windows. Only one that is on screen can tell; until then it is a guess. KDE
-// under Wayland never does: the guess leaves room for its panel with the menus as well.
+// Of the desktop's frame around windows. Only one that is on screen can tell, and under KDE's Wayland none.
 QMargins frameMargins()
 {
-    static QMargins known{0, 36, 0, 0};
+    static QMargins known = desktopFrame;
     for (const QWindow *window : QGuiApplication::topLevelWindows()) {
         const bool isPlain = window->type() == Qt::Window && window->windowStates() == Qt::WindowNoState;
         if (isPlain && window->isExposed() && !window->frameMargins().isNull())

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int usualPanels = 64; // their height together
-constexpr QMargins desktopFrame(4, 34, 4, 6); // at most, around a window
 
 // Those with menus have a frame that the user or their picture has given them.
 bool opensAtItsOwnSize(const QWidget &window)

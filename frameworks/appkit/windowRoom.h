@@ -1,11 +1,14 @@
 #pragma once
 
+#include <QMargins>
 #include <QObject>
 #include <QRect>
 
 class QByteArray;
 class QScreen;
 class QWidget;
+
+constexpr QMargins desktopFrame(4, 34, 4, 6); // at most, around a window
 
 // What a screen leaves to windows besides the desktop's own panels.
 QRect freeSpace(const QScreen &screen);
