@@ -21,7 +21,6 @@
 #include "PointerShape.h"
 #include "PreferredTheme.h"
 #include "Printing.h"
-#include "ScratchFolder.h"
 #include "ScreenColors.h"
 #include "ScreenProfile.h"
 #include "SlideshowPrefs.h"
@@ -77,7 +76,6 @@ struct Program {
     // Ends after all that writes, and before what workers use.
     const QScopeGuard<std::function<void()>> workers{[this] { letWorkersGo(); }};
     WebAccountsPrefs webAccounts;
-    ScratchFolder scratchFolder;
     KXFileOperation fileTasks;
     Printing printing;
     SoftwareUpdatePrefs softwareUpdatePrefs;

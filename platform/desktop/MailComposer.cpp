@@ -12,7 +12,6 @@
 #include <QDBusMetaType>
 #include <QDBusUnixFileDescriptor>
 #include <QDeadlineTimer>
-#include <QEventLoopLocker>
 #include <QStandardPaths>
 #include <QTimer>
 
@@ -66,8 +65,6 @@ void composeByProgram(const QByteArrayList &arguments, const Failed &failed)
     if (!process)
         return failed();
     auto *timer = new QTimer(QCoreApplication::instance());
-    // The copies go when this program ends.
-    const auto life = std::make_shared<QEventLoopLocker>();
     QObject::connect(timer, &QTimer::timeout, timer, [=, deadline = QDeadlineTimer(timeToFail)] {
         const bool hasEnded = !g_subprocess_get_identifier(process.get());
         if (!hasEnded && !deadline.hasExpired())
