@@ -8,6 +8,7 @@
 #include "SearchScope.h"
 #include "Sidecars.h"
 #include "entryNames.h"
+#include "lookAtAll.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -43,6 +44,7 @@ QByteArray storedFacts(const std::string &path, bool isMovie)
 struct FolderIndexer::Listing {
     std::string folder; // with its slash
     std::unique_ptr<DIR, int (*)(DIR *)> directory;
+    StatesByName states = statesOnShare(folder);
     std::vector<std::string> pictures = {};
     std::set<std::string> attributeFiles = {}; // "._name"
     KXImageIO::Sidecars sidecars = {};
@@ -51,7 +53,8 @@ struct FolderIndexer::Listing {
     // 0 when there is no such file. Setting an attribute changes only the ctime; memory cards have none.
     quint64 stampOf(const std::string &name) const
     {
-        const std::optional<FileState> state = FileState::ofTarget(folder + name);
+        const auto known = stateIn(states, name);
+        const auto state = known ? known : FileState::ofTarget(folder + name);
         if (!state)
             return 0;
         if (!state->isSettled)
@@ -141,8 +144,10 @@ bool FolderIndexer::list(Listing &listing)
             break;
         const std::string_view name = entry->d_name;
         int type = entry->d_type;
-        if (struct stat status = {}; type == DT_UNKNOWN
-            && !fstatat(dirfd(listing.directory.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW))
+        if (const auto state = stateIn(listing.states, name))
+            type = IFTODT(state->mode);
+        else if (struct stat status = {}; type == DT_UNKNOWN
+                 && !fstatat(dirfd(listing.directory.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW))
             type = IFTODT(status.st_mode);
         if (type == DT_DIR && entryNames::isPicturePackage(name))
             type = DT_REG;
