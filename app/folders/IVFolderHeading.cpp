@@ -49,14 +49,25 @@ void IVFolderHeading::lookAt(const fs::path &path)
             above /= next;
         }
         std::error_code error;
-        return std::pair(watches, fs::is_directory(path, error) ? KXFSRef::fsRefForPath(path) : KXFSRef());
+        const fs::file_type type = fs::status(path, error).type();
+        const bool isFolder = type == fs::file_type::directory;
+        return std::tuple(watches, isFolder ? KXFSRef::fsRefForPath(path) : KXFSRef(),
+            isFolder || type == fs::file_type::none);
     };
     std::stop_source &question = m_entries.at(path).question;
     question.request_stop();
     question = root().ask(path, this, find, [this, path](const auto &found) {
-        const auto &[watches, folder] = found;
+        const auto &[watches, folder, mayBeThere] = found;
         const auto directory = folder ? root().directoryOf(folder) : nullptr;
-        m_entries[path] = {.directory = directory, .isMissing = !directory, .watches = watches};
+        const std::stop_source question = m_entries[path].question;
+        m_entries[path] = {directory, !directory, watches, question};
+        // A share fails for a second or two after it was mounted, and while its server is out of reach.
+        if (!directory && mayBeThere) {
+            QTimer::singleShot(std::chrono::seconds(1), this, [=, this] {
+                if (!question.stop_requested())
+                    lookAt(path);
+            });
+        }
         if (directory)
             directory->refreshColorTags();
         listEntries();
