@@ -32,7 +32,8 @@ public:
     bool hasAllRights() const { return m_hasAllRights; }
 
 private:
-    void complete(const QByteArrayList &dropped);
+    void inherit(const QByteArrayList &dropped);
+    void flush();
     void takePlace();
     bool rename(unsigned flags);
 

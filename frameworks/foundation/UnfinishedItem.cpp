@@ -85,6 +85,8 @@ UnfinishedItem::UnfinishedItem(const fs::path &place)
 
 UnfinishedItem::~UnfinishedItem()
 {
+    if (m_told.isEmpty())
+        return;
     std::error_code noFolder;
     const fs::path folder = fs::read_symlink(pathOfOpenFile(m_folder), noFolder);
     const fs::path item = noFolder ? m_path : folder / m_path.filename();

@@ -24,6 +24,9 @@ public:
     // version, or still the new one. Another program's gets a name beside the file that users see.
     void willSwap(const std::filesystem::path &file, const FileState &old);
 
+    // To be told after it got its place, and nothing else came here: then nobody has to look.
+    void hasLeft() { m_told.clear(); }
+
     // Those that nobody works on any more, where their disks are there. May wait for a disk.
     static void removeLeftovers();
 
@@ -31,6 +34,6 @@ private:
     const std::filesystem::path m_path;
     const FileDescriptor m_folder; // others may rename it meanwhile
     const dev_t m_disk;
-    QByteArrayList m_told; // what the note says
+    QByteArrayList m_told; // what the note says; nothing once it has left
     WorkNote m_note;
 };

@@ -58,11 +58,7 @@ bool isKnownToBeTaken(const fs::path &path)
 fs::path hiddenSibling(const fs::path &file)
 {
     std::random_device random;
-    for (;;) {
-        const fs::path path = file.parent_path() / (hiddenPrefix + std::to_string(random()));
-        if (!isTaken(path))
-            return path;
-    }
+    return file.parent_path() / (hiddenPrefix + std::to_string(uint64_t(random()) << 32 | random()));
 }
 
 bool isHiddenSibling(const fs::path &path)
