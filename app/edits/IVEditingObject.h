@@ -3,6 +3,7 @@
 #include "KXFSRef.h"
 #include "PictureMark.h"
 #include "PictureState.h"
+#include "SeenPicture.h"
 #include "StoredEdits.h"
 
 #include <atomic>
@@ -104,7 +105,6 @@ private:
 
     mutable QMutex m_fileMutex; // held while the file is read or written; taken before the other
     mutable int64_t m_readTime = 0; // in nanoseconds since 1970
-    KXImageIO::PictureMark m_mark = {}; // that somebody has seen there
     int64_t m_offered = 0; // when the file was given what others had left out, and took it or didn't
     mutable int64_t m_picture = 0; // 0 for one without edits, which nothing tells from others
 
@@ -114,4 +114,5 @@ private:
     mutable Words m_known; // those that held when the disk was read, before the changes of here
     bool m_isReplay = false; // what isn't saved yet, so that others' changes go before it
     mutable OwnValues m_own;
+    SeenPicture m_seen; // guarded by the file's mutex
 };

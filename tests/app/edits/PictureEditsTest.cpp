@@ -696,6 +696,29 @@ TEST_F(PictureEditsTest, takeLittleRoomWhateverStrangersPutBesideThePicture)
     EXPECT_LT(noted(5'000'000), 1000);
 }
 
+// On a share, that takes longer than to save a star.
+TEST_F(PictureEditsTest, needNoLookIntoAPictureThatSomebodyHasSeen)
+{
+    const fs::path file = folder / "b.jpg";
+    const KXImageIO::PictureMark real = KXImageIO::PictureMark::of(file);
+    const KXImageIO::PictureMark seen{.time = real.time, .pixels = 77};
+    const auto noted = [&](const char *othersDo, const Edits &wanted) {
+        forget(file);
+        Session session;
+        const auto object = session.object(file);
+        EXPECT_TRUE(object->setOwnValues({}, PictureState::of(file), seen));
+        run(othersDo);
+        object->change([&](Edits &edits) { edits = wanted; });
+        EXPECT_TRUE(session.manager.saveChanges());
+        const auto notes = session.manager.ledger().about(file);
+        run("setfattr -h -x user.com.apple.metadata:kMDItemStarRating b.jpg");
+        return notes.empty() ? KXImageIO::PictureMark() : notes.front().mark;
+    };
+    EXPECT_EQ(noted("true", stars(3)), seen);
+    EXPECT_EQ(noted("touch -d '2022-01-01' b.jpg", stars(3)), real);
+    EXPECT_EQ(noted("true", made()), real); // a crop depends on its shape
+}
+
 TEST_F(PictureEditsTest, followPicturesWhoseNamesOthersExchange)
 {
     Edits first = stars(4);
