@@ -48,6 +48,7 @@ TEST_F(SharingTest, MailsACopyThatCanBeSentAfterQuit)
         + quoted(photos / (name + ".jpg")));
     installProgram("xdg-email");
     setDefaultMailProgram("true");
+    setenv("XDG_CURRENT_DESKTOP", "XFCE", 1); // where Return also presses lists and boxes
     start(quoted(photos / (name + ".jpg")), name + ".jpg");
     press("alt+s Return");
     expectWindow("Email");
