@@ -1,6 +1,7 @@
 #include "TextScale.h"
 
 #include <utility>
+#include <vector>
 
 #include <QApplication>
 #include <QEvent>
@@ -31,10 +32,12 @@ bool TextScale::eventFilter(QObject *watched, QEvent *event)
         return false;
     const double size = QApplication::font().pointSizeF();
     const double change = size / std::exchange(m_lastSize, size);
+    std::vector<std::pair<QWidget *, QFont>> own; // listed first, since they also follow the one around them
     for (QWidget *widget : QApplication::allWidgets()) {
-        QFont font = widget->font();
-        if (!widget->testAttribute(Qt::WA_SetFont) || !(font.resolveMask() & QFont::SizeResolved))
-            continue;
+        if (widget->testAttribute(Qt::WA_SetFont) && widget->font().resolveMask() & QFont::SizeResolved)
+            own.emplace_back(widget, widget->font());
+    }
+    for (auto &[widget, font] : own) {
         font.setPointSizeF(font.pointSizeF() * change);
         widget->setFont(font);
     }

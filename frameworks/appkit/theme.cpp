@@ -2,6 +2,7 @@
 
 #include <QDBusConnection>
 #include <QDBusVariant>
+#include <QHash>
 #include <QWidget>
 #include <QWindow>
 
@@ -92,6 +93,28 @@ QPalette paletteOf(const Colors &colors)
     for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
         palette.setColor(QPalette::Disabled, role, QColor(colors.disabled));
     return palette;
+}
+
+// The style stands behind the family, which ends in a comma where its own last word could be one.
+QFont fontWithStyle(const QString &name)
+{
+    static const QHash<QString, QFont::Weight> weights{{"Thin", QFont::Thin},
+        {"Ultra-Light", QFont::ExtraLight}, {"Light", QFont::Light}, {"Medium", QFont::Medium},
+        {"Semi-Bold", QFont::DemiBold}, {"Bold", QFont::Bold}, {"Ultra-Bold", QFont::ExtraBold},
+        {"Heavy", QFont::Black}};
+    QFont font{QString()};
+    QStringList words = name.split(' ');
+    for (; words.size() > 1; words.removeLast()) {
+        const QString &word = words.last();
+        if (weights.contains(word))
+            font.setWeight(weights[word]);
+        else if (word == "Italic" || word == "Oblique")
+            font.setItalic(true);
+        else
+            break;
+    }
+    font.setFamily(words.join(' ').remove(','));
+    return font;
 }
 
 // They take their colours only when they are made.
@@ -201,12 +224,12 @@ void Theme::desktopSettingChanged(const QString &group, const QString &key, cons
         setTextScale(value.variant().toDouble());
 }
 
-// A family with the size behind it.
+// With the size at the end: "DejaVu Serif Bold 10".
 void Theme::setFont(const QString &name)
 {
     const qsizetype end = name.lastIndexOf(' ');
     if (const double size = name.mid(end + 1).toDouble(); size > 0) {
-        QFont font(name.left(end));
+        QFont font = fontWithStyle(name.left(end));
         font.setPointSizeF(size * m_textScale);
         QApplication::setFont(font);
     }

@@ -48,7 +48,7 @@ public Q_SLOTS:
         using Groups = QMap<QString, QVariantMap>;
         qDBusRegisterMetaType<Groups>();
         const Groups settings{{"org.freedesktop.appearance", {{"color-scheme", 1U}}},
-            {"org.gnome.desktop.interface", {{"font-name", "Serif 12"}, {"text-scaling-factor", 1.5}}}};
+            {"org.gnome.desktop.interface", {{"font-name", "Serif Bold 12"}, {"text-scaling-factor", 1.5}}}};
         QDBusConnection("desktop").send(question.createReply(QVariant::fromValue(settings)));
     }
 
@@ -116,10 +116,13 @@ TEST(Theme, FollowsTheDesktop)
         font.setBold(true);
         return font;
     }(bold.font()));
+    QWidget smallAndBold(&small);
+    smallAndBold.setFont(bold.font());
     const auto haveSize = [&](double size) {
         return waitFor([&] {
             return inherits.font().pointSizeF() == size && bold.font().pointSizeF() == size
-                && small.font().pointSizeF() == size * 0.85;
+                && small.font().pointSizeF() == size * 0.85
+                && smallAndBold.font().pointSizeF() == size * 0.85;
         });
     };
 
@@ -136,6 +139,7 @@ TEST(Theme, FollowsTheDesktop)
     const Theme theme;
     EXPECT_TRUE(haveSize(18));
     EXPECT_EQ(small.font().family(), "Serif");
+    EXPECT_TRUE(inherits.font().bold());
     EXPECT_EQ(scale(), 2);
     change(texts, "text-scaling-factor", "unknown");
     change(texts, "font-name", "unknown");
