@@ -1,5 +1,6 @@
 #include "BrowserStatusBar.h"
 
+#include "ElidedLabel.h"
 #include "IVObjectsController.h"
 #include "KXFileOperation.h"
 #include "KXProgressIndicator.h"
@@ -8,8 +9,6 @@
 #include "theme.h"
 
 #include <QHBoxLayout>
-#include <QLabel>
-#include <QPainter>
 #include <QSignalBlocker>
 #include <QSlider>
 
@@ -18,26 +17,6 @@ namespace {
 // A click shows what is going on.
 class KXActivityProgressIndicator : public KXProgressIndicator {
     void mousePressEvent(QMouseEvent *) override { KXFileOperation::shared().showWindow(); }
-};
-
-// Shortens its text where there is no room for it, and has one line for all of it.
-class ElidedLabel : public QLabel {
-public:
-    explicit ElidedLabel(Qt::TextElideMode mode)
-        : m_mode(mode)
-    {
-        setFont(smallFont());
-        setMinimumWidth(1);
-    }
-
-private:
-    void paintEvent(QPaintEvent *) override
-    {
-        const QString shown = fontMetrics().elidedText(text().replace('\n', " – "), m_mode, width());
-        QPainter(this).drawText(rect(), Qt::AlignVCenter, shown);
-    }
-
-    const Qt::TextElideMode m_mode;
 };
 
 } // namespace
@@ -51,6 +30,8 @@ BrowserStatusBar::BrowserStatusBar(const IVObjectsController &images)
     , m_slider(new QSlider(Qt::Horizontal))
 {
     setFixedHeight(look::rowHeight + 1);
+    m_statusField->setFont(smallFont());
+    m_taskField->setFont(smallFont());
     m_taskField->setTextFormat(Qt::PlainText);
     m_taskField->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_progressIndicator->setFixedSize(14, 14);

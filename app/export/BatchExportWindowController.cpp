@@ -2,6 +2,7 @@
 
 #include "BatchProcessorOperation.h"
 #include "BatchRenameWindowController.h"
+#include "ElidedLabel.h"
 #include "GeneralPrefs.h"
 #include "IVImageSaver.h"
 #include "PathSetting.h"
@@ -42,7 +43,7 @@ BatchExportWindowController::BatchExportWindowController(ImageList images, QWidg
     , m_ownFolder(folderForCopies(*m_images.front()))
     , m_nameController(new BatchRenameWindowController(m_images.front(), text("Ok"), this))
     , m_folder(new QComboBox)
-    , m_example(new QLabel)
+    , m_example(new ElidedLabel(Qt::ElideMiddle))
     , m_options(new SaveOptionsView)
     , m_summary(new QLabel)
 {

@@ -1,6 +1,7 @@
 #include "BatchRenameWindowController.h"
 
 #include "BatchProcessorRenameOperation.h"
+#include "ElidedLabel.h"
 #include "FileNameValidator.h"
 #include "FilenamePresetsWindowController.h"
 #include "GeneralPrefs.h"
@@ -16,7 +17,6 @@
 
 #include <QComboBox>
 #include <QFormLayout>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -79,7 +79,7 @@ BatchRenameWindowController::BatchRenameWindowController(
     : QDialog(window)
     , m_sample(std::move(sample))
     , m_presetsMenu(new QComboBox)
-    , m_example(new QLabel)
+    , m_example(new ElidedLabel(Qt::ElideMiddle))
 {
     auto *column = new QVBoxLayout(this);
     auto *form = new QFormLayout;
