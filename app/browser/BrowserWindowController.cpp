@@ -86,8 +86,9 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
         .minimum = 100,
         .maximum = 500,
         .preferred = 280,
-        .hasTexts = true});
-    m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 200, .isMain = true});
+        .hasTexts = true,
+        .useful = 180});
+    m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 180, .isMain = true});
     addCommands();
     addSelectionCommands(*this, *m_images, [this] { thumbnailView().scrollSelectedImagesToVisible(); });
     addFileCommands(*this, std::bind_front(&BrowserWindowController::nameFolder, this));

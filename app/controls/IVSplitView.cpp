@@ -99,10 +99,56 @@ void IVSplitView::setCollapsed(const QString &identifier, bool isCollapsed)
         if (pane.item.identifier != identifier || pane.isCollapsed == isCollapsed || pane.item.isMain)
             continue;
         pane.isCollapsed = isCollapsed;
+        pane.isAway = false;
         applySizes();
         save();
         tell(pane);
-        return;
+        if (!isVisible())
+            return;
+        if (pane.item.useful && !hasRoom()) {
+            for (const Pane &other : m_panes)
+                setCollapsed(other.item.identifier, other.item.identifier != identifier);
+        }
+        return makeRoom();
+    }
+}
+
+QSize IVSplitView::minimumSizeHint() const
+{
+    QSize size = QSplitter::minimumSizeHint();
+    for (const Pane &pane : m_panes) {
+        if (pane.item.useful)
+            size -= pane.item.view->minimumSize();
+    }
+    return size;
+}
+
+void IVSplitView::resizeEvent(QResizeEvent *event)
+{
+    QSplitter::resizeEvent(event);
+    makeRoom();
+}
+
+// For all panes that the user has open.
+bool IVSplitView::hasRoom() const
+{
+    int room = orientation() == Qt::Horizontal ? width() : height();
+    for (const Pane &pane : m_panes) {
+        if (!pane.isCollapsed || pane.isAway)
+            room -= std::max(pane.item.useful, pane.item.minimum) + handleWidth();
+    }
+    return room >= 0;
+}
+
+void IVSplitView::makeRoom()
+{
+    const bool isNarrow = !hasRoom();
+    for (Pane &pane : m_panes) {
+        if (!pane.item.useful || pane.isAway == isNarrow || (isNarrow && pane.isCollapsed))
+            continue;
+        pane.isAway = isNarrow;
+        setState(pane, isNarrow);
+        applySizes();
     }
 }
 
@@ -150,6 +196,7 @@ void IVSplitView::readSizes()
 
 void IVSplitView::setState(Pane &pane, bool isCollapsed)
 {
+    pane.isAway &= isCollapsed;
     if (std::exchange(pane.isCollapsed, isCollapsed) != isCollapsed)
         tell(pane);
 }
@@ -181,7 +228,7 @@ void IVSplitView::save()
         const int size = pane.item.isMain ? now[i] : pane.chosen ? pane.chosen : pane.item.preferred;
         const QRect frame = orientation() == Qt::Horizontal ? QRect(start, 0, size, height())
                                                             : QRect(0, start, width(), size);
-        frames.append(frameText(frame, pane.isCollapsed));
+        frames.append(frameText(frame, pane.isCollapsed && !pane.isAway));
         start += pane.isCollapsed ? 0 : size + handleWidth();
     }
     keptFrames(m_autosaveName).set(frames);

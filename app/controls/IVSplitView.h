@@ -12,6 +12,7 @@ struct IVSplitViewItem {
     int maximum = 0;
     int preferred = 0; // at first, and in place of a kept one that is more than the maximum
     bool hasTexts = false; // which the preferred thickness is for, so that it grows with them
+    int useful = 0; // where it would have less beside all others, it stays away until there is room again
     // The main pane takes what the others leave when the window changes its size. It never collapses.
     bool isMain = false;
 };
@@ -38,6 +39,9 @@ public:
     // nothing. False when nothing was kept yet. Call it when all panes are there.
     bool setAutosaveName(const QString &name);
 
+    // Without the panes that stay away in a narrow window.
+    QSize minimumSizeHint() const override;
+
 Q_SIGNALS:
     void collapsedChanged(const QString &identifier, bool isCollapsed);
 
@@ -48,8 +52,12 @@ private:
         IVSplitViewItem item;
         int chosen = 0; // by the user, or 0
         bool isCollapsed = false;
+        bool isAway = false; // collapsed for lack of room alone
     };
 
+    void resizeEvent(QResizeEvent *event) override;
+    bool hasRoom() const;
+    void makeRoom();
     void setLimits(const IVSplitViewItem &item);
     void readSizes();
     void applySizes();

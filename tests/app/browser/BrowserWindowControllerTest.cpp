@@ -470,7 +470,7 @@ TEST_F(BrowserWindowControllerTest, ZoomsTheImageIfThereIsOneElseTheThumbnails)
 TEST_F(BrowserWindowControllerTest, KeepsTheSliderWholeInANarrowWindow)
 {
     openInspector();
-    browser->resize(600, 500);
+    browser->resize(500, 500);
     const QWidget &slider = *child<QSlider>();
     const QWidget &bar = *slider.parentWidget();
     EXPECT_TRUE(waitFor([&] { return bar.width() < 250 && bar.rect().contains(slider.geometry()); }));

@@ -96,3 +96,42 @@ TEST_F(IVSplitViewTest, GivesLargerTextsTheRoomThatNobodyHasChosen)
     setTextScale(1);
     EXPECT_EQ(split->sizes(), (QList<int>{350, 530, 320}));
 }
+
+TEST_F(IVSplitViewTest, LeavesOutThePaneThatWouldBeTooNarrow)
+{
+    QWidget window;
+    IVSplitView split(Qt::Horizontal, &window);
+    split.addItem(
+        {.identifier = "sidebar", .view = new QWidget, .minimum = 100, .preferred = 280, .useful = 180});
+    split.addItem({.identifier = "main", .view = new QWidget, .minimum = 180, .isMain = true});
+    split.addItem({.identifier = "inspector", .view = new QWidget, .minimum = 295, .preferred = 320});
+    split.setAutosaveName("Browser");
+    const auto open = [&] {
+        QStringList open;
+        for (const char *pane : {"sidebar", "inspector"}) {
+            if (!split.isCollapsed(split.view(pane)))
+                open.append(pane);
+        }
+        return open.join(' ').toStdString();
+    };
+    split.resize(1000, 600);
+    window.show();
+    EXPECT_EQ(open(), "sidebar inspector");
+    split.resize(500, 600);
+    EXPECT_EQ(open(), "inspector");
+    EXPECT_LE(split.minimumSizeHint().width(), 500);
+    split.setCollapsed("inspector", true);
+    EXPECT_EQ(open(), "sidebar");
+    split.setCollapsed("inspector", false);
+    EXPECT_EQ(open(), "inspector");
+    split.resize(1000, 600);
+    EXPECT_EQ(open(), "sidebar inspector");
+    EXPECT_EQ(split.sizes().first(), 280);
+
+    // What the user opens has the room.
+    split.resize(500, 600);
+    split.setCollapsed("sidebar", false);
+    EXPECT_EQ(open(), "sidebar");
+    split.resize(1000, 600);
+    EXPECT_EQ(open(), "sidebar");
+}
