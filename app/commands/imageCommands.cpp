@@ -33,16 +33,19 @@ void addImageCommands(
 void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &images)
 {
     const auto add = adderTo(target, images, [=] { return areOnDisk(images()); });
+    const auto onAll = [=](auto hasMark) {
+        return [=] {
+            const ImageList marked = images();
+            return !marked.isEmpty() && imageEdits::areReadAtOnce(marked)
+                && std::ranges::all_of(
+                    marked, [=](const auto &image) { return hasMark(image->knownEdits()); });
+        };
+    };
     add("discardIPTCMetadata", imageEdits::discardIPTCMetadata);
     for (int rating = 0; rating <= 5; ++rating) {
         add("setRating" + QString::number(rating), [=](const ImageList &images) {
             imageEdits::setRating(images, rating);
-        }).checked = [=] {
-            const ImageList rated = images();
-            return !rated.isEmpty() && imageEdits::areReadAtOnce(rated)
-                && std::ranges::all_of(
-                    rated, [=](const auto &image) { return image->knownEdits().rating == rating; });
-        };
+        }).checked = onAll([=](const Edits &edits) { return edits.rating == rating; });
     }
     add("increaseRating", [](const ImageList &images) { imageEdits::changeRating(images, 1); });
     add("decreaseRating", [](const ImageList &images) { imageEdits::changeRating(images, -1); });
@@ -57,8 +60,7 @@ void addMarkCommands(CommandTarget &target, const std::function<ImageList()> &im
             imageEdits::changeFinderLabel(images, label, KXFinderLabel::Operation::Toggle);
         });
         if (label > 0)
-            command.checked = [=] {
-                return KXFinderLabel::containsLabel(imageEdits::commonLabels(images()), label);
-            };
+            command.checked =
+                onAll([=](const Edits &edits) { return KXFinderLabel::containsLabel(edits.tags, label); });
     }
 }

@@ -248,9 +248,10 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
     case QEvent::ShortcutOverride: {
         const auto &key = *static_cast<QKeyEvent *>(event);
         noteTime(key);
+        auto *widget = qobject_cast<QWidget *>(watched);
         // Menus grey actions, which would not hear their keys then. Commands ask for themselves when they
-        // run.
-        if (!QApplication::activePopupWidget()) {
+        // run. A key that no widget keeps comes to the window last.
+        if (widget && widget->isWindow() && !QApplication::activePopupWidget()) {
             for (const auto &[command, action] : m_actions)
                 action->setEnabled(true);
         }
@@ -258,7 +259,7 @@ bool ActionRouter::eventFilter(QObject *watched, QEvent *event)
         if (m_focus && qobject_cast<QMenuBar *>(watched) && key.modifiers() == Qt::AltModifier
             && key.key() != Qt::Key_Alt)
             m_focus->setFocus();
-        const bool isKept = watched->isWidgetType() && keepsKey(static_cast<QWidget *>(watched), key);
+        const bool isKept = widget && keepsKey(widget, key);
         event->setAccepted(isKept);
         // Texts would take these keys even when they have nothing to undo.
         return isKept || key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
