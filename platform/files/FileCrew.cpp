@@ -8,6 +8,9 @@
 
 namespace {
 
+// What one file takes when all workers wait for the same server behind a Wi-Fi.
+constexpr std::chrono::seconds longestWork{2};
+
 // What one call is about. Workers take one file after the other.
 class SharedFiles {
 public:
@@ -45,7 +48,7 @@ public:
         m_news.wait(lock, stop, [this] { return m_doneCount > 0; });
         m_isOver = true;
         // The next call would begin what is in work anew. A disk that doesn't answer may hold it.
-        m_news.wait_for(lock, stop, time, [this] { return m_inWork == 0; });
+        m_news.wait_for(lock, stop, longestWork, [this] { return m_inWork == 0; });
         std::vector<size_t> done;
         for (size_t file = 0; file < m_isDone.size(); ++file) {
             if (m_isDone[file])
