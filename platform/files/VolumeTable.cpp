@@ -122,6 +122,8 @@ QString nameOf(const Volume &volume)
 {
     if (volume.path == "/")
         return text("Computer");
+    if (volume.type == "fuse.kio-fuse") // all servers that KDE's file manager reaches stand in it
+        return text("Network");
     const std::string label =
         volume.device.starts_with("/dev/") ? notedName("/dev/disk/by-label", volume.device) : "";
     return QString::fromStdString(label.empty() ? volume.path.filename().string() : label);
