@@ -21,6 +21,7 @@
 #include "ThumbnailManager.h"
 #include "Trash.h"
 #include "alert.h"
+#include "awaitAllImages.h"
 #include "browserFileCommands.h"
 #include "browserSources.h"
 #include "browserToolbar.h"
@@ -415,6 +416,8 @@ void BrowserWindowController::addCommands()
         "find", [this] { m_searchField->setFocus(Qt::ShortcutFocusReason); },
         [this] { return m_searchField->isVisible(); });
     addCommand("selectAll", [this] {
+        if (!awaitAllImages(*m_images))
+            return;
         m_images->selectAll();
         m_mainView->setFocus(); // the next key is meant for them, even if a folder had the focus
     });

@@ -2,6 +2,7 @@
 
 #include "CommandTarget.h"
 #include "IVObjectsController.h"
+#include "awaitAllImages.h"
 
 void addSelectionCommands(
     CommandTarget &target, IVObjectsController &images, const std::function<void()> &reveal)
@@ -13,6 +14,8 @@ void addSelectionCommands(
 
     const auto addRevealing = [&](const QString &name, void (IVObjectsController::*select)()) {
         target.addCommand(name, [=, &images] {
+            if (!awaitAllImages(images))
+                return;
             (images.*select)();
             reveal();
         });
@@ -30,5 +33,8 @@ void addSelectionCommands(
     };
     addStep("prevImage", -1);
     addStep("nextImage", 1);
-    target.addCommand("selectFlagged", [reveal, &images] { images.selectFlagged(reveal); });
+    target.addCommand("selectFlagged", [reveal, &images] {
+        if (awaitAllImages(images))
+            images.selectFlagged(reveal);
+    });
 }

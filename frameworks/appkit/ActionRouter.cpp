@@ -187,8 +187,6 @@ bool ActionRouter::canRun(const QString &command) const
 
 bool ActionRouter::run(const QString &command)
 {
-    if (!canRun(command))
-        awaitWhatComes();
     // A copy: the command may close the window that it belongs to.
     const auto found = find(command);
     if (!found || !found->canRun())

@@ -26,15 +26,18 @@
 #include "SearchField.h"
 #include "SoftProofing.h"
 #include "ToolbarController.h"
+#include "diskCalls.h"
 #include "fileCommands.h"
 #include "smartFolderOptions.h"
 #include "support.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include <unistd.h>
 
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -43,6 +46,7 @@
 #include <QScrollBar>
 #include <QSlider>
 #include <QTest>
+#include <QThread>
 #include <QTimer>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -247,6 +251,27 @@ TEST_F(BrowserWindowControllerTest, TakesNoPictureWhileAFolderOrAPinHasTheFocus)
     }
     actions.run("selectAll");
     EXPECT_TRUE(actions.canRun("moveToTrash"));
+}
+
+TEST_F(BrowserWindowControllerTest, SelectsAllOnceTheyAreFoundAndCopiesThemThen)
+{
+    static std::atomic<bool> isFound = false;
+    diskCallObserver = [](const char *, const char *file) {
+        if (std::string_view(file).ends_with("t.png") && QThread::currentThread() != qApp->thread())
+            isFound.wait(false);
+    };
+    actions.addAction("copy", "Copy", {Qt::CTRL | Qt::Key_C});
+    show(photos / "Trip");
+    QTimer::singleShot(1000, browser, [] { // the panel is there
+        press(Qt::Key_C, Qt::ControlModifier);
+        isFound = true;
+        isFound.notify_all();
+    });
+    actions.run("selectAll");
+    diskCallObserver = nullptr;
+    EXPECT_EQ(selected(), Names{"t"});
+    activate(); // as window managers do
+    EXPECT_TRUE(waitFor([] { return QApplication::clipboard()->text() == "t.png"; }));
 }
 
 TEST_F(BrowserWindowControllerTest, GoesToTheNearestFolderOfATypedPath)
