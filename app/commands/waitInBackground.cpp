@@ -39,7 +39,7 @@ bool waitWhileDisksAnswer(DiskQueues &queues, const std::vector<fs::path> &files
 
 } // namespace
 
-void waitInBackground(
+bool waitInBackground(
     const std::vector<fs::path> &files, std::function<void()> work, std::function<void()> rest)
 {
     // Of the work and the wait for it, the one that ends second sees to the rest.
@@ -54,9 +54,11 @@ void waitInBackground(
     });
     const bool hasAnswered =
         queues.queueOf(theWork).waitUntilDone(100ms) || waitWhileDisksAnswer(queues, files);
-    if (isOver->exchange(true))
+    const bool isDone = isOver->exchange(true);
+    if (isDone)
         rest();
     else if (!hasAnswered)
         alert(QApplication::activeWindow(), text("The operation couldn't be completed."),
             IVEditingObject::reasonOfSilence());
+    return isDone;
 }
