@@ -217,7 +217,8 @@ void Theme::desktopSettingChanged(const QString &group, const QString &key, cons
     // Some desktops have both.
     if ((group == appearance && key == contrast) || (group == desktopAccess && key == highContrast))
         setContrast(key, value.variant().toUInt() == 1);
-    if (group == desktopInterface && key == fontName && desktops::hasGnomesFont())
+    // The portal may tell GNOME's font under other desktops as well.
+    if (group == desktopInterface && key == fontName && desktops::isRunning("GNOME"))
         setFont(value.variant().toString());
     // Under X11 it is a part of the screen's resolution.
     if (group == desktopInterface && key == textScalingFactor && QGuiApplication::platformName() != "xcb")

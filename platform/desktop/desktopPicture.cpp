@@ -7,6 +7,7 @@
 #include "trustedLinks.h"
 
 #include <cerrno>
+#include <utility>
 
 #include <fcntl.h>
 
@@ -23,6 +24,28 @@ QString notAllowed()
     return text("This desktop doesn't let programs change it. Choose the file in the desktop's settings.");
 }
 
+// For the shell, where the portal can't: "$1" is the file, "$2" its URL, "$3" the number of the screen and
+// "$4" its name. The second of KDE's is for Plasma 5, and refuses names with an apostrophe.
+const char *pictureCommand()
+{
+    constexpr std::pair<const char *, const char *> commands[] = {
+        {"KDE",
+            "busctl --user call org.kde.plasmashell /PlasmaShell org.kde.PlasmaShell "
+            "setWallpaper 'sa{sv}u' org.kde.image 1 Image s \"$2\" \"$3\" "
+            "|| plasma-apply-wallpaperimage \"$1\""},
+        {"LXQt", "pcmanfm-qt --set-wallpaper \"$1\""},
+        {"MATE", "gsettings set org.mate.background picture-filename \"$1\""},
+        {"XFCE",
+            "xfconf-query -c xfce4-desktop -p \"/backdrop/screen0/monitor$4/workspace0/last-image\" "
+            "-n -t string -s \"$1\""},
+    };
+    for (const auto &[desktop, command] : commands) {
+        if (desktops::isRunning(desktop))
+            return command;
+    }
+    return "false";
+}
+
 // On each screen, since some desktops have a picture for each.
 void setByCommand(const std::filesystem::path &file, const std::function<void(const QString &)> &failed)
 {
@@ -35,7 +58,7 @@ void setByCommand(const std::filesystem::path &file, const std::function<void(co
                 failed(notAllowed());
         });
         shell->start("sh",
-            {"-c", desktops::pictureCommand(), "sh", QString::fromStdString(file),
+            {"-c", pictureCommand(), "sh", QString::fromStdString(file),
                 QString::fromLatin1(urlOf(file).toEncoded()), QString::number(i), screens[i]->name()});
     }
 }
