@@ -61,8 +61,6 @@ void emailPhotos(const ImageList &images, QWidget *parent)
         choice->addItem(MailComposer::nameOf(client));
     window->form().addRow(text("Send with:"), choice);
     window->addSettings(true);
-    window->form().addRow(
-        QString(), wrappedLabel(text("Send the message before you quit Vosk: the copies are removed then.")));
     QObject::connect(window, &QDialog::accepted, window, [=] {
         handOver(*window, [client = clients[choice->currentIndex()]](const Workspace::Paths &files) {
             onMainThread([=] {

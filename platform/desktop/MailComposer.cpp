@@ -97,6 +97,17 @@ QByteArrayList thunderbirdArguments(
             + '\''};
 }
 
+// Xfce's portal names attachments as Claws Mail doesn't, and says that all went well.
+QByteArrayList clawsArguments(
+    const QByteArray &program, const QString &subject, const Attachments &attachments)
+{
+    QByteArrayList arguments{
+        program, "--compose", "mailto:?subject=" + subject.toUtf8().toPercentEncoding(), "--attach"};
+    for (const auto &attachment : attachments)
+        arguments << attachment.c_str();
+    return arguments;
+}
+
 } // namespace
 
 QList<MailComposer::Client> MailComposer::installedClients()
@@ -132,6 +143,8 @@ void MailComposer::compose(
     const QByteArray program = standard ? g_app_info_get_executable(standard.get()) : nullptr;
     if (program.contains("thunderbird"))
         return composeByProgram(thunderbirdArguments(program, subject, attachments), failed);
+    if (program.contains("claws-mail"))
+        return composeByProgram(clawsArguments(program, subject, attachments), failed);
     composeByPortal(
         subject, attachments, [=] { composeByProgram(xdgEmailArguments(subject, attachments), failed); });
 }
