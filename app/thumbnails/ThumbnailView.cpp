@@ -197,7 +197,11 @@ Qt::DropAction ThumbnailView::fileAction(const QDropEvent &event) const
     if (!dropFiles || !m_controller || m_draggedFiles.empty())
         return Qt::IgnoreAction;
     const auto folders = m_controller->directories();
-    return dropAction(event, m_draggedFiles, folders.isEmpty() ? fs::path() : folders.first()->path());
+    const Qt::DropAction action =
+        dropAction(event, m_draggedFiles, folders.isEmpty() ? fs::path() : folders.first()->path());
+    // What lies there already may be a folder, which opens. Files that move there stay as they are.
+    return action == Qt::IgnoreAction ? Qt::DropAction(int(event.possibleActions() & Qt::MoveAction))
+                                      : action;
 }
 
 bool ThumbnailView::dropsFiles(QDropEvent &event) const

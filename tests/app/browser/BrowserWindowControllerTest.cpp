@@ -28,6 +28,7 @@
 #include "ToolbarController.h"
 #include "diskCalls.h"
 #include "fileCommands.h"
+#include "fileUrls.h"
 #include "smartFolderOptions.h"
 #include "support.h"
 
@@ -39,9 +40,11 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMimeData>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QSlider>
@@ -708,11 +711,19 @@ TEST_F(BrowserWindowControllerTest, MovesTheSelectionIntoANewFolder)
 
 TEST_F(BrowserWindowControllerTest, TakesDroppedFilesAndOpensDroppedFolders)
 {
-    const auto drop = browser->thumbnailView().dropFiles;
-    drop({photos / "a.png", photos / "Empty"}, Qt::MoveAction);
-    EXPECT_EQ(shownFolder(), photos / "Empty");
+    const auto drop = [this](const std::vector<fs::path> &files, Qt::DropActions offered) {
+        const std::unique_ptr<QMimeData> data(dataOfFiles(files));
+        QWidget *view = browser->thumbnailView().widget()->viewport();
+        QDragEnterEvent enter({}, offered, data.get(), Qt::LeftButton, {});
+        QApplication::sendEvent(view, &enter);
+        QDropEvent drop({}, offered, data.get(), Qt::LeftButton, {});
+        QApplication::sendEvent(view, &drop);
+    };
+    drop({photos / "a.png"}, Qt::CopyAction | Qt::MoveAction); // where it is
+    drop({photos / "a.png", photos / "Empty"}, Qt::CopyAction | Qt::MoveAction);
+    EXPECT_TRUE(waitFor([&] { return shownFolder() == photos / "Empty"; }));
     drop({photos / "b.png"}, Qt::CopyAction);
-    drop({photos / "c.png"}, Qt::MoveAction);
+    drop({photos / "c.png"}, Qt::CopyAction | Qt::MoveAction);
     EXPECT_TRUE(lists(2));
     EXPECT_THAT(names(list().allImages()), ElementsAre("b", "c"));
     EXPECT_EQ(output("ls " + quoted(photos)), "Empty\nTrip\na.png\nb.png\nd.png\ne.png\n");
