@@ -86,8 +86,8 @@ std::optional<Message> messageOfCommandLine(std::span<char *const> arguments)
     for (const QByteArray argument : arguments) {
         if (isCallback(argument)) {
             message.callback = argument;
-        } else if (argument.startsWith("file:/")) {
-            message.paths.push_back(absolutePath(fileOf(QUrl::fromEncoded(argument)).c_str()));
+        } else if (const fs::path file = fileOf(QUrl::fromEncoded(argument)); file.is_absolute()) {
+            message.paths.push_back(absolutePath(file.c_str()));
         } else if (!takesOptions || !argument.startsWith('-')) {
             message.paths.push_back(absolutePath(argument));
         } else if (argument == "--") {

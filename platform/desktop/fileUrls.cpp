@@ -1,5 +1,7 @@
 #include "fileUrls.h"
 
+#include "glibObjects.h"
+
 #include <algorithm>
 #include <string>
 #include <unordered_set>
@@ -7,6 +9,8 @@
 #include <QMimeData>
 #include <QStringList>
 #include <QUrl>
+
+#include <gio/gio.h>
 
 namespace fs = std::filesystem;
 
@@ -28,6 +32,26 @@ QList<QUrl> urlsOf(const QMimeData &data)
     return text.startsWith("file:///") && !text.contains('\n') ? QList{QUrl(text)} : QList<QUrl>();
 }
 
+// GNOME's file manager has addresses of its own for files in the Trash and among the recent ones.
+bool isOfGnome(const QUrl &url)
+{
+    return url.scheme() == "trash" || url.scheme() == "recent";
+}
+
+bool isFile(const QUrl &url)
+{
+    return url.isLocalFile() || isOfGnome(url);
+}
+
+QUrl targetOf(const QUrl &url)
+{
+    const ObjectPtr<GFile> file(g_file_new_for_uri(url.toEncoded()));
+    const ObjectPtr<GFileInfo> info(g_file_query_info(
+        file.get(), G_FILE_ATTRIBUTE_STANDARD_TARGET_URI, G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
+    return QUrl::fromEncoded(
+        info ? g_file_info_get_attribute_string(info.get(), G_FILE_ATTRIBUTE_STANDARD_TARGET_URI) : nullptr);
+}
+
 } // namespace
 
 QUrl urlOf(const fs::path &file)
@@ -38,7 +62,10 @@ QUrl urlOf(const fs::path &file)
 
 fs::path fileOf(const QUrl &url)
 {
-    return QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString();
+    const QUrl file = isOfGnome(url) ? targetOf(url) : url;
+    if (!file.isLocalFile())
+        return {};
+    return QByteArray::fromPercentEncoding(file.path(QUrl::FullyEncoded).toLatin1()).toStdString();
 }
 
 QMimeData *dataOfFiles(const std::vector<fs::path> &files, FileIntent intent)
@@ -65,9 +92,7 @@ std::vector<fs::path> filesOf(const QMimeData &data)
     std::vector<fs::path> files;
     std::unordered_set<std::string> known;
     for (const QUrl &url : urlsOf(data)) {
-        if (!url.isLocalFile())
-            continue;
-        if (const fs::path file = fileOf(url); known.insert(file.native()).second)
+        if (const fs::path file = fileOf(url); !file.empty() && known.insert(file.native()).second)
             files.push_back(file);
     }
     return files;
@@ -75,7 +100,7 @@ std::vector<fs::path> filesOf(const QMimeData &data)
 
 bool hasFiles(const QMimeData &data)
 {
-    return std::ranges::any_of(urlsOf(data), &QUrl::isLocalFile);
+    return std::ranges::any_of(urlsOf(data), isFile);
 }
 
 FileIntent intentOf(const QMimeData &data)

@@ -10,6 +10,7 @@ class QUrl;
 
 // Names are bytes, and not all of them are text.
 QUrl urlOf(const std::filesystem::path &file);
+// Empty for what is no file.
 std::filesystem::path fileOf(const QUrl &url);
 
 // Whoever pastes files that were cut moves them.
