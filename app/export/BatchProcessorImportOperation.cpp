@@ -1,12 +1,10 @@
 #include "BatchProcessorImportOperation.h"
 
 #include "Originals.h"
+#include "setFileTimes.h"
 #include "text.h"
 
 #include <utility>
-
-#include <fcntl.h>
-#include <sys/stat.h>
 
 namespace fs = std::filesystem;
 
@@ -23,15 +21,13 @@ const FileTask::Texts importing{
     .underWay = "An import is under way.",
 };
 
-// Where a file system doesn't let us, the picture is there all the same.
 void setFileTimes(const fs::path &file, const QDateTime &date)
 {
     if (!date.isValid())
         return;
     const timespec time{
         date.addMSecs(-date.time().msec()).toSecsSinceEpoch(), date.time().msec() * 1'000'000};
-    const timespec times[] = {time, time};
-    utimensat(AT_FDCWD, file.c_str(), times, 0);
+    ::setFileTimes(file, time, time);
 }
 
 } // namespace

@@ -224,9 +224,7 @@ void bringBack(IVImage &image, const Original &original, const FileState &mark, 
     const FileState present = FileState::of(file);
     FileReplacement replacement(file);
     replacement.write(fileContents(copy).value());
-    const timespec written{mark.contentTime / FileState::second, mark.contentTime % FileState::second};
-    const timespec times[] = {written, written};
-    futimens(replacement.file(), times);
+    replacement.setTime({mark.contentTime / FileState::second, mark.contentTime % FileState::second});
     const auto editsOf = [&](const Edits &now) { return now.withChange(original.left, original.edits); };
     replaceVersion(image, replacement, present, editsOf, {});
     image.editingObject().pictureBroughtBack(original.pictureNumber);

@@ -9,6 +9,7 @@
 #include "fileError.h"
 #include "freeNames.h"
 #include "openFiles.h"
+#include "setFileTimes.h"
 
 namespace fs = std::filesystem;
 
@@ -89,6 +90,9 @@ void FileReplacement::flush()
     if (fsync(m_descriptor))
         throwFileError("Can't write", m_file);
     checkIsNameOf(m_version.path(), m_descriptor);
+    m_descriptor = FileDescriptor(); // at which servers change its time
+    if (m_time)
+        setFileTimes(m_version.path(), *m_time, *m_time);
 }
 
 void FileReplacement::takePlace()

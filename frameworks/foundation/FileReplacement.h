@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 
 #include <QByteArrayList>
 
@@ -16,9 +17,11 @@ public:
     // A symbolic link is replaced itself: others may have put it there.
     explicit FileReplacement(const std::filesystem::path &file);
 
-    // The open file to write, unless write() does. Its name may be taken by others at any time.
+    // The open file to write, unless write() does. Its name may be taken by others at any time. Closed once
+    // it takes the place.
     int file() const { return m_descriptor; }
     void write(const QByteArray &bytes);
+    void setTime(const timespec &written) { m_time = written; } // or it is the present one
 
     // Takes the place of the file, together with its access rights and attributes; attributes that the new
     // version has already stay, and those that are named don't pass to it.
@@ -40,5 +43,6 @@ private:
     std::filesystem::path m_file;
     UnfinishedItem m_version;
     FileDescriptor m_descriptor;
+    std::optional<timespec> m_time;
     bool m_hasAllRights = true;
 };
