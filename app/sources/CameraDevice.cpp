@@ -26,6 +26,7 @@ constexpr std::chrono::seconds closingPatience{1};
 constexpr int deepestCameraFolder = 16;
 constexpr int mostEmptyPieces = 100;
 constexpr qsizetype largestPart = 16 << 20; // a preview, or the metadata
+constexpr qsizetype leastWritten = 1 << 20; // at once: to a server, each write is a journey
 
 // The library loads and unloads its drivers by means that bear one thread at a time.
 std::recursive_mutex driversMutex;
@@ -365,11 +366,22 @@ void CameraDevice::download(
     if (!target->isOpen())
         throwFileError("Can't make", to);
     const auto written = std::make_shared<std::atomic<qint64>>(0);
-    const auto take = [=](const char *bytes, size_t size) {
-        writeBytes(*target, bytes, size, to);
-        *written += qint64(size);
+    const auto waiting = std::make_shared<QByteArray>();
+    const auto write = [=] {
+        writeBytes(*target, waiting->data(), size_t(waiting->size()), to);
+        waiting->resize(0);
     };
-    run([=](Session &session) { session.get(file, GP_FILE_TYPE_NORMAL, take); }, stop,
+    const auto take = [=](const char *bytes, size_t size) {
+        waiting->append(bytes, qsizetype(size));
+        *written += qint64(size);
+        if (waiting->size() >= leastWritten)
+            write();
+    };
+    const auto get = [=](Session &session) {
+        session.get(file, GP_FILE_TYPE_NORMAL, take);
+        write();
+    };
+    run(get, stop,
         [&] { progress(file.size > 0 ? std::min(1.0, double(*written) / double(file.size)) : 0); });
     // More is possible: some cameras count only up to 4 GiB.
     if (*written < file.size)
