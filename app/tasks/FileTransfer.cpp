@@ -256,7 +256,7 @@ FileTransfer::Replaced FileTransfer::arrive(const TransferPlan &plan, const Step
         AppleDouble::removeOrphan(plan.to);
 
         // The newcomer is no new version of what was there. What goes to the trash is noted as it leaves.
-        if (!removal.empty() || !isTaken(plan.to))
+        if (leaving.empty() || plan.inTheWay.front().item != plan.to)
             noteRemoval(plan.to);
         steps.insert(steps.end(), arrival.begin(), arrival.end());
         steps.insert(steps.end(), removal.begin(), removal.end());

@@ -42,12 +42,11 @@ TransferPlan TransferPlan::make(FileGroups &groups, const FileGroup &source, con
     };
 
     // Another task, or another program, may be at work in the same folder.
-    groups.noticeNewcomer(to);
+    const bool hasNamesake = groups.noticeNewcomer(to);
     for (const FileGroup::Sidecar &sidecar : source.sidecars)
         groups.noticeNewcomer(source.pathBeside(to, sidecar));
 
     // Sidecars there that the newcomer would take for its own. Pictures of one name share theirs by custom.
-    const bool hasNamesake = isTaken(to);
     FileGroup old = groups.groupOf(to);
     if (!hasNamesake && !old.sidecars.empty() && isRealFolder(source.item))
         old.sidecars.clear();

@@ -47,22 +47,23 @@ QByteArray textOf(const FileState &version)
 }
 
 // The note has the item's path and, when it swaps names with a file, the name of that one and the versions
-// that may vanish.
-void removeItem(const QByteArrayList &told)
+// that may vanish. True when nothing is left there.
+bool removeItem(const QByteArrayList &told)
 {
     const fs::path item = told.first().toStdString();
     if (!isThere(item) && !isThere(AppleDouble::pathFor(item)))
-        return; // as a rule, since it has its place by now
+        return true; // as a rule, since it has its place by now
     const auto version = told.size() > 1 ? FileState::ofTarget(item) : std::nullopt;
     if (version && !told.contains(textOf(*version))) {
         renameToFree(item, checkForAvailablePath(item.parent_path() / told[1].toStdString()));
-        return;
+        return true;
     }
     const OpenFolder folder(item.parent_path());
     unprotect(folder / item.filename());
     std::error_code ignored;
     fs::remove_all(folder / item.filename(), ignored);
     fs::remove(AppleDouble::pathFor(folder / item.filename()), ignored);
+    return !isThere(item);
 }
 
 dev_t diskOf(const fs::path &item)
@@ -91,12 +92,13 @@ UnfinishedItem::~UnfinishedItem()
     const fs::path folder = fs::read_symlink(pathOfOpenFile(m_folder), noFolder);
     const fs::path item = noFolder ? m_path : folder / m_path.filename();
     m_told.first() = QByteArray::fromStdString(item);
+    bool isGone = false;
     try {
-        removeItem(m_told);
+        isGone = removeItem(m_told);
     } catch (const fs::filesystem_error &error) {
         qWarning("%s", error.what());
     }
-    if (isThere(item) || (m_disk && diskOf(item) != m_disk))
+    if (!isGone || (m_disk && diskOf(item) != m_disk))
         m_note.leave();
 }
 
@@ -119,7 +121,6 @@ void UnfinishedItem::removeLeftovers()
         if (item.filename() != note.name())
             return true;
         const bool wasThere = isThere(item);
-        removeItem(told);
-        return wasThere && !isThere(item);
+        return removeItem(told) && wasThere;
     });
 }

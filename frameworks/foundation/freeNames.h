@@ -14,7 +14,7 @@ bool isTaken(const std::filesystem::path &path);
 // The same before a question to the user. Whoever writes there will tell what is wrong with the place.
 bool isKnownToBeTaken(const std::filesystem::path &path);
 
-// A hidden name beside a file that nothing else uses.
+// A hidden name beside a file. By chance alone, nothing else uses it.
 std::filesystem::path hiddenSibling(const std::filesystem::path &file);
 bool isHiddenSibling(const std::filesystem::path &path); // it has such a name
 

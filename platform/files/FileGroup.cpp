@@ -152,15 +152,18 @@ void FileGroups::add(const fs::path &file)
         names.push_back(file.filename());
 }
 
-void FileGroups::noticeNewcomer(const fs::path &file)
+bool FileGroups::noticeNewcomer(const fs::path &file)
 {
+    if (!isTaken(file))
+        return false;
     const auto known = m_listings.find(file.parent_path());
-    if (known == m_listings.end() || !isTaken(file) || isRealFolder(file))
-        return;
+    if (known == m_listings.end() || isRealFolder(file))
+        return true;
     const auto isIt = [name = inSmallLetters(file.filename())](
                           const fs::path &other) { return inSmallLetters(other) == name; };
     if (std::ranges::none_of(known->second[inSmallLetters(stemOf(file))], isIt))
         m_listings.erase(known);
+    return true;
 }
 
 // Those that are still there. The disk is only asked about the wanted ones.
@@ -243,7 +246,6 @@ std::vector<fs::path> FileGroups::filesOfShot(const fs::path &file)
     std::error_code missing;
     if (!fs::is_directory(file.parent_path(), missing))
         return {};
-    noticeNewcomer(file);
     const auto isPicture = [](const fs::path &name) { return !hasSidecarName(name); };
     std::vector<fs::path> files;
     for (const fs::path &name : withStem(file.parent_path(), file.stem(), isPicture))
@@ -276,7 +278,6 @@ fs::path FileGroups::spellingOf(const fs::path &file)
     std::error_code missing;
     if (!fs::is_directory(file.parent_path(), missing))
         return file;
-    noticeNewcomer(file);
     const Names names = withStem(file.parent_path(), stemOf(file),
         [&](const fs::path &name) { return inSmallLetters(name) == inSmallLetters(file.filename()); });
     return names.empty() || std::ranges::find(names, file.filename()) != names.end()

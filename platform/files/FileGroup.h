@@ -52,8 +52,8 @@ public:
     std::filesystem::path spellingOf(const std::filesystem::path &file);
 
     void add(const std::filesystem::path &file);
-    // Lists the folder anew if others have put this file there since.
-    void noticeNewcomer(const std::filesystem::path &file);
+    // Whether the name is taken. Lists the folder anew if others have put this file there since.
+    bool noticeNewcomer(const std::filesystem::path &file);
 
 private:
     using Names = std::vector<std::filesystem::path>;

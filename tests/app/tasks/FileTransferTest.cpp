@@ -5,6 +5,7 @@
 #include "MovedItem.h"
 #include "PictureEdits.h"
 #include "ProgramUpToImages.h"
+#include "diskCalls.h"
 #include "support.h"
 
 #include <sys/stat.h>
@@ -199,6 +200,27 @@ TEST_F(Transfers, GiveCopiesTheEditsThatCouldNotBeSaved)
     }
     output("chmod -R u+w " + quoted(folder.path()));
     EXPECT_TRUE(manager.saveChanges());
+}
+
+// Each question to a server takes as long as many bytes.
+TEST_F(Transfers, AskLittleOfTheFolderThatTheyFill)
+{
+    static std::atomic<int> questions;
+    static std::string place;
+    const TempFolder folder;
+    place = folder / "server/";
+    fs::create_directory(place);
+    for (const char *name : {"a.jpg", "b.jpg"})
+        writeFile(folder / name, name);
+    FileTransfer transfer;
+    transfer.copy(folder / "a.jpg", place + "a.jpg", {}); // which lists the folder
+    questions = 0;
+    diskCallObserver = [](const char *, const char *file) {
+        questions += std::string_view(file).starts_with(place);
+    };
+    transfer.copy(folder / "b.jpg", place + "b.jpg", {});
+    diskCallObserver = nullptr;
+    EXPECT_LE(questions, 8);
 }
 
 TEST_F(Transfers, NeverGoIntoOrOverThemselves)
