@@ -68,8 +68,10 @@ bool removeItem(const QByteArrayList &told)
 
 dev_t diskOf(const fs::path &item)
 {
-    struct stat folder;
-    return stat(item.parent_path().c_str(), &folder) ? 0 : folder.st_dev;
+    // Opened, since the state of a folder is still told for a second after its share has gone.
+    const FileDescriptor folder(open(item.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    struct stat status;
+    return fstat(folder, &status) ? 0 : status.st_dev;
 }
 
 } // namespace
