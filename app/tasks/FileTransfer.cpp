@@ -4,6 +4,7 @@
 #include "IVEditingManager.h"
 #include "KnownFile.h"
 #include "SaveHold.h"
+#include "VolumeTable.h"
 #include "fileContents.h"
 #include "flushToDevice.h"
 #include "freeNames.h"
@@ -335,6 +336,11 @@ FileTransfer::Replaced FileTransfer::place(const UnfinishedItem &made, const Pat
 
 void FileTransfer::flush()
 {
+    // A desktop's share has sent all that is closed, and passes no flush on.
+    std::erase_if(m_unflushed, [](const Path &file) {
+        const auto volume = VolumeTable::shared().volumeOf(file);
+        return volume && volume->isDesktops();
+    });
     flushToDevice(std::exchange(m_unflushed, {}));
 }
 
