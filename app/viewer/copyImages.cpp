@@ -76,7 +76,9 @@ private:
             return QMimeData::retrieveData(format, type);
         if (!m_shown)
             m_shown = make(findFile);
-        return *m_shown; // rather nothing than a picture without its crop
+        if (m_shown->isEmpty())
+            return {}; // rather than a picture without its crop
+        return QVariantList{QUrl::fromEncoded(*m_shown)}; // Qt 6.8 makes nothing of the bytes
     }
 
     // The other program waits, and gives up after some seconds.
