@@ -14,6 +14,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QHash>
 #include <QMimeDatabase>
 #include <QPointer>
 #include <QSet>
@@ -65,20 +66,25 @@ public:
         // GNOME's file manager takes any pixels for a new picture, also where the file stands beside them.
         if (!desktops::isRunning("GNOME"))
             setData(pixels, {});
+        // Some desktops keep what was copied, but ask for it when the program has gone.
+        connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+            for (const QString &format : formats())
+                data(format);
+        });
     }
 
 private:
     QVariant retrieveData(const QString &format, QMetaType type) const override
     {
-        if (format == pixels)
-            return make(drawPixels);
-        if (format != files)
+        if (format != files && format != pixels)
             return QMimeData::retrieveData(format, type);
-        if (!m_shown)
-            m_shown = make(findFile);
-        if (m_shown->isEmpty())
+        QByteArray &made = m_made[format];
+        if (made.isEmpty())
+            made = make(format == files ? findFile : drawPixels);
+        if (made.isEmpty())
             return {}; // rather than a picture without its crop
-        return QVariantList{QUrl::fromEncoded(*m_shown)}; // Qt 6.8 makes nothing of the bytes
+        // Qt 6.8 makes no list of files from bytes.
+        return format == files ? QVariant(QVariantList{QUrl::fromEncoded(made)}) : made;
     }
 
     // The other program waits, and gives up after some seconds.
@@ -104,7 +110,7 @@ private:
     const std::filesystem::path m_file;
     const std::weak_ptr<IVImage> m_image; // which may be loaded
     const QPointer<IVDirectoryRoot> m_program{&IVDirectoryRoot::sharedRoot()}; // the clipboard lives longer
-    mutable std::optional<QByteArray> m_shown; // the URL for others
+    mutable QHash<QString, QByteArray> m_made; // for others
 };
 
 } // namespace
