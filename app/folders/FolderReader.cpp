@@ -62,6 +62,12 @@ struct CloseDirectory {
     void operator()(DIR *directory) const { closedir(directory); }
 };
 
+// Like our own files in the making: a server would be asked for each of them.
+bool saysNothing(std::string_view name)
+{
+    return isHidden(name) && !name.starts_with("._") && !isSearchFile(name);
+}
+
 // Whether the images of a folder below the chosen one are shown with its own.
 bool isOpen(const std::string &subfolder)
 {
@@ -150,7 +156,7 @@ QuarvQueue::Names FolderReader::changedHere() const
 {
     QuarvQueue::Names changed;
     for (const std::string &path : m_task.changed) {
-        if (isInReach(path))
+        if (isInReach(path) && !saysNothing(nameOf(path)))
             changed.insert(path);
         if (const auto links = m_contents.links.find(path); links != m_contents.links.end())
             changed.insert(links->second.begin(), links->second.end());
