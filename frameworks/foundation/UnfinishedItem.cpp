@@ -66,10 +66,8 @@ bool removeItem(const QByteArrayList &told)
     return !isThere(item);
 }
 
-dev_t diskOf(const fs::path &item)
+dev_t diskOf(const FileDescriptor &folder)
 {
-    // Opened, since the state of a folder is still told for a second after its share has gone.
-    const FileDescriptor folder(open(item.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     struct stat status;
     return fstat(folder, &status) ? 0 : status.st_dev;
 }
@@ -79,7 +77,7 @@ dev_t diskOf(const fs::path &item)
 UnfinishedItem::UnfinishedItem(const fs::path &place)
     : m_path(hiddenSibling(fs::absolute(place)))
     , m_folder(open(m_path.parent_path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC))
-    , m_disk(diskOf(m_path))
+    , m_disk(diskOf(m_folder))
     , m_told{QByteArray::fromStdString(m_path)}
     , m_note(notesFolder() / m_path.filename())
 {
@@ -100,7 +98,9 @@ UnfinishedItem::~UnfinishedItem()
     } catch (const fs::filesystem_error &error) {
         qWarning("%s", error.what());
     }
-    if (!isGone || (m_disk && diskOf(item) != m_disk))
+    // Opened to read, since the state of a folder is still told for a second after its share has gone.
+    const FileDescriptor present(open(item.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!isGone || (m_disk && diskOf(present) != m_disk))
         m_note.leave();
 }
 
