@@ -48,7 +48,7 @@ std::vector<KXFSRef> allNames(const KXFSRef &ref)
 
 IVEditingManager::IVEditingManager(std::chrono::milliseconds patience)
     : m_ledger(programFolders::data() / "pictures.db")
-    , m_readers(patience / 5) // the windows stand still meanwhile
+    , m_readers(std::chrono::seconds(1)) // the windows stand still meanwhile
     , m_writers(patience)
 {
     m_timer.setInterval(saveInterval);

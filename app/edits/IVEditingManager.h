@@ -20,8 +20,9 @@
 class IVEditingManager : public QObject, public SharedObject<IVEditingManager> {
     Q_OBJECT
 public:
-    // A disk that takes longer for the edits of one file counts as not answering.
-    explicit IVEditingManager(std::chrono::milliseconds patience = std::chrono::seconds(5));
+    // A disk that takes longer for the edits of one file counts as not answering. A share behind a weak Wi-Fi
+    // takes seconds while it sends pictures as well.
+    explicit IVEditingManager(std::chrono::milliseconds patience = std::chrono::seconds(15));
     ~IVEditingManager() override;
 
     static IVEditingManager &defaultEditingManager() { return shared(); }
