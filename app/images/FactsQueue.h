@@ -15,8 +15,9 @@
 class FactsQueue : public QObject {
     Q_OBJECT
 public:
-    // A disk that takes longer for one image counts as not answering.
-    explicit FactsQueue(std::chrono::milliseconds patience = DiskQueues::usualPatience);
+    // A disk that takes longer for one image counts as not answering. A share may be busy with the thumbnails
+    // of a new folder for some seconds, and what is dropped here is lost.
+    explicit FactsQueue(std::chrono::milliseconds patience = 4 * DiskQueues::usualPatience);
 
     // Does the work once workers have read the facts, after all that was asked for before it. For a few
     // unread images that is at once. Work that needs a disk that doesn't answer is dropped, and ImageNews
