@@ -101,15 +101,13 @@ void IVSplitView::setCollapsed(const QString &identifier, bool isCollapsed)
         pane.isCollapsed = isCollapsed;
         pane.isAway = false;
         applySizes();
-        save();
         tell(pane);
-        if (!isVisible())
-            return;
-        if (pane.item.useful && !hasRoom()) {
-            for (const Pane &other : m_panes)
-                setCollapsed(other.item.identifier, other.item.identifier != identifier);
+        if (isVisible()) {
+            if (pane.item.useful && !isCollapsed && !hasRoom())
+                leaveRoomTo(pane);
+            makeRoom();
         }
-        return makeRoom();
+        return save();
     }
 }
 
@@ -143,13 +141,27 @@ bool IVSplitView::hasRoom() const
 void IVSplitView::makeRoom()
 {
     const bool isNarrow = !hasRoom();
+    if (isNarrow && std::ranges::any_of(m_panes, &Pane::isAway))
+        return;
     for (Pane &pane : m_panes) {
-        if (!pane.item.useful || pane.isAway == isNarrow || (isNarrow && pane.isCollapsed))
-            continue;
-        pane.isAway = isNarrow;
-        setState(pane, isNarrow);
-        applySizes();
+        if (isNarrow ? pane.item.useful && !pane.isCollapsed : pane.isAway)
+            setAway(pane, isNarrow);
     }
+}
+
+void IVSplitView::leaveRoomTo(const Pane &opened)
+{
+    for (Pane &pane : m_panes) {
+        if (&pane != &opened && !pane.item.isMain && !pane.isCollapsed)
+            setAway(pane, true);
+    }
+}
+
+void IVSplitView::setAway(Pane &pane, bool isAway)
+{
+    pane.isAway = isAway;
+    setState(pane, isAway);
+    applySizes();
 }
 
 int IVSplitView::thickness(const QString &identifier) const
@@ -228,7 +240,7 @@ void IVSplitView::save()
         const int size = pane.item.isMain ? now[i] : pane.chosen ? pane.chosen : pane.item.preferred;
         const QRect frame = orientation() == Qt::Horizontal ? QRect(start, 0, size, height())
                                                             : QRect(0, start, width(), size);
-        frames.append(frameText(frame, pane.isCollapsed && !pane.isAway));
+        frames.append(frameText(frame, pane.isCollapsed && !(pane.isAway && pane.item.useful)));
         start += pane.isCollapsed ? 0 : size + handleWidth();
     }
     keptFrames(m_autosaveName).set(frames);

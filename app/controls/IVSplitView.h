@@ -58,6 +58,8 @@ private:
     void resizeEvent(QResizeEvent *event) override;
     bool hasRoom() const;
     void makeRoom();
+    void leaveRoomTo(const Pane &opened);
+    void setAway(Pane &pane, bool isAway);
     void setLimits(const IVSplitViewItem &item);
     void readSizes();
     void applySizes();

@@ -132,6 +132,9 @@ TEST_F(IVSplitViewTest, LeavesOutThePaneThatWouldBeTooNarrow)
     split.resize(500, 600);
     split.setCollapsed("sidebar", false);
     EXPECT_EQ(open(), "sidebar");
+    split.setCollapsed("sidebar", true);
+    EXPECT_EQ(open(), "inspector");
+    split.setCollapsed("sidebar", false);
     split.resize(1000, 600);
-    EXPECT_EQ(open(), "sidebar");
+    EXPECT_EQ(open(), "sidebar inspector");
 }
