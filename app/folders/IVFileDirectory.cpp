@@ -1,6 +1,8 @@
 #include "IVFileDirectory.h"
 
 #include "IVDirectoryRoot.h"
+#include "VolumeTable.h"
+#include "freeNames.h"
 #include "onMainThread.h"
 
 #include <algorithm>
@@ -14,6 +16,10 @@ constexpr int pollShare = 20;
 // does here shows at once.
 constexpr std::chrono::milliseconds longestPause{1000};
 constexpr std::chrono::microseconds pauseForEach{20};
+// A share does one thing after the other: who looks at the photos that a task brings there holds up the next
+// ones. So after the first, they are told once no more come, or after a while.
+constexpr int quietOnShare = 2000;
+constexpr std::chrono::seconds longestWaitOnShare{60};
 
 void add(std::optional<QuarvQueue::Names> &changes, const QuarvQueue::Names &paths)
 {
@@ -31,7 +37,12 @@ IVFileDirectory::IVFileDirectory(IVDirectoryRoot &root)
     : IVDirectory(root)
 {
     m_poll.setSingleShot(true);
-    connect(&m_poll, &QTimer::timeout, this, [this] { refreshPaths({}); });
+    connect(&m_poll, &QTimer::timeout, this, [this] {
+        if (m_pause.isActive())
+            add(m_news, {});
+        else
+            refreshPaths({});
+    });
     m_pause.setSingleShot(true);
     connect(&m_pause, &QTimer::timeout, this, &IVFileDirectory::tellNews);
 }
@@ -78,10 +89,25 @@ void IVFileDirectory::refreshPaths(const QuarvQueue::Names &paths)
         read();
 }
 
+void IVFileDirectory::addNews(QuarvQueue::Names paths)
+{
+    // Nobody shows the files that this program writes until they get their names.
+    const bool isOwnWork = std::erase_if(paths, isHiddenSibling) > 0;
+    if (isOwnWork && paths.empty())
+        return;
+    add(m_news, paths);
+    const auto volume = isOwnWork ? VolumeTable::shared().volumeOf(path()) : std::nullopt;
+    if (volume && volume->isDesktops())
+        m_pause.start(std::min(int(m_longestWait.remainingTime()), quietOnShare));
+    else if (!m_pause.isActive())
+        tellNews();
+}
+
 void IVFileDirectory::tellNews()
 {
     if (!m_news)
         return;
+    m_longestWait.setRemainingTime(longestWaitOnShare);
     const auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(pauseForEach * images().size());
     m_pause.start(std::min(pause, longestPause));
     refreshPaths(*std::exchange(m_news, std::nullopt));
@@ -119,12 +145,8 @@ void IVFileDirectory::read()
     task.isNewList = std::exchange(m_hasNewList, false) && !m_changes;
     task.changed = std::exchange(m_changes, std::nullopt).value_or(QuarvQueue::Names());
     task.tellChange = [self](const QuarvQueue::Names &paths) {
-        const auto directory = self.lock();
-        if (!directory)
-            return;
-        add(directory->m_news, paths);
-        if (!directory->m_pause.isActive())
-            directory->tellNews();
+        if (const auto directory = self.lock())
+            directory->addNews(paths);
     };
     task.deliver = [tell](const FolderNews &news) {
         tell([news](IVFileDirectory &directory) { directory.take(news); });

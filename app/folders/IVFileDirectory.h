@@ -5,6 +5,7 @@
 
 #include <utility>
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 // A directory whose images are files. A FolderReader looks at them on a worker, one reading at a time.
@@ -33,6 +34,7 @@ protected:
     bool takeLoss() { return std::exchange(m_mayHaveLostImages, false); }
 
 private:
+    void addNews(QuarvQueue::Names paths);
     void tellNews();
     void read();
     void take(const FolderNews &news);
@@ -43,6 +45,7 @@ private:
     std::optional<QuarvQueue::Names> m_changes; // for the next reading
     std::optional<QuarvQueue::Names> m_news; // of what others have changed
     QTimer m_pause; // until they are told
+    QDeadlineTimer m_longestWait; // for the next ones
     bool m_hasNewList = false;
     bool m_mayHaveLostImages = false;
     QTimer m_poll; // where changes can't be watched
