@@ -10,6 +10,8 @@
 #include <chrono>
 #include <iterator>
 
+#include <sys/stat.h>
+
 #include <QMimeData>
 
 namespace fs = std::filesystem;
