@@ -677,8 +677,7 @@ TEST_F(BrowserWindowControllerTest, ShowsWhatComesBackFromTheTrashWhereItBelongs
 
 TEST_F(BrowserWindowControllerTest, ShowsASmartFolderAloneAndMovesItsHitsIntoANewFolder)
 {
-    const TempFolder index;
-    IVSpotlightController smartFolders(root, index / "searches.db");
+    IVSpotlightController smartFolders(root, folder / "searches.db");
     open(); // its sidebar has their heading
     const auto search = smartFolders.searches().add(
         smartFolderOptions::withQuery({{"name", "T"}, {"filenameEnabled", true}, {"filename", "t.png"},

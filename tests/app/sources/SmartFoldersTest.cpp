@@ -26,7 +26,12 @@ using testing::ElementsAre;
 
 namespace {
 
-class SmartFoldersTest : public FoldersTest {
+// Goes after the threads that write the index.
+struct IndexFolder {
+    TempFolder data;
+};
+
+class SmartFoldersTest : protected IndexFolder, public FoldersTest {
 protected:
     using Names = std::multiset<std::string>;
 
@@ -77,7 +82,6 @@ protected:
             + "/fdinfo/* 2>/dev/null; true) | awk '/^inotify/ {n++} END {print n+0}'"));
     }
 
-    TempFolder data;
     IVSpotlightController controller{root, data / "searches.db"};
     IVSearchDirectory &searches = controller.searches();
 };
