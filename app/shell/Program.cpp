@@ -76,10 +76,8 @@ Program::Program()
     makeMainMenu(actions);
     QObject::connect(&ImageNews::shared(), &ImageNews::savingFailed, &actions,
         [this](const QList<KXFSRef> &files, const QString &reason) {
-            if (!m_isAskingAboutEdits) {
-                alert(QApplication::activeWindow(), unsavedMessage(files), reason);
-                return;
-            }
+            if (!m_isAskingAboutEdits)
+                return tellUnsaved(files, reason);
             for (const KXFSRef &file : files) {
                 if (edits.reasonForUnsaved(file).isEmpty()) // else it is tried again
                     m_refused.insert(file, reason);
@@ -134,6 +132,17 @@ void Program::finishWhatWasBegun()
         UnfinishedItem::removeLeftovers();
         Trash::forgetLeftovers();
     });
+}
+
+// What else fails while somebody reads it is told afterwards, all at once.
+void Program::tellUnsaved(const QList<KXFSRef> &files, const QString &reason)
+{
+    m_untold += files;
+    if (m_isTellingUnsaved)
+        return;
+    const QScopedValueRollback telling(m_isTellingUnsaved, true);
+    while (!m_untold.isEmpty())
+        alert(QApplication::activeWindow(), unsavedMessage(std::exchange(m_untold, {})), reason);
 }
 
 // Answers the files whose changes can't be saved, and why. Those of a disk that is silent from the start are

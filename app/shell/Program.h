@@ -90,10 +90,13 @@ private:
     void showImageCorrectionInspector();
     void quit();
     void letWorkersGo();
+    void tellUnsaved(const QList<KXFSRef> &files, const QString &reason);
     QMap<KXFSRef, QString> saveEdits(const std::function<void()> &waiting = {});
 
     QPointer<PreferenceWindowController> m_preferences;
     QPointer<ImageCorrectionInspectorWindowController> m_imageCorrection;
+    bool m_isTellingUnsaved = false;
+    QList<KXFSRef> m_untold; // meanwhile
     bool m_isAskingAboutEdits = false;
     QMap<KXFSRef, QString> m_refused; // meanwhile: why the changes of these files never came to be
 };
