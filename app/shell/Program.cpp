@@ -137,12 +137,15 @@ void Program::finishWhatWasBegun()
 // What else fails while somebody reads it is told afterwards, all at once.
 void Program::tellUnsaved(const QList<KXFSRef> &files, const QString &reason)
 {
-    m_untold += files;
+    for (const KXFSRef &file : files)
+        m_untold.insert(file, reason);
     if (m_isTellingUnsaved)
         return;
     const QScopedValueRollback telling(m_isTellingUnsaved, true);
-    while (!m_untold.isEmpty())
-        alert(QApplication::activeWindow(), unsavedMessage(std::exchange(m_untold, {})), reason);
+    while (!m_untold.isEmpty()) {
+        const QMap<KXFSRef, QString> unsaved = std::exchange(m_untold, {});
+        alert(QApplication::activeWindow(), unsavedMessage(unsaved.keys()), unsaved.first());
+    }
 }
 
 // Answers the files whose changes can't be saved, and why. Those of a disk that is silent from the start are

@@ -96,7 +96,7 @@ private:
     QPointer<PreferenceWindowController> m_preferences;
     QPointer<ImageCorrectionInspectorWindowController> m_imageCorrection;
     bool m_isTellingUnsaved = false;
-    QList<KXFSRef> m_untold; // meanwhile
+    QMap<KXFSRef, QString> m_untold; // meanwhile, with the reason
     bool m_isAskingAboutEdits = false;
     QMap<KXFSRef, QString> m_refused; // meanwhile: why the changes of these files never came to be
 };
