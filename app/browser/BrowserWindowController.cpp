@@ -89,7 +89,7 @@ BrowserWindowController::BrowserWindowController(const DirectoryList &directorie
         .preferred = 280,
         .hasTexts = true,
         .useful = 180});
-    m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 180, .isMain = true});
+    m_splitView->addItem({.identifier = "main", .view = m_mainView, .minimum = 150, .isMain = true});
     addCommands();
     addSelectionCommands(*this, *m_images, [this] { thumbnailView().scrollSelectedImagesToVisible(); });
     addFileCommands(*this, std::bind_front(&BrowserWindowController::nameFolder, this));

@@ -495,13 +495,14 @@ TEST_F(BrowserWindowControllerTest, ZoomsTheImageIfThereIsOneElseTheThumbnails)
     EXPECT_EQ(browserPrefs.thumbnailSize(), 100);
 }
 
-TEST_F(BrowserWindowControllerTest, KeepsTheSliderWholeInANarrowWindow)
+TEST_F(BrowserWindowControllerTest, FitsInHalfASmallScreenWithItsSliderWhole)
 {
     openInspector();
-    browser->resize(500, 500);
+    browser->resize(1366 / 3, 500); // at 150 %
     const QWidget &slider = *child<QSlider>();
     const QWidget &bar = *slider.parentWidget();
     EXPECT_TRUE(waitFor([&] { return bar.width() < 250 && bar.rect().contains(slider.geometry()); }));
+    EXPECT_EQ(browser->width(), 1366 / 3);
 }
 
 TEST_F(BrowserWindowControllerTest, TheInspectorWaitsForTheEndOfARubberBand)
