@@ -86,25 +86,32 @@ public:
         if (stat(folder.c_str(), &status))
             return std::make_shared<Sidecars>();
         const auto changed = status.st_mtim.tv_sec * 1s + status.st_mtim.tv_nsec * 1ns;
+        const auto begin = Clock::now();
         {
             std::lock_guard lock(m_mutex);
             for (const Folder &known : m_folders) {
-                if (known.path == folder && known.inode == status.st_ino && known.changed == changed)
+                const bool isUnchanged = known.changed == changed || begin < known.rest;
+                if (known.path == folder && known.inode == status.st_ino && isUnchanged)
                     return known.sidecars;
             }
         }
         const int changes = m_changes;
         Folder listed{folder, status.st_ino, changed, list(folder)};
         const auto sidecars = listed.sidecars;
+        // As on a server. Edits that are saved there beside their pictures change the folder all the time,
+        // while other pictures are still read.
+        const auto end = Clock::now();
+        if (end - begin > 200ms)
+            listed.rest = end + 10 * (end - begin);
         // The clocks of files go on in steps, a card's in those of two seconds: a change that follows so soon
         // may leave the same time.
         const auto step = status.st_mtim.tv_nsec ? 20ms : 3000ms;
         const auto age = std::chrono::system_clock::now().time_since_epoch() - changed;
-        if (std::chrono::abs(age) > step) {
-            std::lock_guard lock(m_mutex);
-            if (changes == m_changes)
-                std::swap(m_folders[m_next++ % m_folders.size()], listed);
-        }
+        if (std::chrono::abs(age) <= step)
+            listed.changed = {};
+        std::lock_guard lock(m_mutex);
+        if (changes == m_changes)
+            std::swap(m_folders[m_next++ % m_folders.size()], listed);
         return sidecars;
     }
 
@@ -117,11 +124,13 @@ public:
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
     struct Folder {
         fs::path path;
         ino_t inode = 0;
-        std::chrono::nanoseconds changed{};
+        std::chrono::nanoseconds changed{}; // nothing where that may be missed
         std::shared_ptr<const Sidecars> sidecars;
+        Clock::time_point rest{}; // until then, it isn't listed again
     };
 
     static std::shared_ptr<const Sidecars> list(const fs::path &folder)
