@@ -32,6 +32,7 @@ constexpr std::chrono::milliseconds firstDelivery{100};
 constexpr std::chrono::milliseconds laterDeliveries{700};
 // So many are sorted while the next ones are read.
 constexpr int largestDelivery = 10'000;
+constexpr std::chrono::seconds longestPauseOfWriter{4};
 // Each is a row of the sidebar, whatever little it says.
 constexpr size_t leastOfSearchFile = 2048;
 
@@ -263,7 +264,8 @@ void FolderReader::readList()
     }
 
     for (const std::string &path : *m_task.files) {
-        if (const auto item = known.find(path); item != known.end() && !m_task.changed.contains(path)) {
+        const bool isNews = m_task.changed.contains(path) || m_contents.resting.contains(path);
+        if (const auto item = known.find(path); item != known.end() && !isNews) {
             m_contents.items[item->second].reading = m_contents.reading;
             continue;
         }
@@ -278,7 +280,7 @@ void FolderReader::readList()
     }
     removeMissing();
     sidecarsChanged(m_task.changed);
-    m_contents.isWatched = true; // by whoever makes the list
+    m_contents.isWatched = m_contents.resting.empty(); // by whoever makes the list
 }
 
 FolderState FolderReader::readAll()
@@ -498,6 +500,10 @@ void FolderReader::takeFile(const Entry &entry)
         return;
 
     const KXFSRef ref = entry.ref();
+    if (!m_isFirstTime && m_contents.items.value(ref).state != entry.state && mayStillBeWritten(entry)) {
+        m_failed.insert(entry.path); // it isn't gone
+        return;
+    }
     FolderContents::Item &item = m_contents.items[ref];
     if (!item.image) {
         item.image = std::make_shared<IVImage>(ref);
@@ -531,6 +537,21 @@ void FolderReader::takeFile(const Entry &entry)
     deliverInTime();
 }
 
+// Where it would suffer from being read then. Editors may write it twice, with a pause.
+bool FolderReader::mayStillBeWritten(const Entry &entry)
+{
+    const auto volume = VolumeTable::shared().volumeOf(entry.path);
+    if (!volume || !volume->isKdes())
+        return false;
+    FolderContents::Rest &rest = m_contents.resting[entry.path];
+    if (rest.state != entry.state)
+        rest = {entry.state, Clock::now()};
+    if (Clock::now() - rest.start < longestPauseOfWriter)
+        return true;
+    m_contents.resting.erase(entry.path);
+    return false;
+}
+
 // Where nobody tells of changes, only this comparison finds them.
 void FolderReader::takeSidecar(const Entry &entry)
 {
@@ -543,6 +564,7 @@ void FolderReader::takeSidecar(const Entry &entry)
 
 void FolderReader::removeMissing()
 {
+    std::erase_if(m_contents.resting, [&](const auto &known) { return !m_failed.contains(known.first); });
     std::erase_if(m_contents.sidecars, [&](const auto &known) {
         const bool isGone = known.second.reading != m_contents.reading && !hasFailed(known.first);
         if (isGone)

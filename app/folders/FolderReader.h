@@ -51,10 +51,16 @@ struct FolderContents {
         int reading = 0;
     };
 
+    struct Rest {
+        FileState state;
+        std::chrono::steady_clock::time_point start;
+    };
+
     using Items = QHash<KXFSRef, Item>;
 
     Items items;
     std::map<std::string, Sidecar> sidecars; // "a.xmp" and "._a.jpg", by their paths
+    std::map<std::string, Rest> resting; // files that may still be written, by their paths
     std::set<std::string> folders; // paths of all subfolders seen
     std::map<std::string, std::set<std::string>> links; // by the place that they lead to
     std::map<std::string, std::shared_ptr<QuarvQueue::Watch>> watches; // by folder
@@ -116,6 +122,7 @@ private:
     void takeFolder(const Entry &entry, int level);
     void takeSearchFile(const Entry &entry);
     void takeFile(const Entry &entry);
+    bool mayStillBeWritten(const Entry &entry);
     void takeSidecar(const Entry &entry);
     void removeMissing();
     bool hasFailed(std::string path) const;

@@ -158,8 +158,10 @@ void IVFileDirectory::read()
             const auto start = std::chrono::steady_clock::now();
             task.stop = stop;
             const State state = FolderReader(watcher, *contents, task).read();
-            const auto duration = std::chrono::duration_cast<std::chrono::milliseconds>(
+            auto duration = std::chrono::duration_cast<std::chrono::milliseconds>(
                 std::chrono::steady_clock::now() - start);
+            if (!contents->resting.empty())
+                duration = {}; // they are soon looked at again
             tell([=, isWatched = contents->isWatched, hasImages = task.wantsImages](
                      IVFileDirectory &directory) {
                 // A scan that began during a listing of subfolders is still to come.

@@ -142,14 +142,14 @@ pid_t mountDisk(const std::string &image, const std::string &folder, const std::
     return std::system(mount.c_str()) == 0 ? std::stoi(readFile(number)) : 0;
 }
 
-MemoryCard::MemoryCard()
+MemoryCard::MemoryCard(const std::string &type)
 {
     const std::string image = m_folder / "image";
     const std::string card = m_folder / "card";
     output("truncate -s 8M " + image + " && mkfs.vfat " + image);
     fs::create_directory(card);
     const AsUser root(AsUser::root);
-    m_driver = mountDisk(image, card, "rw+,allow_other");
+    m_driver = mountDisk(image, card, "rw+,allow_other,subtype=" + type);
 }
 
 // Changing the user waits for every thread, also for one that a silent card holds.

@@ -78,7 +78,7 @@ pid_t mountDisk(const std::string &image, const std::string &folder, const std::
 // mount one.
 class MemoryCard {
 public:
-    MemoryCard();
+    explicit MemoryCard(const std::string &type = "fusefat"); // the system knows it as "fuse." and that
     ~MemoryCard();
     MemoryCard(const MemoryCard &) = delete;
     MemoryCard &operator=(const MemoryCard &) = delete;

@@ -7,6 +7,8 @@
 #include "KXFileOperation.h"
 #include "Moment.h"
 
+#include <QSignalSpy>
+
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 
@@ -258,6 +260,26 @@ TEST_F(IVDirectoryTest, tellsWhatBecameOfAVolume)
     EXPECT_TRUE(waitFor([&] { return directory->state() == FolderState::Gone; }));
     EXPECT_TRUE(directory->images().isEmpty());
     EXPECT_FALSE(root.volumes()->directories().contains(directory));
+}
+
+// Whoever read them meanwhile would lose them, and hang with the editor that writes them.
+TEST_F(IVDirectoryTest, leavesPhotosOnKdesSharesAloneUntilTheyAreWritten)
+{
+    const MemoryCard share("kio-fuse");
+    if (!share.isMounted())
+        GTEST_SKIP() << "no share can be mounted here";
+    writeFile(share / "old.jpg", "old");
+    const auto directory = root.directoryAtPath((share / "").parent_path());
+    const auto scan = directory->scan();
+    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    QSignalSpy news(directory.get(), &IVDirectory::imagesChanged);
+
+    QElapsedTimer sinceSaved;
+    sinceSaved.start();
+    run("cd " + quoted(share / "") + "; echo changed >old.jpg; echo new >new.jpg");
+    EXPECT_TRUE(waitFor([&] { return !news.isEmpty(); }));
+    EXPECT_GE(sinceSaved.elapsed(), 4000);
+    EXPECT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
 }
 
 TEST_F(IVDirectoryTest, endsWhileADiskNeverAnswers)
