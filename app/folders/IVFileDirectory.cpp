@@ -96,8 +96,7 @@ void IVFileDirectory::addNews(QuarvQueue::Names paths)
     if (isOwnWork && paths.empty())
         return;
     add(m_news, paths);
-    const auto volume = isOwnWork ? VolumeTable::shared().volumeOf(path()) : std::nullopt;
-    if (volume && volume->isDesktops())
+    if (isOwnWork && VolumeTable::shared().isOnDesktopsShare(path()))
         m_pause.start(std::min(int(m_longestWait.remainingTime()), quietOnShare));
     else if (!m_pause.isActive())
         tellNews();

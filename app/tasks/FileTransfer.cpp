@@ -337,10 +337,8 @@ FileTransfer::Replaced FileTransfer::place(const UnfinishedItem &made, const Pat
 void FileTransfer::flush()
 {
     // A desktop's share has sent all that is closed, and passes no flush on.
-    std::erase_if(m_unflushed, [](const Path &file) {
-        const auto volume = VolumeTable::shared().volumeOf(file);
-        return volume && volume->isDesktops();
-    });
+    std::erase_if(
+        m_unflushed, [](const Path &file) { return VolumeTable::shared().isOnDesktopsShare(file); });
     flushToDevice(std::exchange(m_unflushed, {}));
 }
 

@@ -110,11 +110,10 @@ bool areOnOneMount(const fs::path &folder, const fs::path &other)
         struct statx status;
         if (statx(AT_FDCWD, path.c_str(), 0, STATX_MNT_ID, &status))
             throwFileError("Can't read", path);
-        // The file manager mounts all shares as one. A rename from one to another copies, and leaves half a
-        // file where that fails.
-        const auto volume = VolumeTable::shared().volumeOf(path);
-        const fs::path share = volume && volume->isDesktops() ? volume->path : fs::path();
-        return std::tuple(status.stx_dev_major, status.stx_dev_minor, status.stx_mnt_id, share);
+        // The file manager's shares are volumes of one mount. A rename from one to another copies, and leaves
+        // half a file where that fails.
+        return std::tuple(status.stx_dev_major, status.stx_dev_minor, status.stx_mnt_id,
+            VolumeTable::shared().volumeOf(path));
     };
     return mountOf(folder) == mountOf(other);
 }

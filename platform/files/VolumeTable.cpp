@@ -358,6 +358,12 @@ std::optional<Volume> VolumeTable::volumeOf(const fs::path &path) const
     return innermost(m_volumes, path);
 }
 
+bool VolumeTable::isOnDesktopsShare(const fs::path &path) const
+{
+    const auto volume = volumeOf(path);
+    return volume && volume->isDesktops();
+}
+
 std::optional<Volume> VolumeTable::absentVolumeOf(const fs::path &path) const
 {
     std::lock_guard lock(m_mutex);

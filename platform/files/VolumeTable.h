@@ -47,6 +47,7 @@ public:
     std::vector<Volume> mountedVolumes() const; // the browsable ones
     // Where a path lies: of nested volumes the innermost. It asks no disk, so it never waits for a dead one.
     std::optional<Volume> volumeOf(const std::filesystem::path &path) const;
+    bool isOnDesktopsShare(const std::filesystem::path &path) const; // see Volume
     // Where it lay until that was unmounted. None once something is mounted there again.
     std::optional<Volume> absentVolumeOf(const std::filesystem::path &path) const;
 
