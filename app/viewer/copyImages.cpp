@@ -62,7 +62,6 @@ public:
         for (const QString &format : file->formats())
             setData(format, file->data(format));
         setData(kdeFiles, file->data(files));
-        setProperty(ownUrls, QVariant::fromValue(file->urls()));
         // GNOME's file manager takes any pixels for a new picture, also where the file stands beside them.
         if (!desktops::isRunning("GNOME"))
             setData(pixels, {});
