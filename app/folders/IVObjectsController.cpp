@@ -380,6 +380,8 @@ void IVObjectsController::followSelection(const std::shared_ptr<IVImage> &image)
         selectImages({image}, !isImageSelected(image));
     else
         clearSelection();
+    if (m_parentList)
+        m_parentList->followSelection(image);
     for (const auto &child : QList(m_children)) {
         if (child)
             child->followSelection(image);
