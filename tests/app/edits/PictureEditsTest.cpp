@@ -80,8 +80,8 @@ protected:
     PictureEditsTest()
     {
         run("for i in a b c; do convert -size 64x48 -seed $(printf %d \"'$i\") plasma: $i.jpg; done;"
-            "exiftool -q -overwrite_original -DateTimeOriginal='2021:02:02 10:00:00' a.jpg b.jpg;"
-            "exiftool -q -overwrite_original -DateTimeOriginal='2021:05:05 10:00:00' c.jpg");
+            "exiftool -q -overwrite_original -DateTimeOriginal='2021:02:02 10:00:07' a.jpg b.jpg;"
+            "exiftool -q -overwrite_original -DateTimeOriginal='2021:05:05 10:00:07' c.jpg");
         ExtendedAttributes(folder / "c.jpg").setValue(AttributeNames::rating, 1.0);
     }
 
