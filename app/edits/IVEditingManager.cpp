@@ -233,6 +233,18 @@ std::vector<IVEditingManager::ObjectPtr> IVEditingManager::modifiedInside(const 
     return objects;
 }
 
+// Those whose files may lack some of their edits.
+std::vector<IVEditingManager::ObjectPtr> IVEditingManager::incompleteInside(const fs::path &item)
+{
+    std::vector<ObjectPtr> objects = modifiedInside(item);
+    for (const PictureNote &note : m_ledger.inside(item)) {
+        const auto now = FileState::ofTarget(note.place);
+        if (now && *now != note.file) // others have written it
+            objects.push_back(editingObjectForFSRef(KXFSRef::fsRefForPath(note.place)));
+    }
+    return objects;
+}
+
 size_t IVEditingManager::numberOfChanges() const
 {
     std::lock_guard lock(m_mutex);

@@ -66,6 +66,7 @@ private:
 
     ObjectPtr find(const KXFSRef &ref) const;
     std::vector<ObjectPtr> modifiedInside(const std::filesystem::path &item) const;
+    std::vector<ObjectPtr> incompleteInside(const std::filesystem::path &item);
     void registerModifiedEditingObject(const ObjectPtr &object);
     bool readInTime(const ObjectPtr &object);
     void refreshSoon(const KXFSRef &ref, const IVEditingObject::Change &change = {});

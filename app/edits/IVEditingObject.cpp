@@ -325,11 +325,15 @@ void IVEditingObject::forgetChanges()
 
 void IVEditingObject::completeCopy(const fs::path &copy) const
 {
+    std::lock_guard fileLock(m_fileMutex);
+    const auto found =
+        PictureEdits::read(m_ref.path(), IVEditingManager::defaultEditingManager().ledger(), m_seen);
+    if (!found)
+        return;
     std::unique_lock lock(m_mutex);
-    const Words words = m_words;
-    const Words known = m_known;
+    const StoredEdits all = m_words ? found->edits.withChange(*m_known, *m_words) : found->edits;
     lock.unlock();
-    if (!hasChanges())
+    if (all == found->stored)
         return;
     // It has the permissions of the original, which may be why that wasn't written.
     const FileDescriptor file(open(copy.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
@@ -337,7 +341,8 @@ void IVEditingObject::completeCopy(const fs::path &copy) const
     const fs::perms permissions = fs::status(opened).permissions();
     std::error_code hasNone;
     fs::permissions(opened, permissions | fs::perms::owner_write, hasNone);
-    const StoredEdits held = StoredEdits::read(copy);
-    ExtendedAttributes(copy).setValues(StoredEdits::changes(held, held.withChange(*known, *words)));
+    ExtendedAttributes(copy).setValues(
+        StoredEdits::changes(StoredEdits::read(copy), all), [](const fs::path &) { return true; },
+        QByteArray::number(quint64(found->note.mark.pixels)));
     fs::permissions(opened, permissions, hasNone);
 }

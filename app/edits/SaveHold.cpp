@@ -52,7 +52,7 @@ void SaveHold::saveWhatWaits(const fs::path &item)
 
 void SaveHold::completeCopy(const fs::path &item, const fs::path &copy)
 {
-    for (const auto &object : IVEditingManager::defaultEditingManager().modifiedInside(item)) {
+    for (const auto &object : IVEditingManager::defaultEditingManager().incompleteInside(item)) {
         const fs::path inside = object->fsRef().path().lexically_relative(item);
         const fs::path file = inside == "." ? copy : copy / inside;
         if (isInside(file.lexically_normal(), copy) && isRegularFile(file)) // a link leads out of the copy

@@ -13,8 +13,8 @@ public:
 
     // Only the first half, for whoever copies.
     static void saveWhatWaits(const std::filesystem::path &item);
-    // Gives a new copy the edits that could not be saved to the item. Throws
-    // std::filesystem::filesystem_error.
+    // Gives a new copy the edits that the item's own files lack: they could not be saved, or other programs
+    // have left them out. Throws std::filesystem::filesystem_error.
     static void completeCopy(const std::filesystem::path &item, const std::filesystem::path &copy);
     static bool holds(const std::filesystem::path &file);
 

@@ -404,6 +404,7 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
     ItemCopy item(options.stop, options.progress);
     const Path &name = stage.nextName();
     item.makeSure(oldFolder / from.filename(), name);
+    SaveHold::completeCopy(from, name);
     addRename(steps, name, plan.to);
     const auto checkUnchanged = [&] {
         if (item.hasAnOriginalChanged() || sidecars.hasAnOriginalChanged())

@@ -416,6 +416,35 @@ TEST_F(Transfers, LoseNoRatingGivenWhileItsFolderMovesToADiskWithCoarseTimes)
     EXPECT_EQ(ExtendedAttributes(there / "trip/a.jpg").value(AttributeNames::rating), 4.0);
 }
 
+// Another program has copied the picture to a card, and only this computer knows its stars.
+TEST_F(Transfers, GiveCopiesTheEditsThatTheirOriginalsLack)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "This machine can't mount a card.";
+    const TempFolder folder;
+    IVEditingManager &manager = IVEditingManager::defaultEditingManager();
+    const auto seen = [&](const fs::path &file) {
+        const auto object = manager.editingObjectForFSRef(KXFSRef::fsRefForPath(file));
+        object->setOwnValues({}, PictureState::of(file), KXImageIO::PictureMark::of(file));
+        return object;
+    };
+    fs::create_directory(folder / "trip");
+    output("convert -size 64x48 -seed 1 plasma: " + quoted(folder / "trip/a.jpg"));
+    seen(folder / "trip/a.jpg")->change([](Edits &edits) { edits.rating = 4; });
+    EXPECT_TRUE(manager.saveChanges());
+    output("cp -r " + quoted(folder / "trip") + ' ' + quoted(card / "")
+        + "; touch -d '1 minute' " + quoted(card / "trip/a.jpg")); // its clock goes on in steps
+    EXPECT_EQ(seen(card / "trip/a.jpg")->edits().rating, 4);
+    EXPECT_FALSE(ExtendedAttributes(card / "trip/a.jpg").value(AttributeNames::rating).isValid());
+
+    copyItem(card / "trip/a.jpg", card / "b.jpg");
+    copyItem(card / "trip", folder / "copy");
+    moveItem(card / "trip/a.jpg", folder / "a.jpg");
+    for (const fs::path &copy : {card / "b.jpg", folder / "copy/a.jpg", folder / "a.jpg"})
+        EXPECT_EQ(ExtendedAttributes(copy).value(AttributeNames::rating), 4.0) << copy;
+}
+
 // Edits that get lost with their file come back, but not to what stands in its place by the user's will.
 TEST_F(Transfers, TakeAlongWhatIsKnownOfAPicture)
 {
