@@ -24,4 +24,5 @@ inline constexpr std::array describingKeys{
     "Exif.Exif.UserComment",
     "Exif.Image.Artist",
     "Exif.Image.ImageDescription",
+    "Exif.Image.UserComment", // the file's own, beside that of its Exif
 };

@@ -30,6 +30,7 @@ const std::map<QString, QString> iptcDates = {
     {"Exif.IPTC.DateSent", {}},
 };
 
+// Searches look there as well: see describingKeys.
 constexpr std::pair<const char *, const char *> cameraKeys[] = {
     {"Exif.IPTC.By-line", "Exif.Image.Artist"},
     {"Exif.IPTC.Caption-Abstract", "Exif.Image.ImageDescription"},

@@ -30,7 +30,7 @@ protected:
             convert -size 32x32 xc:red png:misnamed.jpg
             convert -size 80x120 xc:red upright.jpg
             exiftool -q -Rating=4 stars.jpg -execute -Rating=2 fewer.jpg \
-                -execute -IPTC:Keywords=Zebra -UserComment='Onkel Max' -State=Hessen words.jpg \
+                -execute -IPTC:Keywords=Zebra -UserComment='Onkel Max' -Comment=Erna -State=Hessen words.jpg \
                 -execute -GPSLatitude=48 -GPSLatitudeRef=N -GPSLongitude=11 -GPSLongitudeRef=W place.jpg \
                 -execute -GPSLatitude=0 -GPSLatitudeRef=N -GPSLongitude=0 -GPSLongitudeRef=E nowhere.jpg \
                 -execute -Model=Box -FNumber=2.8 -ExposureTime=1/50 -ExposureCompensation=1 -ISO=200 \
@@ -83,6 +83,7 @@ TEST_F(UnseenPicturesTest, AreFoundByEveryFilter)
         {{Metadata, "zebra stars"}, "$Keywords"},
         {{Metadata, "onkel"}, "$Keywords"},
         {{Metadata, "hessen"}, "$Keywords"},
+        {{Metadata, "erna"}, "$Keywords"},
         {{Metadata, "cmyk"}, "$ColorComponents == 4"},
         {{Metadata, "portrait"}, "$ImageWidth <= $ImageHeight"},
         {{Rated}, "$Rating" + beside},
