@@ -239,7 +239,7 @@ std::vector<IVEditingManager::ObjectPtr> IVEditingManager::incompleteInside(cons
     std::vector<ObjectPtr> objects = modifiedInside(item);
     for (const PictureNote &note : m_ledger.inside(item)) {
         const auto now = FileState::ofTarget(note.place);
-        if (now && *now != note.file) // others have written it
+        if (now && *now != note.file) // others have written it, without what is noted
             objects.push_back(editingObjectForFSRef(KXFSRef::fsRefForPath(note.place)));
     }
     return objects;
