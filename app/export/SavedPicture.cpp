@@ -270,7 +270,7 @@ bool SavedPicture::lacksDetail() const
     return m_picture->lacksDetail(scaleToSave(*m_picture, m_edits, m_settings));
 }
 
-QString SavedPicture::whyIncomplete() const
+QString SavedPicture::whyReduced() const
 {
     const auto image = m_picture->kxImage();
     if (!image)
@@ -280,6 +280,14 @@ QString SavedPicture::whyIncomplete() const
                     "preview can be read.");
     if (image->metadata().getTag(Metadata::ImageIO, Metadata::DetailLeftOut))
         return text("The picture is too large for this computer, and was loaded at a smaller size.");
+    return {};
+}
+
+QString SavedPicture::whyIncomplete() const
+{
+    const auto image = m_picture->kxImage();
+    if (const QString reason = whyReduced(); !image || !reason.isEmpty())
+        return reason;
     const auto isComplete = [](const auto &frame) { return frame->getCompositeLayer({})->isComplete(); };
     const auto frames = image->frames();
     const bool hasAllRows = m_takesAll ? !m_picture->lacksFrames() && std::ranges::all_of(frames, isComplete)

@@ -50,7 +50,9 @@ public:
     }
     // The raw file can't be developed, and its preview has fewer pixels than the new picture.
     bool lacksDetail() const;
-    // A sentence for the user, or nothing. A damaged file gives the rows before the damage.
+    // Sentences for the user, or nothing. The whole picture was loaded, with fewer pixels than it has.
+    QString whyReduced() const;
+    // The same, or that rows are missing: a damaged file gives the rows before the damage.
     QString whyIncomplete() const;
     // What the original has beside its picture, and the new version can't. Sentences for the user.
     const QStringList &losses() const { return m_losses; }

@@ -317,6 +317,8 @@ void saveImage(IVImage &image, const fs::path &file, const SaveSettings &setting
     Edits edits = overrulingSidecar(file, settings, picture.orientations());
     edits.tags = preset.mergedTags({});
     store(edits, file);
+    if (const QString reason = picture.whyReduced(); !reason.isEmpty())
+        throw SavedWithLess(reason.toStdString());
     if (const QString reason = picture.whyIncomplete(); !reason.isEmpty())
         throw SavedInPart(reason.toStdString());
     if (picture.lacksDetail())

@@ -825,6 +825,7 @@ TEST_F(SaveImageTest, LeavesADocumentAloneOfWhichOnlyPhotoshopKnowsThePicture)
         saveImage(*image, folder / "a.psd", {.type = "com.adobe.photoshop-image"}, {.replaces = true}),
         std::runtime_error);
     EXPECT_EQ(readFile(folder / "a.psd"), document);
+    EXPECT_THROW(saveImage(*image, folder / "b.jpg", {}), SavedWithLess);
 }
 
 TEST_F(SaveImageTest, OverItselfKeepsExifOfSeveralMarkers)
