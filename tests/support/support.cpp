@@ -120,6 +120,7 @@ TempFolder::TempFolder(const fs::path &where)
     if (!mkdtemp(name.data()))
         throw std::runtime_error("no temporary folder");
     m_path = name;
+    fs::permissions(m_path, fs::perms(0755));
 }
 
 TempFolder::~TempFolder()
@@ -319,6 +320,7 @@ static void moveInto(const fs::path &home)
         mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr);
     for (const char *name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         setenv(name, home.c_str(), 1);
+    fs::permissions(home, fs::perms::owner_all); // or it is refused as XDG_RUNTIME_DIR
     setenv("PATH", (getenv("PATH") + std::string(":/usr/sbin")).c_str(), 1); // where users don't look
     setenv("LC_ALL", "C", 1); // "ls" sorts and commands speak as the tests expect
     setenv("QT_QPA_PLATFORM", "offscreen", 1);

@@ -14,7 +14,7 @@
 #include <QString>
 #include <QTimer>
 
-// A folder that lives as long as the object.
+// A folder like those that people make, open to others. It lives as long as the object.
 class TempFolder {
 public:
     explicit TempFolder(const std::filesystem::path &where = std::filesystem::temp_directory_path());
@@ -32,9 +32,6 @@ private:
 // A test with a folder of its own, which is there before all else that the test makes, and goes last.
 class TestWithFolder : public testing::Test {
 protected:
-    // Like one that people make: closed to others are those of programs.
-    TestWithFolder() { permissions(folder.path(), std::filesystem::perms(0755)); }
-
     // Each holds its own name.
     void makeFiles(const std::vector<std::string> &names) const;
     // What a command of bash prints that runs in the folder.
