@@ -250,6 +250,11 @@ TEST_F(ImageWindowControllerTest, CopiesTheFileAndWhatTheScreenShowsOfIt)
     ASSERT_TRUE(actions.run("copy"));
     const QByteArray logo = QApplication::clipboard()->mimeData()->data("image/png");
     EXPECT_EQ(QImage::fromData(logo).pixelColor(4, 4).alpha(), 0);
+
+    QMetaObject::invokeMethod(qApp, "aboutToQuit");
+    const QMimeData &left = *QApplication::clipboard()->mimeData();
+    EXPECT_THAT(filesOf(left), testing::ElementsAre(folder / "logo.tif"));
+    EXPECT_FALSE(left.hasImage() || left.hasFormat("image/png")); // or some desktops wouldn't keep the file
 }
 
 TEST_F(ImageWindowControllerTest, TurnsAndHandsOutWhatIsInTheFrameOfACrop)
