@@ -279,8 +279,6 @@ void ImageWindowController::addInspector()
         m_splitView->setCollapsed("inspector", true);
     showInspector();
     connect(m_splitView, &IVSplitView::collapsedChanged, this, &ImageWindowController::showInspector);
-    connect(m_splitView, &IVSplitView::collapsedChanged, m_inspector,
-        &IVSidebarViewController::updateSidebarSelection, Qt::QueuedConnection);
     connect(m_loader, &CanvasLoader::imageWanted, m_inspector, [this] { inspectImage(); });
 
     Command &command = addCommand(
@@ -520,7 +518,6 @@ void ImageWindowController::fullScreenChanged()
     if (field || isFullScreen())
         m_field = field;
     showInspector();
-    m_inspector->updateSidebarSelection();
     m_canvas->setFullscreen(isFullScreen());
     (m_field && m_field->isVisible() ? m_field.data() : m_canvas)->setFocus();
     // A screen is too large to enlarge small pictures to.

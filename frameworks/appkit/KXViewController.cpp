@@ -4,11 +4,13 @@
 
 namespace {
 
-// A split view moves a folded part out of its bounds and leaves it visible.
+// A split view leaves a folded part no room, or moves it out at the upper left, and leaves it visible. One
+// that has just been shown may still be out at the other side.
 bool isFolded(const QWidget *widget)
 {
-    const auto *splitter = qobject_cast<const QSplitter *>(widget->parentWidget());
-    return splitter && !splitter->rect().intersects(widget->geometry());
+    const QRect place = widget->geometry();
+    return qobject_cast<const QSplitter *>(widget->parentWidget())
+        && (place.right() < 0 || place.bottom() < 0);
 }
 
 } // namespace

@@ -441,8 +441,8 @@ TEST_F(ImageWindowControllerTest, MakesRoomForTheInspector)
     EXPECT_EQ(canvas().size(), QSize(480, 350));
     EXPECT_EQ(viewer->width(), 480);
     openInspector();
-    EXPECT_TRUE(waitFor([&] { return inspected == viewer->image(); }));
-    EXPECT_EQ(canvas().width(), 480);
+    EXPECT_EQ(inspected, viewer->image());
+    EXPECT_TRUE(waitFor([&] { return canvas().width() == 480; }));
     const QSize withInspector(480 + viewer->findChild<QSplitter *>()->handleWidth() + 310, 600);
     EXPECT_EQ(viewer->size(), withInspector);
     actions.run("switchInspector");

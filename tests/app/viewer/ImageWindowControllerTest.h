@@ -35,14 +35,19 @@ protected:
     }
     ~ImageWindowControllerTest() override { delete viewer; }
 
-    // It shows a tab with one field.
-    QLineEdit *openInspector()
+    // One field, in the inspector.
+    QLineEdit *attachTestTab()
     {
         auto *inspector = viewer->findChild<IVSidebarViewController *>();
         auto *field = new QLineEdit;
         inspector->attachTab({"Test", "sb_info", "Test", field,
             [this](const ImageList &, const auto &image) { inspected = image; }});
         inspector->selectTab("Test");
+        return field;
+    }
+    QLineEdit *openInspector()
+    {
+        QLineEdit *field = attachTestTab();
         actions.run("switchInspector");
         return field;
     }

@@ -169,6 +169,20 @@ TEST_F(ViewerSlideshowTest, ShufflesACopyRoundByRound)
     EXPECT_FALSE(viewer->imageController()->isLoop());
 }
 
+TEST_F(ViewerSlideshowTest, FillsTheInspectorOfAWindowThatItHasOpened)
+{
+    open("a.png");
+    openInspector();
+    closeViewer();
+    inspected.reset();
+
+    startFromBrowser();
+    attachTestTab();
+    EXPECT_FALSE(inspected);
+    actions.run("toggleFullScreen");
+    EXPECT_TRUE(viewer->image() && inspected == viewer->image());
+}
+
 TEST_F(ViewerSlideshowTest, BeginsWithTheFirstSelectedPicture)
 {
     browser.selectImages(browser.allImages().sliced(1));
