@@ -356,12 +356,13 @@ void IVObjectsController::invertSelection()
     setSelection(others);
 }
 
+// They tell theirs in turn, and not the one that has told them.
 void IVObjectsController::tellRelatives()
 {
     const bool hasRelatives = m_parentList || !m_children.isEmpty();
-    if (m_isFollowing || !hasRelatives || !DisplayPrefs::sharedPrefs().syncBrowserViewerWindows())
+    if (m_isTelling || !hasRelatives || !DisplayPrefs::sharedPrefs().syncBrowserViewerWindows())
         return;
-    const QScopedValueRollback guard(m_isFollowing, true);
+    const QScopedValueRollback guard(m_isTelling, true);
     const auto image = selectedImage();
     if (m_parentList)
         m_parentList->followSelection(image);
@@ -373,19 +374,12 @@ void IVObjectsController::tellRelatives()
 
 void IVObjectsController::followSelection(const std::shared_ptr<IVImage> &image)
 {
-    if (m_isFollowing)
+    if (m_isTelling)
         return;
-    const QScopedValueRollback guard(m_isFollowing, true);
     if (image)
         selectImages({image}, !isImageSelected(image));
     else
         clearSelection();
-    if (m_parentList)
-        m_parentList->followSelection(image);
-    for (const auto &child : QList(m_children)) {
-        if (child)
-            child->followSelection(image);
-    }
 }
 
 // ---- Navigation
