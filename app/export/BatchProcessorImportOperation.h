@@ -46,6 +46,7 @@ private:
     QString summary(const QStringList &namesDone) const override;
     Paths filesOf(size_t item) const override { return {m_sources[item].path}; }
     Path target() const override { return m_folder; }
+    Paths replaceable() const override { return {}; }
 
     std::vector<MovedItem> bring(
         const Source &source, const std::stop_token &stop, const Source::Progress &progress);

@@ -77,6 +77,17 @@ CopyTask::CopyTask(const std::vector<Placed> &moved)
 {
 }
 
+// Those that the user may give up for a copy. What is moved gets another name.
+FileTask::Paths CopyTask::replaceable() const
+{
+    Paths files;
+    if (m_kind == Kind::Copy) {
+        for (const fs::path &item : m_items)
+            files.push_back(m_folder / item.filename());
+    }
+    return files;
+}
+
 QString CopyTask::nameOf(size_t item) const
 {
     return QString::fromStdString(m_items[item].filename());

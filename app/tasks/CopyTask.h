@@ -32,6 +32,7 @@ private:
     Use use() const override { return m_kind == Kind::Copy ? Use::Reads : Use::Moves; }
     Paths filesOf(size_t item) const override { return {m_items[item]}; }
     std::filesystem::path target() const override { return m_folder; }
+    Paths replaceable() const override;
     QString nameOf(size_t item) const override;
     QString statusOf(size_t item) const override;
     void begin(const std::stop_token &stop) override;

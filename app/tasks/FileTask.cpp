@@ -114,16 +114,18 @@ bool FileTask::needs(const Path &file) const
 
 bool FileTask::disturbs(const FileTask &other) const
 {
-    if (use() == Use::Reads && target().empty())
+    const Paths replaceable = this->replaceable();
+    if (use() == Use::Reads && replaceable.empty())
         return false;
     FileTrees needed = other.files();
-    if (needed.touch(target()))
+    const auto isNeeded = [&](const Path &file) { return needed.touch(file); };
+    if (std::ranges::any_of(replaceable, isNeeded))
         return true;
     if (use() == Use::Reads)
         return false;
     needed.addFolderItself(other.target());
     for (size_t item = 0; item < m_numberOfItems; ++item) {
-        if (std::ranges::any_of(filesOf(item), [&](const Path &file) { return needed.touch(file); }))
+        if (std::ranges::any_of(filesOf(item), isNeeded))
             return true;
     }
     return false;

@@ -57,6 +57,7 @@ public:
     // Until a task has ended, its files stay, and so does the folder that it fills. Main thread.
     bool needs(const Path &file) const;
     bool disturbs(const FileTask &other) const; // it would take away or replace what the other one needs
+    bool takesFiles() const { return use() != Use::Reads; }
 
     // The tasks that have to end before this one runs. What they were to bring somewhere and haven't, it
     // doesn't remove. Main thread, before it runs.
@@ -75,11 +76,12 @@ protected:
     FileTask(const Texts &texts, size_t numberOfItems, const QString &destination = {}, int itemsAtOnce = 1);
     size_t numberOfItems() const { return m_numberOfItems; }
 
-    // What the task does, on any thread: which files each item needs, what becomes of them there, and what
-    // may be replaced, which is a file or whatever a folder holds.
+    // What the task does, on any thread: which files each item needs, what becomes of them there, where new
+    // ones go, and which may be replaced: files, or whatever a folder holds.
     virtual Use use() const { return Use::Reads; }
     virtual Paths filesOf(size_t) const { return {}; }
     virtual Path target() const { return {}; }
+    virtual Paths replaceable() const { return target().empty() ? Paths() : Paths{target()}; }
 
     // These run in the background, and throw what failed. If begin() does, no item is processed. finish()
     // follows in any case, before the report.

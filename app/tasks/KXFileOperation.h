@@ -28,7 +28,8 @@ struct FailureReport {
 // the main thread.
 //
 // It is also the register of the files that unfinished tasks need. A task that takes away, renames or may
-// replace such files begins only when those have ended; commands that act at once ask whyNeeded().
+// replace such files begins only when those have ended, and one that needs files which are just being taken
+// elsewhere waits for them; commands that act at once ask whyNeeded().
 class KXFileOperation : public QObject, public SharedObject<KXFileOperation> {
     Q_OBJECT
 public:
