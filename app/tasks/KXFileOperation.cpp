@@ -201,22 +201,33 @@ void KXFileOperation::removeReport(const ReportPtr &report)
     Q_EMIT reportsChanged();
 }
 
-bool KXFileOperation::canStopAllTasks(QWidget *window)
+// Nothing when there are none.
+QString KXFileOperation::unfinishedTasks() const
 {
-    if (m_tasks.isEmpty())
-        return true;
     QStringList lines;
-    for (const Entry &entry : std::as_const(m_tasks))
+    for (const Entry &entry : m_tasks)
         lines.append(entry.task->progress().status);
+    if (lines.isEmpty())
+        return {};
     constexpr qsizetype mostLines = 4;
     if (lines.size() > mostLines)
         lines = lines.first(mostLines - 1) + QStringList("…");
     lines.append(text("If you go on, what isn't finished is left out."));
+    return lines.join('\n');
+}
+
+bool KXFileOperation::canStopAllTasks(QWidget *window)
+{
+    if (m_tasks.isEmpty())
+        return true;
+    const qsizetype numberOfReports = m_reports.size();
     const Alert question{.message = text("Vosk is still busy."),
-        .information = lines.join('\n'),
         .buttons = {text("Cancel"), text("Proceed Anyway")},
-        .escapeButton = 0};
-    return runAlert(window, question).button == 1;
+        .escapeButton = 0,
+        .news = [this] { return unfinishedTasks(); }};
+    const int button = runAlert(window, question).button;
+    // When all have ended meanwhile, the user still wants to go on, unless there is a failure to look at.
+    return button == 1 || (button < 0 && m_reports.size() == numberOfReports);
 }
 
 void KXFileOperation::showWindow()

@@ -68,7 +68,7 @@ public:
     const QList<ReportPtr> &reports() const { return m_reports; } // the newest first
     void removeReport(const ReportPtr &report);
 
-    // Asks the user when there are any.
+    // Asks the user when there are any. Once they have ended by themselves, so has the question.
     bool canStopAllTasks(QWidget *window);
 
     // The window with the progress of all tasks, and what failed.
@@ -93,6 +93,7 @@ private:
     };
 
     void end(TaskPtr task); // by value: the caller's may go with its row
+    QString unfinishedTasks() const;
     void letOthersPass(Lane &lane);
     TaskPtr taskBefore(const FileTask &task) const; // that it has to wait for
     void beginTasks();

@@ -1,5 +1,6 @@
 #include "alert.h"
 
+#include <chrono>
 #include <memory>
 
 #include <QApplication>
@@ -10,6 +11,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QTimer>
 #include <QWindow>
 
 #include "icon.h"
@@ -19,6 +21,7 @@ namespace {
 
 constexpr QSize iconSize{40, 40};
 constexpr int narrowestText = 320;
+constexpr std::chrono::milliseconds newsInterval{500};
 
 // A file's long name without spaces would make the box wider than the screen.
 QString wrappable(QString text)
@@ -88,6 +91,8 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
         alert.buttons.append(text("Ok"));
     if (alert.escapeButton < 0)
         alert.escapeButton = int(alert.buttons.size()) - 1;
+    if (alert.news)
+        alert.information = alert.news();
     // It goes with its window, which may close by itself meanwhile.
     const QPointer box = new AlertBox(alert.icon, wrappable(alert.message), parent ? parent : newestWindow());
     box->setInformativeText(wrappable(alert.information));
@@ -114,11 +119,21 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
     }
     box->setDefaultButton(choices.first());
     box->setEscapeButton(choices[alert.escapeButton]);
+    bool hasReason = true;
+    QTimer update;
+    update.callOnTimeout(box, [&] {
+        const QString news = alert.news();
+        hasReason = !news.isEmpty();
+        hasReason ? box->setInformativeText(wrappable(news)) : box->reject();
+    });
+    if (alert.news)
+        update.start(newsInterval);
     box->exec();
     if (!box)
         return {alert.escapeButton, false};
     const std::unique_ptr<AlertBox> end(box);
-    // No button was clicked when the program quits.
-    const int button = int(choices.indexOf(box->clickedButton()));
-    return {button < 0 ? alert.escapeButton : button, box->checkBox() && box->checkBox()->isChecked()};
+    int button = int(choices.indexOf(box->clickedButton()));
+    if (button < 0 && hasReason) // the program quits
+        button = alert.escapeButton;
+    return {button, box->checkBox() && box->checkBox()->isChecked()};
 }

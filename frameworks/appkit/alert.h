@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <QStringList>
 
 class QWidget;
@@ -17,9 +19,12 @@ struct Alert {
     int escapeButton = -1; // the last one
     QString checkBox = {}; // none without a title
     QString icon = "warning";
+    // For a question about what goes on meanwhile: the information of the moment. When there is none any more,
+    // the question has lost its reason, and closes by itself.
+    std::function<QString()> news = {};
 };
 struct AlertAnswer {
-    int button;
+    int button; // -1 when the question has closed by itself
     bool isChecked;
 };
 AlertAnswer runAlert(QWidget *parent, Alert alert);

@@ -9,7 +9,10 @@
 #include "onMainThread.h"
 #include "support.h"
 
+#include <optional>
 #include <thread>
+
+#include <QApplication>
 
 namespace fs = std::filesystem;
 
@@ -218,6 +221,31 @@ TEST_F(KXFileOperationTest, LeavesNoHalfFileWhenStopped)
     }
     EXPECT_FALSE(fs::exists(elsewhere / "large"));
     EXPECT_LE(std::distance(fs::directory_iterator(elsewhere.path()), {}), 1); // a.jpg may have been first
+}
+
+TEST_F(KXFileOperationTest, GoesOnWithTheEndWhenItsTasksHaveEndedAndAllIsWell)
+{
+    EXPECT_TRUE(operations.canStopAllTasks(nullptr));
+    for (const bool fails : {false, true}) {
+        const auto task = std::make_shared<ReadingTask>(Paths{from / "a.jpg"});
+        operations.addFileOperation(task);
+        if (fails)
+            add(operations, CopyTask::Kind::Copy, {from / "missing.jpg"}, to.path());
+        const QWidget *question = nullptr;
+        std::optional<NextAlert> report;
+        QTimer watch;
+        watch.callOnTimeout([&] {
+            const QWidget *shown = QApplication::activeModalWidget();
+            if (!question && shown)
+                task->goOn();
+            else if (shown != question && !report)
+                report.emplace("Ok");
+            question = question ? question : shown;
+        });
+        watch.start(1);
+        EXPECT_EQ(operations.canStopAllTasks(nullptr), !fails);
+        EXPECT_EQ(operations.numberOfTasks(), 0);
+    }
 }
 
 // As while a disk doesn't answer.
