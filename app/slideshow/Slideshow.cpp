@@ -88,6 +88,8 @@ void Slideshow::play()
     const bool isFresh = m_state == State::Stopped;
     const auto first = m_loader.list()->currentImage();
     m_initialDelay = std::chrono::seconds(isFresh ? 1 : 0);
+    const bool wasInMovie = !isFresh && m_canvas.movie() && !m_loader.isBehind();
+    m_initialPosition = wasInMovie ? m_canvas.movie()->position() : 0ms;
     m_view->clear();
     // After a pause, the canvas stays in sight until its picture is there as a slide.
     m_view->setVisible(isFresh);
@@ -302,6 +304,8 @@ void Slideshow::playMovie()
         if (isLast)
             setMusicPlaying(true);
     });
+    if (const auto position = std::exchange(m_initialPosition, {}); position > 0ms)
+        m_movie->seek(position);
     m_movie->play();
 }
 

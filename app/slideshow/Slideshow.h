@@ -64,6 +64,7 @@ private:
     std::shared_ptr<MoviePlayback> m_movie; // of the slide on screen
     std::stop_source m_drawing;
     std::chrono::milliseconds m_initialDelay{};
+    std::chrono::milliseconds m_initialPosition{}; // in the movie that a pause was in
     QTimer m_clock;
     std::shared_ptr<IVImage> m_leaving;
     QTimer m_halfway; // of a transition

@@ -19,8 +19,8 @@ struct Alert {
     int escapeButton = -1; // the last one
     QString checkBox = {}; // none without a title
     QString icon = "warning";
-    // For a question about what goes on meanwhile: the information of the moment. When there is none any more,
-    // the question has lost its reason, and closes by itself.
+    // For a question about what goes on meanwhile: the information of the moment. When there is none any
+    // more, the question has lost its reason, and closes by itself.
     std::function<QString()> news = {};
 };
 struct AlertAnswer {

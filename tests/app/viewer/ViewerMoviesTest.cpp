@@ -8,6 +8,7 @@
 #include "Slideshow.h"
 #include "SlideshowMusic.h"
 
+#include <QElapsedTimer>
 #include <QLabel>
 
 using namespace std::chrono_literals;
@@ -224,6 +225,22 @@ TEST_F(ViewerMoviesTest, AShowGoesOnAtTheEndOfAMovie)
     EXPECT_TRUE(shows("b2.mp4"));
     EXPECT_FALSE(showsA<IVPlayerView>());
     EXPECT_TRUE(shows("c.png"));
+}
+
+TEST_F(ViewerMoviesTest, AShowGoesOnWhereItWasPausedInAMovie)
+{
+    makeMovie("b2.mp4");
+    open("b.png");
+    press(Qt::Key_Space);
+    viewer->findChild<Slideshow *>()->advance();
+    EXPECT_TRUE(showsColor(red));
+    press(Qt::Key_Space);
+    movie().seek(21s);
+    press(Qt::Key_Space);
+    QElapsedTimer sinceThen;
+    sinceThen.start();
+    EXPECT_TRUE(waitFor([this] { return showsA<SlideshowView>(); }) && showsColor(blue));
+    EXPECT_LT(sinceThen.elapsed(), 20'000); // from its start, it would take as long
 }
 
 TEST_F(ViewerMoviesTest, MusicOfAShowWaitsWhileAMovieIsHeard)
