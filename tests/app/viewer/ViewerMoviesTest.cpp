@@ -243,6 +243,22 @@ TEST_F(ViewerMoviesTest, AShowGoesOnWhereItWasPausedInAMovie)
     EXPECT_LT(sinceThen.elapsed(), 20'000); // from its start, it would take as long
 }
 
+TEST_F(ViewerMoviesTest, APausedShowWaitsForAMovieThatPlays)
+{
+    makeMovie("b2.mp4");
+    open("b.png");
+    press(Qt::Key_Space);
+    press(Qt::Key_Space);
+    press(Qt::Key_Right);
+    EXPECT_TRUE(showsColor(red) && movie().isPlaying());
+    const auto *show = viewer->findChild<Slideshow *>();
+    press(Qt::Key_Space);
+    EXPECT_FALSE(movie().isPlaying());
+    EXPECT_EQ(show->state(), Slideshow::State::Paused);
+    press(Qt::Key_Space);
+    EXPECT_EQ(show->state(), Slideshow::State::Playing);
+}
+
 TEST_F(ViewerMoviesTest, MusicOfAShowWaitsWhileAMovieIsHeard)
 {
     const TempFolder music;
