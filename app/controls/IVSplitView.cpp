@@ -14,18 +14,20 @@ Setting<QStringList> keptFrames(const QString &name)
     return Setting<QStringList>(QStringLiteral("NSSplitView Subview Frames %1").arg(name));
 }
 
-// x, y, width, height and whether the pane is collapsed.
-QString frameText(const QRect &frame, bool isCollapsed)
+// x, y, width, height, whether the pane is collapsed, and a word more where that is for lack of room alone.
+QString frameText(const QRect &frame, bool isCollapsed, bool isAway)
 {
     const auto number = [](int value) { return QString::number(value, 'f', 2); };
     return QStringList{number(frame.x()), number(frame.y()), number(frame.width()), number(frame.height()),
-        isCollapsed ? "YES" : "NO"}
-        .join(", ");
+               isCollapsed ? "YES" : "NO"}
+               .join(", ")
+        + (isAway ? ", AWAY" : "");
 }
 
 struct KeptPane {
     int size;
     bool isCollapsed;
+    bool isAway;
 };
 
 std::optional<KeptPane> keptPane(const QString &frame, Qt::Orientation orientation)
@@ -36,7 +38,8 @@ std::optional<KeptPane> keptPane(const QString &frame, Qt::Orientation orientati
     const double size = fields[orientation == Qt::Horizontal ? 2 : 3].toDouble();
     if (!std::isfinite(size))
         return std::nullopt;
-    return KeptPane{int(std::clamp(size, 0.0, double(QWIDGETSIZE_MAX))), fields[4] == "YES"};
+    return KeptPane{
+        int(std::clamp(size, 0.0, double(QWIDGETSIZE_MAX))), fields[4] == "YES", fields.last() == "AWAY"};
 }
 
 // The preferred size is kept for who has chosen none: it goes on growing with texts.
@@ -240,7 +243,7 @@ void IVSplitView::save()
         const int size = pane.item.isMain ? now[i] : pane.chosen ? pane.chosen : pane.item.preferred;
         const QRect frame = orientation() == Qt::Horizontal ? QRect(start, 0, size, height())
                                                             : QRect(0, start, width(), size);
-        frames.append(frameText(frame, pane.isCollapsed && !(pane.isAway && pane.item.useful)));
+        frames.append(frameText(frame, pane.isCollapsed, pane.isAway));
         start += pane.isCollapsed ? 0 : size + handleWidth();
     }
     keptFrames(m_autosaveName).set(frames);
@@ -262,6 +265,7 @@ bool IVSplitView::restore()
         Pane &pane = m_panes[i];
         pane.chosen = withinLimits(kept[i].size, pane.item);
         setState(pane, kept[i].isCollapsed && !pane.item.isMain);
+        pane.isAway = pane.isCollapsed && kept[i].isAway;
     }
     applySizes();
     return !kept.empty();

@@ -15,7 +15,7 @@ protected:
     {
         auto split = std::make_unique<IVSplitView>();
         split->setHandleWidth(1);
-        split->addItem({"sidebar", new QWidget, 100, 500, 350, true});
+        split->addItem({"sidebar", new QWidget, 100, 500, 350, true, 180});
         split->addItem({.identifier = "main", .view = new QWidget, .minimum = 200, .isMain = true});
         split->addItem({"inspector", new QWidget, 295, 500, 320});
         m_knowsSizes = split->setAutosaveName("Browser");
@@ -137,4 +137,14 @@ TEST_F(IVSplitViewTest, LeavesOutThePaneThatWouldBeTooNarrow)
     split.setCollapsed("sidebar", false);
     split.resize(1000, 600);
     EXPECT_EQ(open(), "sidebar inspector");
+}
+
+TEST_F(IVSplitViewTest, BringsBackWhatHadNoRoomBeforeARestart)
+{
+    open(500)->setCollapsed("sidebar", false); // in place of the inspector
+    const auto split = open(500);
+    EXPECT_EQ(split->sizes().last(), 0);
+    EXPECT_GT(split->sizes().first(), 0);
+    split->resize(1202, 600);
+    EXPECT_EQ(split->sizes(), (QList<int>{350, 530, 320}));
 }
