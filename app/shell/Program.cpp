@@ -119,7 +119,6 @@ void Program::letWorkersGo()
     folders.manualOrders().finish(); // the folders may be half gone when the process has to end
     DiskQueues::leaveNothingBehind([this] {
         settings.finish();
-        lingers();
         std::_Exit(EXIT_SUCCESS);
     });
 }

@@ -48,6 +48,14 @@ bool isLeftBehind(const QByteArray &holder)
         || matches("hostName", hostName());
 }
 
+// The system keeps a process, and with it the lock, until a silent disk has answered.
+bool hasEnded(const QByteArray &holder)
+{
+    const int process = PropertyList::read(holder).toMap().value("processNumber").toInt();
+    QFile status("/proc/" + QString::number(process) + "/status");
+    return status.open(QFile::ReadOnly) && status.readAll().contains("\nState:\tZ");
+}
+
 } // namespace
 
 LockFile::LockFile(const fs::path &locked)
@@ -67,16 +75,19 @@ bool LockFile::lock()
         FileDescriptor file(open(m_path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
         if (!file.isOpen())
             throwFileError("Can't lock", m_path);
-        if (flock(file, LOCK_EX | LOCK_NB)) {
-            if (errno == EWOULDBLOCK)
-                return false;
+        const bool isFree = !flock(file, LOCK_EX | LOCK_NB);
+        if (!isFree && errno != EWOULDBLOCK)
             throwFileError("Can't lock", m_path);
-        }
         // Its last holder may have removed it since it was opened.
         if (!isNameOf(m_path, file))
             continue;
-        if (!isLeftBehind(fileContents(m_path).value_or(QByteArray())))
+        const QByteArray holder = fileContents(m_path).value_or(QByteArray());
+        if (!isLeftBehind(holder) || (!isFree && !hasEnded(holder)))
             return false;
+        if (!isFree) {
+            unlink(m_path.c_str());
+            continue;
+        }
         writeHolder(file);
         m_file = std::move(file);
         return true;

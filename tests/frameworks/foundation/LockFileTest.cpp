@@ -2,7 +2,9 @@
 #include "support.h"
 
 #include <csignal>
+#include <sys/syscall.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -73,6 +75,27 @@ TEST(LockFile, GoesToOneOfManyAndOnWhenThatOneIsKilled)
         lock.unlock();
     }
     EXPECT_FALSE(std::filesystem::exists(folder / "new/swapfile.lock"));
+}
+
+// The system keeps a process whose thread waits for a silent share.
+TEST(LockFile, GoesOnWhenItsProcessHasEndedButForAThread)
+{
+    TempFolder folder;
+    const auto file = folder / "swapfile";
+    LockFile lock(file);
+    const pid_t process = fork();
+    if (process == 0) {
+        auto &held = *new LockFile(file);
+        held.lock();
+        std::thread([] { pause(); }).detach();
+        syscall(SYS_exit, 0); // this thread alone
+    }
+    EXPECT_TRUE(waitFor([&] { return !readFile(folder / "swapfile.lock").empty(); }));
+    EXPECT_TRUE(waitFor([&] { return lock.lock(); }));
+    EXPECT_EQ(kill(process, 0), 0);
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+    EXPECT_FALSE(LockFile(file).lock());
 }
 
 TEST(LockFile, RespectsOthersUntilTakenOver)
