@@ -78,8 +78,22 @@ IVDirectoryRoot::IVDirectoryRoot()
 RAOperationQueue &IVDirectoryRoot::readersOf(const fs::path &path)
 {
     const auto volume = VolumeTable::shared().volumeOf(path);
-    const bool isRemote = volume && volume->kind == Volume::Kind::Network;
+    const bool isRemote = volume && (volume->kind == Volume::Kind::Network || volume->isDesktops());
     return m_readers.queueOf(isRemote ? hash_value(volume->path) : thisComputer);
+}
+
+// Links on this computer may lead to others, which aren't asked where.
+fs::path IVDirectoryRoot::linkedPlace(const fs::path &path)
+{
+    fs::path place;
+    for (const fs::path &name : path) {
+        place /= name;
+        std::error_code isNone;
+        const bool isRemote = &readersOf(place) != &readers();
+        if (const fs::path target = isRemote ? "" : fs::read_symlink(place, isNone); !target.empty())
+            place = (place.parent_path() / target).lexically_normal();
+    }
+    return place;
 }
 
 // The system would answer most other questions from what it remembers.

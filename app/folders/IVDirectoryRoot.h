@@ -98,7 +98,7 @@ public:
         -> std::optional<decltype(question())>
     {
         constexpr std::chrono::milliseconds patience{400};
-        RAOperationQueue &queue = readersOf(path);
+        RAOperationQueue &queue = readersOf(linkedPlace(path));
         if (&queue == &readers())
             return question();
         const auto answer = std::make_shared<std::promise<decltype(question())>>();
@@ -131,6 +131,7 @@ private:
     using DirectoryList = QList<std::shared_ptr<IVDirectory>>;
 
     RAOperationQueue &readersOf(const std::filesystem::path &path);
+    std::filesystem::path linkedPlace(const std::filesystem::path &path);
     std::shared_ptr<IVDiskDirectory> directoryOf(const KXFSRef &folder);
     DirectoryList directoriesOf(const QList<KXFSRef> &folders);
     void updatePlaces();

@@ -292,9 +292,11 @@ TEST_F(IVDirectoryTest, endsWhileADiskNeverAnswers)
     const auto directory = other->directoryAtPath(path);
     auto scan = directory->scan();
     ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+    fs::create_symlink(path / "folder", folder / "link");
     card.setSilent(true);
     directory->refresh();
     EXPECT_FALSE(other->directoryAtPath(path / "folder"));
+    EXPECT_FALSE(other->directoryAtPath(folder / "link"));
     scan.reset();
     other.reset();
     card.setSilent(false);
