@@ -3,7 +3,11 @@
 #include "BrowserPrefs.h"
 #include "DTCPathView.h"
 #include "IVDirectoryRoot.h"
+#include "VolumeTable.h"
+#include "alert.h"
 #include "text.h"
+
+#include <fcntl.h>
 
 #include <QDialogButtonBox>
 #include <QFile>
@@ -13,10 +17,23 @@
 
 namespace {
 
+// The system may remember it: only who opens it asks the disk.
+bool isThere(const std::filesystem::path &mount)
+{
+    const FileDescriptor opened(open(mount.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    std::error_code error;
+    return std::filesystem::exists(mount, error);
+}
+
+// None when its disk doesn't answer: what lies above that is no answer.
 std::shared_ptr<IVDirectory> nearestDirectory(std::filesystem::path path)
 {
+    IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
+    const auto volume = VolumeTable::shared().volumeOf(path);
+    if (volume && !root.askBriefly(path, [volume] { return isThere(volume->path); }).value_or(false))
+        return nullptr;
     for (;; path = path.parent_path()) {
-        const auto directory = IVDirectoryRoot::sharedRoot().directoryAtPath(path);
+        const auto directory = root.directoryAtPath(path);
         if (directory || !path.has_relative_path())
             return directory;
     }
@@ -56,7 +73,11 @@ GoToFolderSheet::GoToFolderSheet(const std::filesystem::path &shownFolder, QWidg
 void GoToFolderSheet::accept()
 {
     BrowserPrefs::sharedPrefs().goToFolderPath.set(m_pathView->text());
-    if (const auto directory = nearestDirectory(m_pathView->path()))
-        Q_EMIT chosen(directory);
+    const auto directory = nearestDirectory(m_pathView->path());
+    if (!directory) {
+        alert(this, text("The folder can't be opened."), text("The disk doesn't answer."));
+        return;
+    }
+    Q_EMIT chosen(directory);
     QDialog::accept();
 }

@@ -301,6 +301,26 @@ TEST_F(BrowserWindowControllerTest, GoesToTheNearestFolderOfATypedPath)
     }
 }
 
+TEST_F(BrowserWindowControllerTest, SaysThatTheDiskOfATypedPathDoesntAnswer)
+{
+    const MemoryCard card;
+    if (!card.isMounted())
+        GTEST_SKIP() << "no memory card can be mounted here";
+    const fs::path path = (card / "").parent_path();
+    ASSERT_TRUE(waitFor([&] { return volumes.volumeOf(path)->path == path; }));
+    actions.run("showGoToFolderSheet");
+    const QPointer sheet = child<GoToFolderSheet>();
+    auto *field = sheet->findChild<QLineEdit *>();
+    field->setText((path / "2021/May").c_str());
+    const NextAlert alert("Ok");
+    card.setSilent(true);
+    QTest::keyClick(field, Qt::Key_Return);
+    card.setSilent(false);
+    EXPECT_THAT(alert.text().toStdString(), HasSubstr("doesn't answer"));
+    EXPECT_TRUE(sheet->isVisible());
+    EXPECT_EQ(shownFolder(), photos);
+}
+
 TEST_F(BrowserWindowControllerTest, NamesTheFolderOfTheSelectedImage)
 {
     EXPECT_EQ(browser->windowTitle(), "Photos");
