@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <condition_variable>
 #include <string_view>
 
 #include <sys/xattr.h>
@@ -20,6 +21,8 @@ constexpr int shareOfDisk = 20;
 constexpr int64_t leastLimit = 1 << 30;
 
 constexpr double noteInterval = 600; // seconds
+// Whoever reads waits while a batch goes to the disk.
+constexpr std::chrono::seconds betweenBatches{1};
 constexpr int schemaVersion = 1;
 
 constexpr const char *schema[] = {
@@ -182,6 +185,7 @@ IVEditingContext::IVEditingContext(const fs::path &file, std::optional<int64_t> 
 
 IVEditingContext::~IVEditingContext()
 {
+    m_end.request_stop();
     m_queue.waitUntilDone();
     m_readers.clear();
     m_writer.reset();
@@ -355,12 +359,13 @@ void IVEditingContext::enqueue(Change change)
     m_queue.addOperation([this](std::stop_token) { writeChanges(); });
 }
 
-// What comes in while one batch is written is the next.
+// With all that comes in meanwhile.
 void IVEditingContext::writeChanges()
 {
     std::vector<Change> changes;
     {
-        std::lock_guard lock(m_mutex);
+        std::unique_lock lock(m_mutex);
+        std::condition_variable_any().wait_for(lock, m_end.get_token(), betweenBatches, [] { return false; });
         changes.swap(m_changes);
     }
     try {

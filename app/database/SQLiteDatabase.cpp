@@ -65,13 +65,6 @@ bool SQLiteDatabase::isPlain(const std::string &sql)
                 .next();
 }
 
-void SQLiteDatabase::keepLog()
-{
-    int isKept = 1;
-    sqlite3_file_control(m_database.get(), nullptr, SQLITE_FCNTL_PERSIST_WAL, &isKept);
-    execute("pragma journal_size_limit = 0");
-}
-
 void SQLiteDatabase::Close::operator()(sqlite3 *database) const
 {
     sqlite3_close_v2(database);
