@@ -416,7 +416,9 @@ FileTransfer::Replaced FileTransfer::moveAcross(const TransferPlan &plan, const 
 
     const bool isFolder = isRealFolder(from);
     try {
-        flushToDevice({plan.to});
+        std::vector<Path> arrived;
+        std::ranges::transform(steps, std::back_inserter(arrived), &RenameJournal::Step::to);
+        flushToDevice(arrived);
         checkIsThere(plan.to);
         checkArrivedWhole(from, plan.to, numberCopied);
         checkUnchanged();

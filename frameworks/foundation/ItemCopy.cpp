@@ -7,8 +7,11 @@
 #include <optional>
 #include <set>
 #include <string_view>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <utility>
+
+#include <linux/fs.h>
 
 #include "AppleDouble.h"
 #include "AttributeNames.h"
@@ -183,6 +186,8 @@ void ItemCopy::makeSure(const fs::path &from, const fs::path &to)
     m_level = 0;
     m_folder = from.parent_path();
     copyItem(from, to);
+    if (m_files.empty())
+        return;
     flushToDevice({to, AppleDouble::pathFor(to)});
     for (const auto &[original, copy] : m_files) {
         if (!haveSameBytes(original, copy))
@@ -293,8 +298,13 @@ FileDescriptor ItemCopy::copyFile(const fs::path &from, const fs::path &to)
         throw fs::filesystem_error("Can't copy", from, make_error_code(std::errc::not_supported));
     // Attributes can only be written to what may be written.
     NewFile target(to, permissionsOfCopy(status) | S_IWUSR, status.st_size);
+    // Both have the same blocks then, and there is nothing to compare.
+    if (!ioctl(target, FICLONE, int(source))) {
+        advance(status.st_size);
+        return target.giveName();
+    }
     const bool isMostlyHoles = hasMostlyHoles(source, status);
-    // Some file systems share the blocks of both files, or copy them on the server.
+    // Some file systems copy them on the server.
     off_t left = status.st_size;
     while (left > 0 && !isMostlyHoles) {
         const ssize_t count = copy_file_range(source, nullptr, target, nullptr, blockSize, 0);

@@ -20,8 +20,8 @@ public:
     explicit ItemCopy(const std::stop_token &stop = {}, const Progress &progress = {});
 
     void make(const std::filesystem::path &from, const std::filesystem::path &to);
-    // The same, and all of it or nothing; then waits until the device has it, and compares every byte with
-    // the original.
+    // The same, and all of it or nothing. Unless both share their bytes, it then waits until the device has
+    // the copy, and compares every byte with the original.
     void makeSure(const std::filesystem::path &from, const std::filesystem::path &to);
 
     // Of two files. The second is read from its device, not from memory.

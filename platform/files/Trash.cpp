@@ -13,6 +13,7 @@
 #include "AppleDouble.h"
 #include "FileDescriptor.h"
 #include "KXFSRef.h"
+#include "VolumeTable.h"
 #include "fileContents.h"
 #include "fileError.h"
 #include "freeNames.h"
@@ -31,6 +32,13 @@ dev_t deviceOf(const fs::path &path)
     if (stat(path.c_str(), &status))
         throwFileError("Can't read", path);
     return status.st_dev;
+}
+
+// Subvolumes of one btrfs have devices of their own, but only the trash of the whole is emptied.
+bool areOnOneDisk(const fs::path &folder, const fs::path &other)
+{
+    const auto a = VolumeTable::shared().volumeOf(folder), b = VolumeTable::shared().volumeOf(other);
+    return deviceOf(folder) == deviceOf(other) || (a && b && a->type == "btrfs" && a->device == b->device);
 }
 
 fs::path topOfVolume(fs::path folder)
@@ -109,7 +117,7 @@ Trash::Trash(const fs::path &folder)
 {
     const fs::path data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation).toStdString();
     fs::create_directories(data);
-    if (deviceOf(data) == deviceOf(m_folder)) {
+    if (areOnOneDisk(fs::canonical(data), m_folder)) {
         m_trash = fs::weakly_canonical(data / "Trash"); // a link here is the user's own doing
     } else {
         const fs::path top = topOfVolume(m_folder);

@@ -181,6 +181,21 @@ void MemoryCard::killDriver() const
     EXPECT_EQ(kill(m_driver, SIGKILL), 0);
 }
 
+BtrfsDisk::BtrfsDisk()
+{
+    const std::string image = m_folder / "image";
+    fs::create_directory(path());
+    output("truncate -s 256M " + image + " && mkfs.btrfs -q " + image);
+    m_isMounted =
+        std::system(("mount -o loop " + image + ' ' + path().string() + " 2>/dev/null").c_str()) == 0;
+}
+
+BtrfsDisk::~BtrfsDisk()
+{
+    if (m_isMounted)
+        output("umount -l " + path().string());
+}
+
 SessionBus::SessionBus()
 {
     // The usual configuration would start what the machine has installed, such as a portal that takes mails.

@@ -98,6 +98,23 @@ private:
     pid_t m_driver = 0;
 };
 
+// A mounted btrfs. Tests skip where a machine can't mount one.
+class BtrfsDisk {
+public:
+    BtrfsDisk();
+    ~BtrfsDisk();
+    BtrfsDisk(const BtrfsDisk &) = delete;
+    BtrfsDisk &operator=(const BtrfsDisk &) = delete;
+
+    bool isMounted() const { return m_isMounted; }
+    std::filesystem::path path() const { return m_folder / "disk"; }
+    std::filesystem::path operator/(const std::filesystem::path &name) const { return path() / name; }
+
+private:
+    TempFolder m_folder;
+    bool m_isMounted = false;
+};
+
 // A D-Bus of the test's own, on which it can play services of the desktop.
 class SessionBus {
 public:

@@ -77,6 +77,28 @@ TEST_F(TrashTest, StaysOnItsVolume)
     EXPECT_EQ(readFile(card / "DCIM/a.jpg"), "a");
 }
 
+// Nobody would find it anywhere else. The film fits there only once.
+TEST_F(TrashTest, IsThatOfTheHomeForItsSubvolumes)
+{
+    const BtrfsDisk disk;
+    if (!disk.isMounted())
+        GTEST_SKIP() << "This machine can't mount a btrfs.";
+    output("btrfs subvolume create " + quoted(disk / "photos"));
+    EXPECT_TRUE(waitFor([&] { return VolumeTable::shared().volumeOf(disk / "photos")->type == "btrfs"; }));
+    const QByteArray data = qgetenv("XDG_DATA_HOME");
+    const auto restoreHome = qScopeGuard([&] { qputenv("XDG_DATA_HOME", data); });
+    qputenv("XDG_DATA_HOME", QByteArray::fromStdString(disk / "home"));
+
+    const fs::path film = disk / "photos/a.mov";
+    output("head -c 120M /dev/zero > " + quoted(film));
+    const auto trashed = FileTransfer().trash(film);
+    EXPECT_EQ(trashed.group.item, disk / "home/Trash/files/a.mov");
+    EXPECT_THAT(readFile(disk / "home/Trash/info/a.mov.trashinfo"),
+        testing::HasSubstr("Path=" + film.string() + '\n'));
+    FileTransfer().restore(trashed);
+    EXPECT_EQ(fs::file_size(film), 120 << 20);
+}
+
 TEST_F(TrashTest, ForgetsWhatAnybodyHasTakenOut)
 {
     const TempFolder folder;
