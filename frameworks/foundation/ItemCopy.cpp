@@ -332,7 +332,8 @@ FileDescriptor ItemCopy::copyFile(const fs::path &from, const fs::path &to)
 void ItemCopy::copyAttributes(const fs::path &from, const fs::path &to, int copy, bool hasAttributesBeside)
 {
     const fs::path target = pathOfOpenFile(copy);
-    const auto attributes = SystemAttributes::readAll(from);
+    auto attributes = SystemAttributes::readAll(from);
+    attributes.erase(AttributeNames::picture); // earlier versions of the program left it there
     const auto isOurs = [](const QByteArray &name) {
         return std::find(AttributeNames::all.begin(), AttributeNames::all.end(), name)
             != AttributeNames::all.end();
@@ -366,8 +367,9 @@ void ItemCopy::copyAttributesBeside(const fs::path &from, const fs::path &to, in
 {
     const fs::path target = pathOfOpenFile(copy);
     AppleDouble beside(from);
-    const auto attributes = std::exchange(beside.attributes, {});
+    auto attributes = std::exchange(beside.attributes, {});
     if (!attributes.empty() && !SystemAttributes::areKept(from) && SystemAttributes::areKept(target)) {
+        attributes.erase(AttributeNames::picture); // nobody would keep it up to date there
         try {
             for (const auto &[name, value] : attributes)
                 SystemAttributes::write(target, name, value);

@@ -1,10 +1,12 @@
 #include "FileTransfer.h"
 
+#include "AppleDouble.h"
 #include "ExtendedAttributes.h"
 #include "IVEditingManager.h"
 #include "MovedItem.h"
 #include "PictureEdits.h"
 #include "ProgramUpToImages.h"
+#include "SystemAttributes.h"
 #include "diskCalls.h"
 #include "support.h"
 #include "transferChecks.h"
@@ -169,7 +171,12 @@ TEST_F(Transfers, KeepEditsOnAMemoryCard)
     writeFile(card / "taken.jpg", "taken");
     EXPECT_EQ(errorOf([&] { moveItem(card / "a.jpg", card / "taken.jpg"); }), std::errc::file_exists);
     moveItem(card / "a.jpg", card / "b.jpg");
+    AppleDouble beside(card / "b.jpg");
+    beside.attributes[AttributeNames::picture] = "7";
+    beside.save(card / "b.jpg");
     copyItem(card / "b.jpg", folder / "b.jpg");
+    EXPECT_FALSE(
+        SystemAttributes::read(folder / "b.jpg", AttributeNames::picture)); // it would grow old there
     EXPECT_EQ(readFile(folder / "b.jpg"), "a");
     EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").value(AttributeNames::rating), 1.0);
     EXPECT_EQ(ExtendedAttributes(folder / "b.jpg").data("xdg.origin.url"), "elsewhere");
@@ -433,8 +440,8 @@ TEST_F(Transfers, GiveCopiesTheEditsThatTheirOriginalsLack)
     output("convert -size 64x48 -seed 1 plasma: " + quoted(folder / "trip/a.jpg"));
     seen(folder / "trip/a.jpg")->change([](Edits &edits) { edits.rating = 4; });
     EXPECT_TRUE(manager.saveChanges());
-    output("cp -r " + quoted(folder / "trip") + ' ' + quoted(card / "")
-        + "; touch -d '1 minute' " + quoted(card / "trip/a.jpg")); // its clock goes on in steps
+    output("cp -r " + quoted(folder / "trip") + ' ' + quoted(card / "") + "; touch -d '1 minute' "
+        + quoted(card / "trip/a.jpg")); // its clock goes on in steps
     EXPECT_EQ(seen(card / "trip/a.jpg")->edits().rating, 4);
     EXPECT_FALSE(ExtendedAttributes(card / "trip/a.jpg").value(AttributeNames::rating).isValid());
 
