@@ -280,6 +280,9 @@ TEST_F(PictureEditsTest, areInASnapshotAsTheyWere)
         EXPECT_EQ(editsOfRead(disk / "before/c.jpg"), Edits());
         EXPECT_EQ(editsOfRead(disk / "home/a.jpg"), stars(4));
         EXPECT_EQ(editsOfRead(disk / "home/b.jpg"), stars(4));
+        forget("home");
+        forget("before");
+        EXPECT_EQ(editsOfRead(disk / "home/b.jpg"), stars(4));
     }
     // One may take the place of what it was made of.
     output(at + "mv home old && btrfs subvolume snapshot old home && btrfs subvolume delete old");
