@@ -124,7 +124,12 @@ AlertAnswer runAlert(QWidget *parent, Alert alert)
     update.callOnTimeout(box, [&] {
         const QString news = alert.news();
         hasReason = !news.isEmpty();
-        hasReason ? box->setInformativeText(wrappable(news)) : box->reject();
+        if (!hasReason)
+            return box->reject();
+        // A shorter text doesn't move the buttons, which the user may be aiming at.
+        auto *information = box->findChild<QLabel *>("qt_msgbox_informativelabel");
+        information->setMinimumHeight(information->height());
+        box->setInformativeText(wrappable(news));
     });
     if (alert.news)
         update.start(newsInterval);
