@@ -32,7 +32,6 @@ constexpr std::chrono::milliseconds firstDelivery{100};
 constexpr std::chrono::milliseconds laterDeliveries{700};
 // So many are sorted while the next ones are read.
 constexpr int largestDelivery = 10'000;
-constexpr std::chrono::seconds longestPauseOfWriter{4};
 // Each is a row of the sidebar, whatever little it says.
 constexpr size_t leastOfSearchFile = 2048;
 
@@ -413,7 +412,7 @@ bool FolderReader::watch(const std::string &folder)
     if (isStopped())
         return false;
     // What other computers do there, the system doesn't see.
-    const auto volume = VolumeTable::shared().volumeOf(folder);
+    const auto volume = VolumeTable::shared().volumeOf(LinkedFolders::resolved(folder));
     return watch && volume && volume->kind != Volume::Kind::Network;
 }
 
@@ -500,10 +499,8 @@ void FolderReader::takeFile(const Entry &entry)
         return;
 
     const KXFSRef ref = entry.ref();
-    if (!m_isFirstTime && m_contents.items.value(ref).state != entry.state && mayStillBeWritten(entry)) {
-        m_failed.insert(entry.path); // it isn't gone
+    if (mayStillBeWritten(entry, m_contents.items.value(ref).state))
         return;
-    }
     FolderContents::Item &item = m_contents.items[ref];
     if (!item.image) {
         item.image = std::make_shared<IVImage>(ref);
@@ -537,17 +534,20 @@ void FolderReader::takeFile(const Entry &entry)
     deliverInTime();
 }
 
-// Where it would suffer from being read then. Editors may write it twice, with a pause.
-bool FolderReader::mayStillBeWritten(const Entry &entry)
+// Where it would suffer from being looked at then. What the watch has told is whole.
+bool FolderReader::mayStillBeWritten(const Entry &entry, const FileState &known)
 {
-    const auto volume = VolumeTable::shared().volumeOf(entry.path);
-    if (!volume || !volume->isKdes())
+    if (m_isFirstTime || known == entry.state || m_task.changed.contains(entry.path)
+        || !VolumeTable::shared().isOnFileManagersShare(entry.path))
         return false;
     FolderContents::Rest &rest = m_contents.resting[entry.path];
     if (rest.state != entry.state)
         rest = {entry.state, Clock::now()};
-    if (Clock::now() - rest.start < longestPauseOfWriter)
+    if (Clock::now() - rest.start < VolumeTable::restAfterWriting) {
+        m_contents.isWatched = false; // nobody tells when it has
+        m_failed.insert(entry.path); // it isn't gone
         return true;
+    }
     m_contents.resting.erase(entry.path);
     return false;
 }
@@ -556,6 +556,8 @@ bool FolderReader::mayStillBeWritten(const Entry &entry)
 void FolderReader::takeSidecar(const Entry &entry)
 {
     FolderContents::Sidecar &known = m_contents.sidecars[entry.path];
+    if (mayStillBeWritten(entry, known.state))
+        return;
     // Just after a change, the next one may have left the same state.
     if (known.state != entry.state || !known.state.isSettled)
         m_changedSidecars.insert(entry.path);

@@ -122,7 +122,7 @@ private:
     void takeFolder(const Entry &entry, int level);
     void takeSearchFile(const Entry &entry);
     void takeFile(const Entry &entry);
-    bool mayStillBeWritten(const Entry &entry);
+    bool mayStillBeWritten(const Entry &entry, const FileState &known);
     void takeSidecar(const Entry &entry);
     void removeMissing();
     bool hasFailed(std::string path) const;

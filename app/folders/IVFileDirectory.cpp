@@ -39,7 +39,7 @@ IVFileDirectory::IVFileDirectory(IVDirectoryRoot &root)
     m_poll.setSingleShot(true);
     connect(&m_poll, &QTimer::timeout, this, [this] {
         if (m_pause.isActive())
-            add(m_news, {});
+            m_isPollDue = true;
         else
             refreshPaths({});
     });
@@ -104,12 +104,16 @@ void IVFileDirectory::addNews(QuarvQueue::Names paths)
 
 void IVFileDirectory::tellNews()
 {
-    if (!m_news)
+    const bool isPollDue = std::exchange(m_isPollDue, false);
+    if (!m_news && !isPollDue)
         return;
     m_longestWait.setRemainingTime(longestWaitOnShare);
     const auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(pauseForEach * images().size());
     m_pause.start(std::min(pause, longestPause));
-    refreshPaths(*std::exchange(m_news, std::nullopt));
+    if (m_news)
+        refreshPaths(*std::exchange(m_news, std::nullopt));
+    if (isPollDue) // it comes after the news, which it would let rest
+        refreshPaths({});
 }
 
 void IVFileDirectory::readNewList()

@@ -49,4 +49,5 @@ private:
     bool m_hasNewList = false;
     bool m_mayHaveLostImages = false;
     QTimer m_poll; // where changes can't be watched
+    bool m_isPollDue = false; // after the pause
 };

@@ -1,5 +1,7 @@
 #include "QuarvQueue.h"
 
+#include "VolumeTable.h"
+
 #include <algorithm>
 #include <chrono>
 #include <sys/inotify.h>
@@ -14,6 +16,7 @@ constexpr std::chrono::milliseconds burst{200};
 
 constexpr uint32_t wanted = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_CLOSE_WRITE | IN_ATTRIB
     | IN_DELETE_SELF | IN_MOVE_SELF | IN_ONLYDIR | IN_EXCL_UNLINK;
+constexpr uint32_t writing = IN_CREATE | IN_MODIFY | IN_CLOSE_WRITE | IN_ATTRIB;
 
 } // namespace
 
@@ -22,6 +25,7 @@ struct QuarvQueue::Shared {
     std::mutex mutex;
     // One folder has one descriptor, however many watch it.
     std::multimap<int, std::weak_ptr<Watch>> watches;
+    std::set<int> shares; // those of file managers
     uint64_t removals = 0;
 };
 
@@ -35,7 +39,8 @@ public:
     ~Watch();
 
     // Answers false when the folder's descriptor may have become invalid meanwhile.
-    static bool registerWatch(const std::shared_ptr<Watch> &watch, int descriptor, uint64_t removals);
+    static bool registerWatch(
+        const std::shared_ptr<Watch> &watch, int descriptor, bool isOnShare, uint64_t removals);
 
     const Changed changed;
 
@@ -56,10 +61,12 @@ QuarvQueue::Watch::~Watch()
     if (m_shared->watches.contains(m_descriptor))
         return;
     inotify_rm_watch(m_shared->inotify, m_descriptor);
+    m_shared->shares.erase(m_descriptor);
     ++m_shared->removals;
 }
 
-bool QuarvQueue::Watch::registerWatch(const std::shared_ptr<Watch> &watch, int descriptor, uint64_t removals)
+bool QuarvQueue::Watch::registerWatch(
+    const std::shared_ptr<Watch> &watch, int descriptor, bool isOnShare, uint64_t removals)
 {
     Shared &shared = *watch->m_shared;
     std::lock_guard lock(shared.mutex);
@@ -67,6 +74,8 @@ bool QuarvQueue::Watch::registerWatch(const std::shared_ptr<Watch> &watch, int d
         return false;
     watch->m_descriptor = descriptor;
     shared.watches.emplace(descriptor, watch);
+    if (isOnShare)
+        shared.shares.insert(descriptor);
     return true;
 }
 
@@ -78,6 +87,9 @@ QuarvQueue::QuarvQueue()
     m_pause.setInterval(burst);
     QObject::connect(&m_notifier, &QSocketNotifier::activated, &m_notifier, [this] { readEvents(); });
     QObject::connect(&m_pause, &QTimer::timeout, &m_pause, [this] { tell(); });
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(VolumeTable::restAfterWriting);
+    QObject::connect(&m_rest, &QTimer::timeout, &m_rest, [this] { tell(); });
 }
 
 QuarvQueue::~QuarvQueue() = default;
@@ -85,14 +97,16 @@ QuarvQueue::~QuarvQueue() = default;
 std::shared_ptr<QuarvQueue::Watch> QuarvQueue::addPath(const fs::path &folder, Changed changed)
 {
     const auto watch = std::make_shared<Watch>(m_shared, std::move(changed));
+    const bool isOnShare = VolumeTable::shared().isOnFileManagersShare(folder);
+    const uint32_t events = isOnShare ? wanted | IN_MODIFY : wanted;
     for (;;) {
         std::unique_lock lock(m_shared->mutex);
         const uint64_t removals = m_shared->removals;
         lock.unlock();
-        const int descriptor = inotify_add_watch(m_shared->inotify, folder.c_str(), wanted);
+        const int descriptor = inotify_add_watch(m_shared->inotify, folder.c_str(), events);
         if (descriptor < 0)
             return nullptr;
-        if (Watch::registerWatch(watch, descriptor, removals))
+        if (Watch::registerWatch(watch, descriptor, isOnShare, removals))
             return watch;
     }
 }
@@ -101,12 +115,18 @@ void QuarvQueue::readEvents()
 {
     alignas(inotify_event) char buffer[64 * 1024];
     ssize_t size = 0;
+    std::lock_guard lock(m_shared->mutex);
     while ((size = read(m_shared->inotify, buffer, sizeof buffer)) > 0) {
         for (const char *next = buffer; next < buffer + size;) {
             const auto event = reinterpret_cast<const inotify_event *>(next);
             next += sizeof(inotify_event) + event->len;
-            if (!(event->mask & IN_IGNORED))
-                m_changes[event->wd].insert(event->len > 0 ? event->name : "");
+            if (event->mask & IN_IGNORED)
+                continue;
+            const bool isWritten =
+                event->mask & writing && !(event->mask & IN_ISDIR) && m_shared->shares.contains(event->wd);
+            m_changes[{event->wd, event->len > 0 ? event->name : ""}] = isWritten;
+            if (isWritten)
+                m_rest.start();
         }
     }
     if (!m_changes.empty() && !m_pause.isActive())
@@ -116,7 +136,13 @@ void QuarvQueue::readEvents()
 void QuarvQueue::tell()
 {
     std::map<int, Names> changes;
-    changes.swap(m_changes);
+    std::erase_if(m_changes, [&](const auto &change) {
+        const auto &[entry, rests] = change;
+        const bool isDue = !rests || !m_rest.isActive();
+        if (isDue)
+            changes[entry.first].insert(entry.second);
+        return isDue;
+    });
     const bool isComplete = !changes.contains(-1); // else some were lost
 
     std::vector<std::pair<std::shared_ptr<Watch>, Names>> news;

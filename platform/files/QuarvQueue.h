@@ -13,7 +13,9 @@
 
 #include "FileDescriptor.h"
 
-// Tells which entries of folders appear, change or go. Made and destroyed on the main thread.
+// Tells which entries of folders appear, change or go. What is written on a file manager's share rests before
+// it is told, since nobody may look at it earlier. Made after VolumeTable; made and destroyed on the main
+// thread.
 class QuarvQueue {
 public:
     using Names = std::set<std::string>;
@@ -40,5 +42,6 @@ private:
     const std::shared_ptr<Shared> m_shared; // with the watches
     QSocketNotifier m_notifier;
     QTimer m_pause;
-    std::map<int, Names> m_changes; // by watch descriptor
+    QTimer m_rest; // begins anew whenever something is written on such a share
+    std::map<std::pair<int, std::string>, bool> m_changes; // by watch descriptor and name: whether it rests
 };

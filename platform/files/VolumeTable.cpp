@@ -1,6 +1,7 @@
 #include "VolumeTable.h"
 
 #include "KXFSRef.h"
+#include "LinkedFolders.h"
 #include "PropertyList.h"
 #include "UnfinishedItem.h"
 #include "fileContents.h"
@@ -396,6 +397,12 @@ bool VolumeTable::isOnDesktopsShare(const fs::path &path) const
 {
     const auto volume = volumeOf(path);
     return volume && volume->isDesktops();
+}
+
+bool VolumeTable::isOnFileManagersShare(const fs::path &path) const
+{
+    const auto volume = volumeOf(LinkedFolders::resolved(path));
+    return volume && (volume->isDesktops() || volume->isKdes());
 }
 
 std::optional<Volume> VolumeTable::absentVolumeOf(const fs::path &path) const

@@ -262,24 +262,30 @@ TEST_F(IVDirectoryTest, tellsWhatBecameOfAVolume)
     EXPECT_FALSE(root.volumes()->directories().contains(directory));
 }
 
-// Whoever read them meanwhile would lose them, and hang with the editor that writes them.
-TEST_F(IVDirectoryTest, leavesPhotosOnKdesSharesAloneUntilTheyAreWritten)
+// Whoever looked at them meanwhile would make the editor lose them.
+TEST_F(IVDirectoryTest, leavesPhotosOnFileManagersSharesAloneUntilTheyAreWritten)
 {
-    const MemoryCard share("kio-fuse");
-    if (!share.isMounted())
-        GTEST_SKIP() << "no share can be mounted here";
-    writeFile(share / "old.jpg", "old");
-    const auto directory = root.directoryAtPath((share / "").parent_path());
-    const auto scan = directory->scan();
-    ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
-    QSignalSpy news(directory.get(), &IVDirectory::imagesChanged);
+    for (const char *type : {"kio-fuse", "gvfsd-fuse"}) {
+        SCOPED_TRACE(type);
+        const MemoryCard share(type);
+        if (!share.isMounted())
+            GTEST_SKIP() << "no share can be mounted here";
+        writeFile(share / "old.jpg", "old");
+        const auto directory = root.directoryAtPath((share / "").parent_path());
+        const auto scan = directory->scan();
+        ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
 
-    QElapsedTimer sinceSaved;
-    sinceSaved.start();
-    run("cd " + quoted(share / "") + "; echo changed >old.jpg; echo new >new.jpg");
-    EXPECT_TRUE(waitFor([&] { return !news.isEmpty(); }));
-    EXPECT_GE(sinceSaved.elapsed(), 4000);
-    EXPECT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
+        QElapsedTimer sinceSaved;
+        sinceSaved.start();
+        run("cd " + quoted(share / "")
+            + "; echo changed >old.jpg; echo new >new.jpg; echo whole >.part; mv .part whole.jpg");
+        EXPECT_TRUE(waitFor([&] { return directory->images().size() == 2; }));
+        EXPECT_LT(sinceSaved.elapsed(), 3000) << "what got its name when it was whole";
+        QSignalSpy news(directory.get(), &IVDirectory::imagesChanged);
+        EXPECT_TRUE(waitFor([&] { return !news.isEmpty(); }));
+        EXPECT_GE(sinceSaved.elapsed(), 3000);
+        EXPECT_TRUE(waitFor([&] { return directory->images().size() == 3; }));
+    }
 }
 
 TEST_F(IVDirectoryTest, endsWhileADiskNeverAnswers)

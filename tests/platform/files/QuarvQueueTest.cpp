@@ -1,5 +1,6 @@
 #include "QuarvQueue.h"
 
+#include "VolumeTable.h"
 #include "support.h"
 
 using testing::Contains;
@@ -10,6 +11,7 @@ TEST(QuarvQueue, tellsWhatOtherProgramsDoInAFolder)
 {
     const TempFolder folder;
     const std::string path = quoted(folder.path());
+    const VolumeTable volumes;
     QuarvQueue queue;
     QuarvQueue::Names names;
     bool isWhole = false;
@@ -40,6 +42,7 @@ TEST(QuarvQueue, tellsWhatOtherProgramsDoInAFolder)
 TEST(QuarvQueue, goesOnForOthersOfTheSameFolder)
 {
     const TempFolder folder;
+    const VolumeTable volumes;
     QuarvQueue queue;
     EXPECT_FALSE(queue.addPath(folder / "missing", {}));
 
