@@ -3,11 +3,9 @@
 #include "BrowserPrefs.h"
 #include "DTCPathView.h"
 #include "IVDirectoryRoot.h"
-#include "VolumeTable.h"
-#include "alert.h"
+#include "entryNames.h"
 #include "text.h"
-
-#include <fcntl.h>
+#include "waitInBackground.h"
 
 #include <QDialogButtonBox>
 #include <QFile>
@@ -17,25 +15,13 @@
 
 namespace {
 
-// The system may remember it: only who opens it asks the disk.
-bool isThere(const std::filesystem::path &mount)
+// Asks its disk. A picture package isn't one.
+KXFSRef nearestFolder(std::filesystem::path path)
 {
-    const FileDescriptor opened(open(mount.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    std::error_code error;
-    return std::filesystem::exists(mount, error);
-}
-
-// None when its disk doesn't answer: what lies above that is no answer.
-std::shared_ptr<IVDirectory> nearestDirectory(std::filesystem::path path)
-{
-    IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
-    const auto volume = VolumeTable::shared().volumeOf(path);
-    if (volume && !root.askBriefly(path, [volume] { return isThere(volume->path); }).value_or(false))
-        return nullptr;
     for (;; path = path.parent_path()) {
-        const auto directory = root.directoryAtPath(path);
-        if (directory || !path.has_relative_path())
-            return directory;
+        const KXFSRef folder = KXFSRef::fsRefForPath(path);
+        if (folder.isDirectory() && !entryNames::isPicturePackage(path.native()))
+            return folder;
     }
 }
 
@@ -73,10 +59,14 @@ GoToFolderSheet::GoToFolderSheet(const std::filesystem::path &shownFolder, QWidg
 void GoToFolderSheet::accept()
 {
     BrowserPrefs::sharedPrefs().goToFolderPath.set(m_pathView->text());
-    const auto directory = nearestDirectory(m_pathView->path());
+    IVDirectoryRoot &root = IVDirectoryRoot::sharedRoot();
+    const std::filesystem::path path = m_pathView->path();
+    std::shared_ptr<IVDirectory> directory = root.sourceAtPath(path); // such as a camera
     if (!directory) {
-        alert(this, text("The folder can't be opened."), text("The disk doesn't answer."));
-        return;
+        const auto folder = std::make_shared<KXFSRef>();
+        if (!waitInBackground({path}, [=] { *folder = nearestFolder(path); }))
+            return;
+        directory = root.directoryOf(*folder);
     }
     Q_EMIT chosen(directory);
     QDialog::accept();

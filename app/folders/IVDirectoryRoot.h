@@ -31,6 +31,8 @@ public:
     std::shared_ptr<IVDirectory> directoryAtPath(const std::filesystem::path &path);
     // Only the first of these, which asks no disk.
     std::shared_ptr<IVDirectory> sourceAtPath(const std::filesystem::path &path) const;
+    // For whoever has found a folder on a worker.
+    std::shared_ptr<IVDiskDirectory> directoryOf(const KXFSRef &folder);
 
     // The headings, in the order of the sidebar.
     const QList<std::shared_ptr<IVDirectory>> &directories() const { return m_headings; }
@@ -132,7 +134,6 @@ private:
 
     RAOperationQueue &readersOf(const std::filesystem::path &path);
     std::filesystem::path linkedPlace(const std::filesystem::path &path);
-    std::shared_ptr<IVDiskDirectory> directoryOf(const KXFSRef &folder);
     DirectoryList directoriesOf(const QList<KXFSRef> &folders);
     void updatePlaces();
     void movePlaces(const std::filesystem::path &from, const std::filesystem::path &to);

@@ -301,24 +301,27 @@ TEST_F(BrowserWindowControllerTest, GoesToTheNearestFolderOfATypedPath)
     }
 }
 
-TEST_F(BrowserWindowControllerTest, SaysThatTheDiskOfATypedPathDoesntAnswer)
+TEST_F(BrowserWindowControllerTest, WaitsSomeSecondsForTheDiskOfATypedPath)
 {
     const MemoryCard card;
     if (!card.isMounted())
         GTEST_SKIP() << "no memory card can be mounted here";
-    const fs::path path = (card / "").parent_path();
-    ASSERT_TRUE(waitFor([&] { return volumes.volumeOf(path)->path == path; }));
+    fs::create_directories(card / "2021/May");
     actions.run("showGoToFolderSheet");
     const QPointer sheet = child<GoToFolderSheet>();
     auto *field = sheet->findChild<QLineEdit *>();
-    field->setText((path / "2021/May").c_str());
+    field->setText((card / "2021/June").c_str());
     const NextAlert alert("Ok");
     card.setSilent(true);
     QTest::keyClick(field, Qt::Key_Return);
-    card.setSilent(false);
     EXPECT_THAT(alert.text().toStdString(), HasSubstr("doesn't answer"));
     EXPECT_TRUE(sheet->isVisible());
     EXPECT_EQ(shownFolder(), photos);
+
+    field->setText((card / "2021/May").c_str());
+    QTimer::singleShot(1500, browser, [&] { card.setSilent(false); });
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_EQ(shownFolder(), card / "2021/May");
 }
 
 TEST_F(BrowserWindowControllerTest, NamesTheFolderOfTheSelectedImage)
