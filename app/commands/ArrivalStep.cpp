@@ -11,8 +11,12 @@
 ArrivedFile ArrivedFile::newcomer(const MovedItem &item, FileTransfer::Replaced replaced)
 {
     const auto trash = [item](FileTransfer &transfer, Moment) {
-        if (!Trash::contains(item.file().path()))
-            transfer.trash(item.group(transfer));
+        const std::filesystem::path file = item.file().path();
+        if (Trash::contains(file))
+            return;
+        if (!transfer.hasTrash(file.parent_path()))
+            throw std::runtime_error(text("There is no Trash here.").toStdString());
+        transfer.trash(item.group(transfer));
     };
     return {item.file(), trash, std::move(replaced)};
 }
