@@ -132,6 +132,7 @@ FolderReader::FolderReader(QuarvQueue &watcher, FolderContents &contents, const 
     , m_task(task)
     , m_path(task.folder.path())
     , m_isFirstTime(contents.reading == 0)
+    , m_wasListed(contents.isListed)
     , m_nextDelivery(Clock::now() + firstDelivery)
 {
 }
@@ -292,6 +293,7 @@ FolderState FolderReader::readAll()
     // The same folders share what the system watches.
     const auto before = std::exchange(m_contents.watches, {});
     m_contents.isWatched = true;
+    m_contents.isListed = false;
     if (!m_task.wantsImages)
         m_contents.items.clear();
 
@@ -320,6 +322,7 @@ FolderState FolderReader::readAll()
     removeMissing();
     if (!m_isFirstTime)
         sidecarsChanged(m_changedSidecars);
+    m_contents.isListed = m_task.wantsImages;
     return FolderState::Complete;
 }
 
@@ -534,10 +537,11 @@ void FolderReader::takeFile(const Entry &entry)
     deliverInTime();
 }
 
-// Where it would suffer from being looked at then. What the watch has told is whole.
+// Where it would suffer from being looked at then. What the watch has told is whole, and so is what lay there
+// before anybody looked.
 bool FolderReader::mayStillBeWritten(const Entry &entry, const FileState &known)
 {
-    if (m_isFirstTime || known == entry.state || m_task.changed.contains(entry.path)
+    if (!m_wasListed || known == entry.state || m_task.changed.contains(entry.path)
         || !VolumeTable::shared().isOnFileManagersShare(entry.path))
         return false;
     FolderContents::Rest &rest = m_contents.resting[entry.path];

@@ -65,6 +65,7 @@ struct FolderContents {
     std::map<std::string, std::set<std::string>> links; // by the place that they lead to
     std::map<std::string, std::shared_ptr<QuarvQueue::Watch>> watches; // by folder
     bool isWatched = false; // every change will be told
+    bool isListed = false; // all its images have been found once
     std::filesystem::path volume; // where the folder's volume was mounted
     int reading = 0;
 };
@@ -139,6 +140,7 @@ private:
     const Task &m_task;
     const std::string m_path;
     const bool m_isFirstTime; // nobody has read it for these contents
+    const bool m_wasListed;
     std::filesystem::path m_place; // the same without links
 
     FolderNews m_news;

@@ -272,8 +272,11 @@ TEST_F(IVDirectoryTest, leavesPhotosOnFileManagersSharesAloneUntilTheyAreWritten
             GTEST_SKIP() << "no share can be mounted here";
         writeFile(share / "old.jpg", "old");
         const auto directory = root.directoryAtPath((share / "").parent_path());
+        fs::create_directory(share / "sub");
+        ASSERT_TRUE(waitFor([&] { return directory->directories().size() == 1; })); // for the sidebar
         const auto scan = directory->scan();
         ASSERT_TRUE(waitFor([&] { return directory->state() == FolderState::Complete; }));
+        EXPECT_EQ(directory->images().size(), 1) << "what was there before";
 
         QElapsedTimer sinceSaved;
         sinceSaved.start();
