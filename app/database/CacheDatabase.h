@@ -17,7 +17,7 @@ public:
     explicit CacheDatabase(
         const std::filesystem::path &file, std::initializer_list<const char *> statements = {});
 
-    // With its journal. Nobody may have it open.
+    // With its log. Nobody may have it open.
     static void remove(const std::filesystem::path &file);
     // The same for one that tells more than can be made again: somebody may still save some of it.
     static void putAside(const std::filesystem::path &file);

@@ -6,7 +6,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t savedAtOnce = 2000; // whoever reads waits while they go to the disk
+constexpr size_t savedAtOnce = 200;
 constexpr int64_t mostRows = 300'000; // some 200 MB
 
 FactsDatabase *programsDatabase = nullptr;

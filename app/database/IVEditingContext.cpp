@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <condition_variable>
 #include <string_view>
 
 #include <sys/xattr.h>
@@ -21,8 +20,6 @@ constexpr int shareOfDisk = 20;
 constexpr int64_t leastLimit = 1 << 30;
 
 constexpr double noteInterval = 600; // seconds
-// Whoever reads waits while a batch goes to the disk.
-constexpr std::chrono::seconds betweenBatches{1};
 constexpr int schemaVersion = 1;
 
 constexpr const char *schema[] = {
@@ -185,7 +182,6 @@ IVEditingContext::IVEditingContext(const fs::path &file, std::optional<int64_t> 
 
 IVEditingContext::~IVEditingContext()
 {
-    m_end.request_stop();
     m_queue.waitUntilDone();
     m_readers.clear();
     m_writer.reset();
@@ -359,13 +355,12 @@ void IVEditingContext::enqueue(Change change)
     m_queue.addOperation([this](std::stop_token) { writeChanges(); });
 }
 
-// With all that comes in meanwhile.
+// What comes in while one batch is written is the next.
 void IVEditingContext::writeChanges()
 {
     std::vector<Change> changes;
     {
-        std::unique_lock lock(m_mutex);
-        std::condition_variable_any().wait_for(lock, m_end.get_token(), betweenBatches, [] { return false; });
+        std::lock_guard lock(m_mutex);
         changes.swap(m_changes);
     }
     try {

@@ -11,7 +11,6 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <stop_token>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -67,7 +66,6 @@ private:
     std::vector<Change> m_changes;
     std::unordered_map<std::string, double> m_seen; // folders, and when that was noted
 
-    std::stop_source m_end; // nothing waits for more changes then
     Connection m_writer; // none when the file can't be opened; the queue's after that
     RAOperationQueue m_queue{1};
 };

@@ -42,6 +42,9 @@ public:
     // Whether all tables that the query names store their values. What is computed, or stands once for all
     // rows, may take any time, and fill any disk while it is sorted.
     bool isPlain(const std::string &sql);
+    // When it is closed, its log stays, but empty. Else who copies both, and later the file alone, would have
+    // an old log that takes back what the file has learnt since.
+    void keepLog();
 
     // The rows that a statement answers, one after the other.
     class Rows {

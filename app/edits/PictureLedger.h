@@ -56,10 +56,12 @@ private:
     void change(const std::function<void(Tables &)> &work);
     void commitSoon();
 
+    const std::filesystem::path m_file;
     DBVolumes m_volumes;
 
     std::mutex m_mutex; // guards the tables
     CacheTables<Tables> m_tables;
+    std::atomic<int> m_changes = 0; // that stand in the database's log
     std::atomic<bool> m_isAwaited = false; // the next commit
 
     RAOperationQueue m_queue{1}; // commits

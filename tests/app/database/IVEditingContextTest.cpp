@@ -64,8 +64,8 @@ TEST_F(IVEditingContextTest, KeepsThumbnailsInTablesThatOthersCanRead)
 TEST_F(IVEditingContextTest, ShowsOtherUsersNothing)
 {
     context->save(folder / "1.jpg", {"x", "", 1});
-    EXPECT_EQ(output("cd " + quoted(file.parent_path()) + " && stat -c %a thumbs.db thumbs.db-journal"),
-        "600\n600\n");
+    EXPECT_EQ(
+        output("cd " + quoted(file.parent_path()) + " && stat -c %a thumbs.db thumbs.db-wal"), "600\n600\n");
 }
 
 TEST_F(IVEditingContextTest, FollowsFilesAndFolders)

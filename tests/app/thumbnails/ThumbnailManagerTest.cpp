@@ -225,8 +225,7 @@ TEST_F(ThumbnailManagerTest, TellsFilesOfTheSameDateApart)
 
 TEST_F(ThumbnailManagerTest, ForgetsFilesThatAreGone)
 {
-    const std::string count =
-        "sqlite3 -cmd '.timeout 5000' " + quoted(file) + " 'select count(*) from Thumbnail'";
+    const std::string count = "sqlite3 " + quoted(file) + " 'select count(*) from Thumbnail'";
     for (const char *name : {"a.png", "b.png"})
         build(makeImage(name, "-size 90x60 xc:red"));
     fs::remove(folder / "a.png");
