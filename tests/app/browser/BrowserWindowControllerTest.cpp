@@ -206,6 +206,24 @@ TEST_F(BrowserWindowControllerTest, GoesBackAndForward)
 }
 
 // Whatever was put there would go with it.
+TEST_F(BrowserWindowControllerTest, GoingBackKeepsTheNameThatIsBeingTypedAndTheKeysInOtherFields)
+{
+    show(photos / "Trip");
+    ASSERT_TRUE(lists(1));
+    select({0});
+    thumbnailView()->setFocus();
+    press(Qt::Key_F2);
+    QTest::keyClicks(QApplication::focusWidget(), "new");
+    actions.run("goBack");
+    EXPECT_TRUE(waitFor([&] { return fs::exists(photos / "Trip/new.png"); }));
+
+    actions.run("selectMapsView");
+    auto *town = child<IVMapViewController>()->findChild<QLineEdit *>();
+    town->setFocus();
+    actions.run("goForward");
+    EXPECT_EQ(QApplication::focusWidget(), town);
+}
+
 TEST_F(BrowserWindowControllerTest, LeavesAFolderThatGoesToTheTrashWhoeverTakesIt)
 {
     show(photos / "Trip");
