@@ -205,7 +205,6 @@ TEST_F(BrowserWindowControllerTest, GoesBackAndForward)
     EXPECT_THAT(list().directories(), ElementsAre(trip));
 }
 
-// Whatever was put there would go with it.
 TEST_F(BrowserWindowControllerTest, GoingBackKeepsTheNameThatIsBeingTypedAndTheKeysInOtherFields)
 {
     show(photos / "Trip");
@@ -224,6 +223,7 @@ TEST_F(BrowserWindowControllerTest, GoingBackKeepsTheNameThatIsBeingTypedAndTheK
     EXPECT_EQ(QApplication::focusWidget(), town);
 }
 
+// Whatever was put there would go with it.
 TEST_F(BrowserWindowControllerTest, LeavesAFolderThatGoesToTheTrashWhoeverTakesIt)
 {
     show(photos / "Trip");
