@@ -222,7 +222,8 @@ TEST_F(IVUndoManagerTest, keepsTenStepsAndMakesOneOfAGesture)
 TEST_F(IVUndoManagerTest, leavesEarlierStepsAloneAfterACommandThatChangedNothing)
 {
     rate(3);
-    rate(3);
+    for (int i = 0; i < 20; ++i)
+        rate(3); // by a held key
     undo.undoManager().undo();
     EXPECT_EQ(ratings(), QList<int>(3, 3));
     undo.undoManager().undo();
