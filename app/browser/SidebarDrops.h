@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <vector>
 
+#include <QElapsedTimer>
 #include <QPersistentModelIndex>
 #include <QPoint>
 #include <QTimer>
@@ -47,6 +48,7 @@ private:
     bool m_areSources = false; // rows that are not on a disk
     Target m_target;
     QPoint m_pointer;
+    QElapsedTimer m_sinceEntry;
     QTimer m_opening; // of the folder that the pointer rests on
     QTimer m_scrolling;
 };
