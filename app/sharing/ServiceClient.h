@@ -97,7 +97,5 @@ protected:
     const WebAccountObject m_account;
     Credentials m_credentials;
     HttpClient m_http;
-
-private:
     const std::stop_token m_stop;
 };
