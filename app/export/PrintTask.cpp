@@ -213,6 +213,8 @@ QStringList PrintTask::printPictures(const std::stop_token &stop)
         return {};
     unlessWhole.dismiss();
     checkPrinting(painter.end());
+    if (m_file.empty())
+        checkPrintedByQt();
     shortened.removeDuplicates();
     m_shortened = shortened;
     return complaint("Left out what can't be read: %1", missing)
