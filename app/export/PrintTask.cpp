@@ -147,6 +147,7 @@ FileTask::Outcome PrintTask::process(size_t, const std::stop_token &stop)
         target = BatchTargets::settleChosen(m_file, m_replaces, nullptr, stop);
         if (target.path.empty())
             return Outcome::Skipped;
+        m_name = QFile::decodeName(target.path.filename().c_str());
         file.emplace(target.path);
         m_printer->setOutputFileName(QFile::decodeName(file->path().c_str()));
     }

@@ -122,6 +122,15 @@ TEST_F(PrintingTest, SendsTheFileThatItReplacesToTheTrashWithItsEdits)
     EXPECT_TRUE(readFile(one.front()->path()) == old);
 }
 
+TEST_F(PrintingTest, TellsTheNameThatTheFileGotWhereItsOwnWasTaken)
+{
+    makeFiles({"Oma.pdf"});
+    const NextAlert question("Rename");
+    print({makeImages({"red"}), {}}, "Oma");
+    EXPECT_EQ(readFile(folder / "Oma.pdf"), "Oma.pdf");
+    EXPECT_TRUE(waitFor([&] { return fileTasks.lastCompleted().contains("“Oma 1.pdf”"); }));
+}
+
 TEST_F(PrintingTest, TellsOfAFolderThatIsClosedToTheUser)
 {
     const ImageList one = makeImages({"red"});
