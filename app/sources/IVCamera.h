@@ -41,5 +41,6 @@ private:
     const std::shared_ptr<CameraDevice> m_device;
     std::map<CameraDevice::File, std::shared_ptr<IVImage>> m_shown;
     std::stop_source m_listing;
+    QStringList m_told; // why it can't be read
     bool m_isUnplugged = false;
 };
