@@ -126,6 +126,7 @@ TEST_F(PaperTest, PrintsOnThePaperThatWasChosen)
         {"home", {}, "Legal", "612 1008 0\n"},
         {"home", {}, {}, "612 1008 0\n"},
         {"office", {}, "Letter", "612 792 0\n"},
+        {"office", "A6", {}, "612 792 0\n"}, // which it doesn't know
         {"photo", {}, {}, "288 432 0\n"}, // nobody has chosen Letter for it
         {"home", {}, {}, "612 792 0\n"},
         {"photo", {}, "4x6.Borderless", "288 432 1\n"},
