@@ -23,7 +23,7 @@ private:
         QWidget *window);
 
     PrintLayout m_layout{.autoOrientation = true};
-    std::optional<QPageLayout> m_paper; // of the last job
+    std::optional<QPageLayout> m_paper; // as the last dialog left it
     std::optional<QPageLayout> m_chosenPaper; // for pictures. Without one, each printer's own is offered.
     QString m_printerName;
 };
