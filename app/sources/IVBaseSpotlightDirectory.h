@@ -35,7 +35,7 @@ protected:
 private:
     void take(const SearchNews &news);
     void keepRenamed(const std::filesystem::path &from, const std::filesystem::path &to);
-    void letGo();
+    void letGo() override;
 
     std::unique_ptr<LiveSearch> m_search;
     bool m_isNewSearch = false;
