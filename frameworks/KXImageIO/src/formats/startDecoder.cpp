@@ -10,11 +10,11 @@
 
 namespace KXImageIO {
 
-// The build says where they stand, seen from the program's folder.
-static std::string pathOf(const std::string &decoder)
+// The build says where they stand, seen from the program's folder. An update may have replaced the program.
+std::string pathOfPart(const std::string &name)
 {
     const auto program = std::filesystem::read_symlink("/proc/self/exe");
-    return program.parent_path() / KXIMAGEIO_DECODERS / decoder;
+    return program.parent_path() / KXIMAGEIO_DECODERS / name;
 }
 
 std::array<int, 2> socketPair()
@@ -28,7 +28,7 @@ std::array<int, 2> socketPair()
 std::pair<pid_t, int> startDecoder(
     const std::string &decoder, const std::vector<std::string> &arguments, int input)
 {
-    const std::string path = pathOf(decoder);
+    const std::string path = pathOfPart(decoder);
     std::vector<char *> pointers{const_cast<char *>(decoder.c_str())};
     for (const std::string &argument : arguments)
         pointers.push_back(const_cast<char *>(argument.c_str()));
