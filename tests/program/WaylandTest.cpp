@@ -105,6 +105,47 @@ TEST_F(WaylandTest, LeavesRoomForTwoPanelsAndAFrame)
     EXPECT_LE(sizes().back().height(), 800 - 44 - 27 - 28);
 }
 
+#ifndef __SANITIZE_ADDRESS__ // its memory moves whenever it grows
+// Other threads may be reading the list at that moment. A desktop's look fills it up, as GNOME's does.
+TEST_F(WaylandTest, HasRoomInItsEnvironmentForTheLeaveToComeToTheFront)
+{
+    writeFile(home / "teller.c", R"(
+        #define _GNU_SOURCE
+        #include <dlfcn.h>
+        #include <stdio.h>
+        #include <stdlib.h>
+        #include <unistd.h>
+
+        int setenv(const char *name, const char *value, int replaces)
+        {
+            int (*original)(const char *, const char *, int) = dlsym(RTLD_NEXT, "setenv");
+            char **before = environ;
+            int result = original(name, value, replaces);
+            fprintf(stderr, "%s %s\n", value, environ == before ? "stays" : "moves");
+            return result;
+        }
+
+        void *wl_display_connect(const char *name)
+        {
+            void *library = dlopen("libwayland-client.so.0", RTLD_LAZY);
+            void *(*original)(const char *) = dlsym(library, "wl_display_connect");
+            char **before = environ;
+            for (char added[] = "A"; environ == before; ++*added)
+                setenv(added, "", 1);
+            setenv("LAST_THAT_FITS", "", 1);
+            return original(name);
+        })");
+    output("cc -shared -fPIC -o teller.so teller.c");
+    makePhoto("apple.jpg");
+    setenv("LD_PRELOAD", (home / "teller.so").c_str(), 1);
+    start("kiosk-shell.so", "Pictures");
+    unsetenv("LD_PRELOAD");
+    expectToSay(".attach(wl_buffer");
+    printed("XDG_ACTIVATION_TOKEN=leave " + command + "Pictures/apple.jpg");
+    expectToSay("leave stays\n");
+}
+#endif
+
 TEST_F(WaylandTest, SaysInOneSentenceThatThereIsNoDesktop)
 {
     unsetenv("DISPLAY");
