@@ -146,6 +146,15 @@ TEST_F(WaylandTest, HasRoomInItsEnvironmentForTheLeaveToComeToTheFront)
 }
 #endif
 
+// It is read once a window has the keyboard, and its path may begin there.
+TEST_F(WaylandTest, StaysInTheFolderInWhichAPathWasCopied)
+{
+    setenv("HOME", photos.c_str(), 1);
+    start("kiosk-shell.so", "--open-clipboard");
+    expectToSay(".attach(wl_buffer");
+    EXPECT_EQ(std::filesystem::read_symlink("/proc/" + std::to_string(m_vosk) + "/cwd"), home.path());
+}
+
 TEST_F(WaylandTest, SaysInOneSentenceThatThereIsNoDesktop)
 {
     unsetenv("DISPLAY");
